@@ -1,0 +1,30 @@
+/** Everything that must hold before a change lands, quickest first: `npm test`, or `npm test -- lint types` for some. */
+import { spawnSync } from 'node:child_process';
+import { ensureChromium } from './chromium';
+
+const STEPS: Readonly<Record<string, readonly string[]>> = {
+  format: ['oxfmt', '--check', '.'],
+  lint: ['oxlint', '-c', 'oxlint.config.mjs'],
+  types: ['tsc', '-p', '.'],
+  node: ['vitest', 'run', '--project', 'node'],
+  browser: ['vitest', 'run', '--project', 'browser'],
+  build: ['node', 'scripts/run.mjs', 'build'],
+  e2e: ['vitest', 'run', '--project', 'e2e'],
+};
+
+export default function test(chosen: readonly string[]): void {
+  const unknown = chosen.find((name) => !Object.hasOwn(STEPS, name));
+  if (unknown) throw new Error(`There is no step "${unknown}"; there are: ${Object.keys(STEPS).join(', ')}.`);
+
+  process.env['CHROMIUM'] = ensureChromium();
+  for (const [name, words] of Object.entries(STEPS)) {
+    if (chosen.length > 0 && !chosen.includes(name)) continue;
+    console.log(`\n— ${name}`);
+    const [program = '', ...options] = words[0] === 'node' ? words : ['npx', '--no-install', ...words];
+    const { status } = spawnSync(program, options, { stdio: 'inherit', shell: process.platform === 'win32' });
+    if (status === 0) continue;
+    console.error(`\n"${name}" failed. Alone: npm test -- ${name}`);
+    process.exit(1);
+  }
+  console.log('\nAll of it holds.');
+}
