@@ -1,0 +1,20 @@
+/**
+ * Every table of texts, each under the name of its feature. This module alone knows them all, and `TextKey`, the type
+ * of their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
+ */
+import { failureTexts } from '@/lib/failures/failure-texts';
+import { hostTexts } from '@/lib/i18n/host-texts';
+import { settingsTexts } from '@/lib/settings/settings-texts';
+import { shortcutTexts } from '@/lib/shortcuts/shortcut-texts';
+
+export const DICTIONARY_PARTS = {
+  failures: failureTexts,
+  host: hostTexts,
+  settings: settingsTexts,
+  shortcuts: shortcutTexts,
+};
+
+type Parts = typeof DICTIONARY_PARTS;
+
+/** The key of a text; its plural forms belong to it and are not asked for by themselves. */
+export type TextKey = Exclude<{ [P in keyof Parts]: keyof Parts[P] & string }[keyof Parts], `${string}#${string}`>;
