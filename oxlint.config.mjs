@@ -5,7 +5,7 @@
 
 /** How each room is reached from elsewhere. */
 const ROOM = {
-  dev: ['**/dev/**'],
+  dev: ['@dev/**', '**/dev/**'],
   meeting: ['**/meeting/src/**'],
   phonePage: ['**/editor-probe/**'],
   components: ['@/components/**', '**/components/**'],

@@ -1,0 +1,122 @@
+/**
+ * What a change touched, so that no plugin looks at the whole note after a key stroke. Folding or renumbering a heading
+ * changes its attributes only and does not count as a change of the text.
+ */
+import type { Node, ResolvedPos } from '@milkdown/kit/prose/model';
+import type { Transaction } from '@milkdown/kit/prose/state';
+import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceAroundStep, ReplaceStep } from '@milkdown/kit/prose/transform';
+import { mergeRanges, type TextRange } from '@/domain/text-ranges';
+
+const FOLD_ATTRIBUTES = new Set(['collapsed', 'foldSize', 'id']);
+const TEXT_STEPS = [ReplaceStep, ReplaceAroundStep, AddMarkStep, RemoveMarkStep];
+
+export function clampRange(doc: Node, from: number, to: number): TextRange {
+  const start = Math.min(Math.max(from, 0), doc.content.size);
+  return { from: start, to: Math.min(Math.max(to, start), doc.content.size) };
+}
+
+export function changedRangesOfTransaction(transaction: Transaction, doc: Node): TextRange[] {
+  return changedRangesOfTransactions([transaction], doc);
+}
+
+/** The changed ranges of transactions that were applied one after another, in the document after the last one. */
+export function changedRangesOfTransactions(transactions: readonly Transaction[], doc: Node): TextRange[] {
+  const maps = transactions.flatMap((transaction) => transaction.mapping.maps);
+  const ranges: TextRange[] = [];
+  maps.forEach((map, index) => {
+    const rest = new Mapping(maps.slice(index + 1));
+    map.forEach((_oldStart, _oldEnd, newStart, newEnd) => {
+      ranges.push(clampRange(doc, rest.map(newStart, -1), rest.map(newEnd, 1)));
+    });
+  });
+  return mergeRanges(ranges);
+}
+
+/** Each end that lies inside a textblock moves to the edge of that textblock's content. */
+export function widenToTextblocks(doc: Node, ranges: readonly TextRange[]): TextRange[] {
+  const widened = ranges.map((range) => {
+    const { from, to } = clampRange(doc, range.from, range.to);
+    const $from = doc.resolve(from);
+    const $to = doc.resolve(to);
+    return clampRange(doc, $from.parent.isTextblock ? $from.start() : from, $to.parent.isTextblock ? $to.end() : to);
+  });
+  return mergeRanges(widened);
+}
+
+export function sameAttrsIgnoringFold(a: Node, b: Node): boolean {
+  if (a.attrs === b.attrs) return true;
+  const names = new Set([...Object.keys(a.attrs), ...Object.keys(b.attrs)]);
+  return [...names].every(
+    (name) =>
+      FOLD_ATTRIBUTES.has(name) ||
+      a.attrs[name] === b.attrs[name] ||
+      JSON.stringify(a.attrs[name]) === JSON.stringify(b.attrs[name]),
+  );
+}
+
+export function sameNodeShallow(a: Node, b: Node): boolean {
+  return a === b || (sameKind(a, b) && a.content.eq(b.content));
+}
+
+/** The same text and structure at every depth, whatever is folded. */
+export function sameNodeDeep(a: Node, b: Node): boolean {
+  if (a === b) return true;
+  if (!sameKind(a, b) || a.childCount !== b.childCount) return false;
+  return a.isText ? a.text === b.text : a.children.every((child, index) => sameNodeDeep(child, b.child(index)));
+}
+
+function sameKind(a: Node, b: Node): boolean {
+  return a.type === b.type && a.marks.length === b.marks.length && a.hasMarkup(a.type, a.attrs, b.marks)
+    ? sameAttrsIgnoringFold(a, b)
+    : false;
+}
+
+/** The smallest range of whole blocks in which the new node differs from the old one, in the new node's positions. */
+export function findChangedRange(oldNode: Node, newNode: Node, offset = 0): TextRange | null {
+  const shorter = Math.min(oldNode.childCount, newNode.childCount);
+  let start = 0;
+  while (start < shorter && sameNodeShallow(oldNode.child(start), newNode.child(start))) start += 1;
+  if (start === oldNode.childCount && start === newNode.childCount) return null;
+
+  let oldEnd = oldNode.childCount;
+  let newEnd = newNode.childCount;
+  while (oldEnd > start && newEnd > start && sameNodeShallow(oldNode.child(oldEnd - 1), newNode.child(newEnd - 1))) {
+    oldEnd -= 1;
+    newEnd -= 1;
+  }
+
+  const from = offset + sizeOfChildren(newNode, 0, start);
+  const range = { from, to: from + sizeOfChildren(newNode, start, newEnd) };
+  if (oldEnd - start !== 1 || newEnd - start !== 1) return range;
+
+  const [before, after] = [oldNode.child(start), newNode.child(start)];
+  if (before.type !== after.type || after.isTextblock || after.isLeaf) return range;
+  return findChangedRange(before, after, from + 1) ?? range;
+}
+
+function sizeOfChildren(node: Node, from: number, to: number): number {
+  let size = 0;
+  for (let index = from; index < to; index += 1) size += node.child(index).nodeSize;
+  return size;
+}
+
+/** True when a transaction only edited inside textblocks: typing and deleting do, splitting and joining don't. */
+export function stepsStayInTextblocks(transaction: Transaction, accept?: (place: ResolvedPos) => boolean): boolean {
+  return transaction.steps.every((step, index) => {
+    if (!TEXT_STEPS.some((kind) => step instanceof kind)) return false;
+    const before = transaction.docs[index];
+    const after = transaction.docs[index + 1] ?? transaction.doc;
+    if (!before) return false;
+
+    let stays = true;
+    step.getMap().forEach((oldStart, oldEnd, newStart, newEnd) => {
+      stays &&= inOneTextblock(before, oldStart, oldEnd, accept) && inOneTextblock(after, newStart, newEnd, accept);
+    });
+    return stays;
+  });
+}
+
+function inOneTextblock(doc: Node, from: number, to: number, accept?: (place: ResolvedPos) => boolean): boolean {
+  const $from = doc.resolve(from);
+  return $from.parent.isTextblock && $from.sameParent(doc.resolve(to)) && (accept?.($from) ?? true);
+}

@@ -1,0 +1,61 @@
+/**
+ * Empty lines that a person leaves between blocks. Markdown has no word for them, so a saved note writes "<br />" in
+ * their place. Only a serialization inside `withMarkdownSerializeContext` does that; in any other they vanish.
+ */
+import type { Node, Schema } from '@milkdown/kit/prose/model';
+import type { Serializer, SerializerState } from '@milkdown/kit/transformer';
+
+interface SerializeContext {
+  readonly document: Node;
+  readonly keepEmptyLines: boolean;
+}
+
+const contexts = new WeakMap<Schema, SerializeContext>();
+
+export function withMarkdownSerializeContext(serialize: Serializer, keepEmptyLines: boolean): Serializer {
+  return (document) => {
+    const { schema } = document.type;
+    const outer = contexts.get(schema);
+    contexts.set(schema, { document, keepEmptyLines });
+    try {
+      return serialize(document);
+    } finally {
+      if (outer) contexts.set(schema, outer);
+      else contexts.delete(schema);
+    }
+  };
+}
+
+export function isSerializeContextActive(schema: Schema): boolean {
+  return contexts.has(schema);
+}
+
+/** The empty paragraph at a note's end is where typing goes on; it isn't part of the text. */
+export function isTypingArea(node: Node | null | undefined): boolean {
+  return node?.type.name === 'paragraph' && node.content.size === 0;
+}
+
+/** Whether this empty paragraph ends the note, and not merely the stretch of blocks that is written just now. */
+export function endsSerializedNote(node: Node): boolean {
+  const context = contexts.get(node.type.schema);
+  return !context || context.document.lastChild === node;
+}
+
+/** Writes a paragraph inside a serialize context; answers false outside of one. */
+export function serializeParagraphKeepingEmptyLines(state: SerializerState, node: Node): boolean {
+  const context = contexts.get(node.type.schema);
+  if (!context) return false;
+
+  state.openNode('paragraph');
+  const keepsLine = node.content.size === 0 && context.keepEmptyLines && !endsSerializedNote(node);
+  if (keepsLine) state.addNode('html', undefined, '<br />');
+  else state.next(withoutLastBreak(node).content);
+  state.closeNode();
+  return true;
+}
+
+/** A line break that ends a paragraph can't be written: it would read back as a backslash. */
+export function withoutLastBreak(node: Node): Node {
+  const last = node.lastChild;
+  return last?.type.name === 'hardbreak' ? node.cut(0, node.content.size - last.nodeSize) : node;
+}

@@ -1,0 +1,46 @@
+/**
+ * The Markdown syntax tree as our transforms see it: plain nodes whose further fields depend on their type. Notes from
+ * other editors hold HTML in many shapes; each tag that stands on a line of its own is an HTML node of its own here.
+ */
+import type { MarkdownNode } from '@milkdown/kit/transformer';
+import { $remark } from '@milkdown/kit/utils';
+
+export type SyntaxNode = MarkdownNode;
+
+/** A change of the whole tree between parsing and the document. `source` is the text that was parsed. */
+export function syntaxTransform(name: string, change: (tree: SyntaxNode, source: string) => void) {
+  return $remark(name, () => () => (tree, file) => change(tree as SyntaxNode, String(file)));
+}
+
+export function textOf(node: SyntaxNode): string {
+  return typeof node.value === 'string' ? node.value : '';
+}
+
+/** The value of an HTML node, or of a paragraph that holds nothing else: the framework wraps block HTML so. */
+export function htmlValueOf(node: SyntaxNode): string | null {
+  if (node.type === 'html') return textOf(node);
+  const only = node.type === 'paragraph' && node.children?.length === 1 ? node.children[0] : undefined;
+  return only?.type === 'html' ? textOf(only) : null;
+}
+
+/**
+ * The index of the sibling that closes the tag opened at `index`, or -1. Only siblings that hold exactly one tag count,
+ * for that is how the editor writes them. An opener that already holds a closing tag has none.
+ */
+export function findClosingTag(siblings: readonly SyntaxNode[], index: number, tag: string): number {
+  const opener = siblings[index];
+  if (!opener || new RegExp(`<\\s*/\\s*${tag}\\s*>`, 'i').test(htmlValueOf(opener) ?? '')) return -1;
+
+  const opens = new RegExp(`^<\\s*${tag}(?:\\s[^<>]*)?>$`, 'i');
+  const closes = new RegExp(`^<\\s*/\\s*${tag}\\s*>$`, 'i');
+  let depth = 1;
+  for (let at = index + 1; at < siblings.length; at += 1) {
+    const sibling = siblings[at];
+    const value = (sibling && htmlValueOf(sibling))?.trim();
+    if (!value) continue;
+    if (opens.test(value)) depth += 1;
+    else if (closes.test(value)) depth -= 1;
+    if (depth === 0) return at;
+  }
+  return -1;
+}

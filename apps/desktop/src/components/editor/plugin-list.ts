@@ -1,0 +1,40 @@
+/**
+ * Every plugin of the note editor, in its one order: earlier plugins see keys and pastes first, and transforms of the
+ * Markdown run as they stand here. This module alone knows them all. A comment keeps the place of what isn't built yet.
+ */
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+import { clipboard } from '@milkdown/kit/plugin/clipboard';
+import { cursor } from '@milkdown/kit/plugin/cursor';
+import { history } from '@milkdown/kit/plugin/history';
+import {
+  commonmark,
+  hardbreakClearMarkPlugin,
+  syncHeadingIdPlugin,
+  syncListOrderPlugin,
+} from '@milkdown/kit/preset/commonmark';
+import { gfm, keepTableAlignPlugin } from '@milkdown/kit/preset/gfm';
+import { alignedHeadingSchema, alignedParagraphSchema, blockAlignTransform } from './schema/blockLayout';
+
+/** What a plugin needs of the one editor that it serves. */
+export interface PluginListOptions {
+  /** Hears every transaction last and may refuse it: what makes edits durable. */
+  readonly journalFilter?: MilkdownPlugin;
+}
+
+export function notePlugins({ journalFilter }: PluginListOptions): MilkdownPlugin[] {
+  return [
+    without(commonmark, hardbreakClearMarkPlugin, syncHeadingIdPlugin, syncListOrderPlugin),
+    without(gfm, keepTableAlignPlugin),
+    blockAlignTransform,
+    alignedParagraphSchema,
+    alignedHeadingSchema,
+    history,
+    clipboard,
+    cursor,
+    journalFilter ?? [],
+  ].flat();
+}
+
+function without(preset: readonly MilkdownPlugin[], ...left: readonly MilkdownPlugin[]): MilkdownPlugin[] {
+  return preset.filter((plugin) => !left.includes(plugin));
+}

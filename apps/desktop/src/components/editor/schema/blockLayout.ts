@@ -1,0 +1,194 @@
+/**
+ * Alignment, indent and line spacing of paragraphs and headings. Markdown has no words for them, so such a block is
+ * stored inside a `div` that names them, each tag on a line of its own; a transform turns the `div` back into attributes
+ * when the note is read.
+ */
+import { headingSchema, paragraphSchema } from '@milkdown/kit/preset/commonmark';
+import type { Node, NodeType, TagParseRule } from '@milkdown/kit/prose/model';
+import type { NodeSchema, ParserState, SerializerState } from '@milkdown/kit/transformer';
+import { serializeParagraphKeepingEmptyLines } from '../markdown/empty-lines';
+import { findClosingTag, htmlValueOf, type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
+
+export const BLOCK_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const;
+export const BLOCK_SPACINGS = ['compact', 'normal', 'relaxed'] as const;
+export const MAX_BLOCK_INDENT = 8;
+/** How far one level indents, on the side where lines begin. */
+export const INDENT_STEP_EM = 2;
+export const SPACING_LINE_HEIGHTS = { compact: '1.4', normal: '1.7', relaxed: '2.1' } as const;
+
+export type BlockAlignment = (typeof BLOCK_ALIGNMENTS)[number];
+export type BlockSpacing = (typeof BLOCK_SPACINGS)[number];
+
+export interface BlockLayout {
+  readonly align?: BlockAlignment;
+  readonly indent?: number;
+  readonly spacing?: BlockSpacing;
+}
+
+/** Any record that may carry a layout, checked and reduced to what it really says. */
+export function blockLayoutOf(source: { readonly [name: string]: unknown }): BlockLayout {
+  const align = BLOCK_ALIGNMENTS.find((known) => known === source['align']);
+  const indent = clampIndent(source['indent']);
+  const spacing = BLOCK_SPACINGS.find((known) => known === source['spacing']);
+  return { ...(align && { align }), ...(indent > 0 && { indent }), ...(spacing && { spacing }) };
+}
+
+export function clampIndent(value: unknown): number {
+  const level = Math.round(Number(value));
+  return Number.isFinite(level) ? Math.min(Math.max(level, 0), MAX_BLOCK_INDENT) : 0;
+}
+
+type OpenNode = (state: ParserState, node: SyntaxNode, type: NodeType, layout: BlockLayout) => void;
+
+/** Gives a block of the framework the three attributes, in the document, in HTML and in Markdown. */
+export function withBlockLayoutAttrs(schema: NodeSchema, openNode: OpenNode): NodeSchema {
+  return {
+    ...schema,
+    attrs: { ...schema.attrs, align: { default: null }, indent: { default: 0 }, spacing: { default: null } },
+    parseDOM: schema.parseDOM?.map(withLayoutOfElement),
+    toDOM: (node) => {
+      const drawn = schema.toDOM?.(node) ?? ['p', {}, 0];
+      if (!Array.isArray(drawn) || !isAttributeRecord(drawn[1])) return drawn;
+      const [tag, attributes, ...content] = drawn;
+      return [tag, { ...attributes, dir: 'auto', ...layoutAttributes(node, attributes['style']) }, ...content];
+    },
+    parseMarkdown: {
+      match: schema.parseMarkdown.match,
+      runner: (state, node, type) => openNode(state, node, type, blockLayoutOf(node)),
+    },
+    toMarkdown: {
+      match: schema.toMarkdown.match,
+      runner: (state, node) => {
+        const opening = openingDiv(node);
+        if (opening) state.addNode('html', undefined, opening);
+        writeBlock(state, node, schema);
+        if (opening) state.addNode('html', undefined, '</div>');
+      },
+    },
+  };
+}
+
+export const alignedParagraphSchema = paragraphSchema.extendSchema((base) => (ctx) => {
+  return withBlockLayoutAttrs(base(ctx), (state, node, type, layout) => {
+    state.openNode(type, layout);
+    if (node.children) state.next(node.children);
+    else state.addText(textOf(node));
+    state.closeNode();
+  });
+});
+
+export const alignedHeadingSchema = headingSchema.extendSchema((base) => (ctx) => {
+  return withBlockLayoutAttrs(base(ctx), (state, node, type, layout) => {
+    state
+      .openNode(type, { ...layout, level: node['depth'] })
+      .next(node.children)
+      .closeNode();
+  });
+});
+
+function writeBlock(state: SerializerState, node: Node, schema: NodeSchema): void {
+  if (node.type.name === 'paragraph' && serializeParagraphKeepingEmptyLines(state, node)) return;
+  schema.toMarkdown.runner(state, node);
+}
+
+function openingDiv(node: Node): string | null {
+  const attributes = layoutAttributes(node);
+  const written = Object.entries(attributes).map(([name, value]) => `${name}="${value}"`);
+  return written.length > 0 ? `<div ${written.join(' ')}>` : null;
+}
+
+/** The data attributes and the style that say the same; left is how text stands anyway. */
+function layoutAttributes(node: Node, style?: unknown): Record<string, string> {
+  const { align, indent, spacing } = blockLayoutOf(node.attrs);
+  const attributes: Record<string, string> = {};
+  const styles: string[] = typeof style === 'string' && style ? [style] : [];
+  if (align && align !== 'left') {
+    attributes['data-align'] = align;
+    styles.push(`text-align:${align}`);
+  }
+  if (indent) {
+    attributes['data-indent'] = String(indent);
+    styles.push(`margin-inline-start:${indent * INDENT_STEP_EM}em`);
+  }
+  if (spacing) {
+    attributes['data-spacing'] = spacing;
+    styles.push(`line-height:${SPACING_LINE_HEIGHTS[spacing]}`);
+  }
+  return styles.length > 0 ? { ...attributes, style: styles.join(';') } : attributes;
+}
+
+function isAttributeRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) && !('nodeType' in value);
+}
+
+function withLayoutOfElement(rule: TagParseRule | { tag?: undefined }): TagParseRule {
+  const tagRule = rule as TagParseRule;
+  return {
+    ...tagRule,
+    getAttrs: (element) => {
+      const attributes = tagRule.getAttrs ? tagRule.getAttrs(element) : (tagRule.attrs ?? null);
+      return attributes === false ? false : { ...attributes, ...layoutOfElement(element) };
+    },
+  };
+}
+
+function layoutOfElement(element: HTMLElement): BlockLayout {
+  const { style, dataset } = element;
+  const margin = /^([\d.]+)em$/.exec(style.marginInlineStart || style.marginLeft)?.[1];
+  return {
+    ...blockLayoutOf({
+      align: style.textAlign,
+      indent: margin && Number(margin) / INDENT_STEP_EM,
+      spacing: spacingOfLineHeight(style.lineHeight),
+    }),
+    ...blockLayoutOf({ align: dataset['align'], indent: dataset['indent'], spacing: dataset['spacing'] }),
+  };
+}
+
+function spacingOfLineHeight(lineHeight: string | undefined): BlockSpacing | undefined {
+  return BLOCK_SPACINGS.find((spacing) => SPACING_LINE_HEIGHTS[spacing] === lineHeight);
+}
+
+/** Reading: takes the layout off the wrappers and gives it to the paragraphs and headings inside. */
+export const blockAlignTransform = syntaxTransform('qvBlockAlign', (tree) => {
+  if (tree.children) tree.children = applyAlign(tree.children);
+});
+
+export function applyAlign(siblings: readonly SyntaxNode[]): SyntaxNode[] {
+  const result: SyntaxNode[] = [];
+  for (let index = 0; index < siblings.length; index += 1) {
+    const node = siblings[index];
+    if (!node) continue;
+    if (node.children) node.children = applyAlign(node.children);
+
+    const layout = layoutOfDiv(htmlValueOf(node));
+    const close = layout ? findClosingTag(siblings, index, 'div') : -1;
+    if (close < 0) {
+      result.push(node);
+      continue;
+    }
+    const inner = applyAlign(siblings.slice(index + 1, close));
+    for (const block of inner) {
+      if (block.type === 'paragraph' || block.type === 'heading') Object.assign(block, layout);
+    }
+    result.push(...inner);
+    index = close;
+  }
+  return result;
+}
+
+/** What an opening layout `div` names, or null when the HTML is something else. */
+export function layoutOfDiv(html: string | null): BlockLayout | null {
+  const tag = /^\s*<div\b[^>]*>/i.exec(html ?? '')?.[0];
+  if (!tag) return null;
+  const align = /(?:data-align=["']?|text-align:)\s*(left|center|right|justify)/i.exec(tag)?.[1]?.toLowerCase();
+  const level = /data-indent=["']?(\d+)/i.exec(tag)?.[1];
+  const margin = /margin-(?:inline-start|left):\s*([\d.]+)em/i.exec(tag)?.[1];
+  const spacing = /data-spacing=["']?(compact|normal|relaxed)/i.exec(tag)?.[1]?.toLowerCase();
+  const layout = blockLayoutOf({
+    align,
+    indent: level ?? (margin && Number(margin) / INDENT_STEP_EM),
+    spacing: spacing ?? spacingOfLineHeight(/line-height:\s*([\d.]+)/i.exec(tag)?.[1]),
+  });
+  return Object.keys(layout).length > 0 ? layout : null;
+}

@@ -1,0 +1,103 @@
+/**
+ * Opens a note in the real editor, in real Chromium, and does what a person does there. Keys, pointers and compositions
+ * travel through the browser, not through the editor's own functions; `text` is what would be saved.
+ */
+import { TextSelection } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { createElement } from 'react';
+import { createRoot } from 'react-dom/client';
+import { cdp, userEvent } from 'vitest/browser';
+import { type EditorHandle, NoteEditor, type NoteEditorProps } from '@/components/editor/NoteEditor';
+
+export interface OpenNote {
+  readonly handle: EditorHandle;
+  readonly view: EditorView;
+  /** The whole note as it would be saved now. */
+  text(): string;
+  /** Puts the caret behind the first place that holds these words, or selects them. */
+  select(words: string, how?: 'all' | 'before' | 'after'): void;
+  /** Types letter by letter. Braces are letters here; keys are `press`'s. */
+  type(letters: string): Promise<void>;
+  /** One key, with its modifiers: `press('Enter')`, `press('Control+b')`. */
+  press(key: string): Promise<void>;
+  /** Writes a word as a phone keyboard does: each step replaces the one before, then the last one is taken. */
+  compose(...steps: string[]): Promise<void>;
+  /** Drags with the mouse from one element to a place in another. */
+  drag(from: Element, to: Element, options?: { readonly at?: 'top' | 'bottom' }): Promise<void>;
+  /** Closes the note and opens it again from its saved text. */
+  reopen(): Promise<OpenNote>;
+  close(): void;
+}
+
+type Options = Partial<Omit<NoteEditorProps, 'content' | 'onEditorReady'>>;
+
+export async function openNote(content: string, options: Options = {}): Promise<OpenNote> {
+  const element = document.createElement('div');
+  document.body.append(element);
+  const root = createRoot(element);
+  const handle = await new Promise<EditorHandle>((resolve) => {
+    root.render(createElement(NoteEditor, { ...options, content, onEditorReady: resolve }));
+  });
+  const { view } = handle;
+  const close = () => {
+    root.unmount();
+    element.remove();
+  };
+
+  return {
+    handle,
+    view,
+    close,
+    text: () => handle.getDocumentMarkdown(),
+    select: (words, how = 'all') => selectWords(view, words, how),
+    type: (letters) => userEvent.keyboard(letters.replace(/[{[]/g, '$&$&')),
+    press: (key) => pressKey(key),
+    compose: async (...steps) => {
+      for (const text of steps) {
+        await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+      }
+      await cdp().send('Input.insertText', { text: steps.at(-1) ?? '' });
+      await settled();
+    },
+    drag: async (from, to, { at = 'top' } = {}) => {
+      const { width, height } = to.getBoundingClientRect();
+      const targetPosition = { x: width / 2, y: at === 'top' ? 1 : height - 1 };
+      await userEvent.dragAndDrop(from, to, { targetPosition });
+    },
+    reopen: () => {
+      const saved = handle.getDocumentMarkdown();
+      close();
+      return openNote(saved, options);
+    },
+  };
+}
+
+/** Resolves when the editor has taken in what the browser just did to the page. */
+export function settled(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, 100));
+}
+
+async function pressKey(key: string): Promise<void> {
+  const names = key.split('+');
+  const last = names.pop() || '+';
+  const held = names.map((name) => `{${name}>}`).join('');
+  const released = names.map((name) => `{/${name}}`).join('');
+  await userEvent.keyboard(`${held}{${last}}${released}`);
+}
+
+function selectWords(view: EditorView, words: string, how: 'all' | 'before' | 'after'): void {
+  const { doc, tr } = view.state;
+  let from = -1;
+  doc.descendants((node, position) => {
+    if (from < 0 && node.isTextblock) {
+      const at = node.textBetween(0, node.content.size, undefined, '\ufffc').indexOf(words);
+      if (at >= 0) from = position + 1 + at;
+    }
+    return from < 0;
+  });
+  if (from < 0) throw new Error(`The note doesn't hold "${words}".`);
+  const to = from + words.length;
+  const [anchor, head] = { all: [from, to], before: [from, from], after: [to, to] }[how] as [number, number];
+  view.focus();
+  view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, head)).scrollIntoView());
+}
