@@ -13,7 +13,10 @@ import {
   syncListOrderPlugin,
 } from '@milkdown/kit/preset/commonmark';
 import { gfm, keepTableAlignPlugin } from '@milkdown/kit/preset/gfm';
+import { markRunPass } from './markdown/mark-runs';
+import { sourceMarkdownPlugin } from './markdown/source-markdown-plugin';
 import { alignedHeadingSchema, alignedParagraphSchema, blockAlignTransform } from './schema/blockLayout';
+import { noteDocumentSchema } from './schema/noteDocument';
 
 /** What a plugin needs of the one editor that it serves. */
 export interface PluginListOptions {
@@ -24,7 +27,10 @@ export interface PluginListOptions {
 export function notePlugins({ journalFilter }: PluginListOptions): MilkdownPlugin[] {
   return [
     without(commonmark, hardbreakClearMarkPlugin, syncHeadingIdPlugin, syncListOrderPlugin),
+    noteDocumentSchema,
     without(gfm, keepTableAlignPlugin),
+    markRunPass,
+    sourceMarkdownPlugin,
     blockAlignTransform,
     alignedParagraphSchema,
     alignedHeadingSchema,

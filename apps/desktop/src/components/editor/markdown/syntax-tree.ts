@@ -4,12 +4,51 @@
  */
 import type { MarkdownNode } from '@milkdown/kit/transformer';
 import { $remark } from '@milkdown/kit/utils';
+import type { Extension as FromMarkdownExtension } from 'mdast-util-from-markdown';
+import type { Options as ToMarkdownExtension } from 'mdast-util-to-markdown';
+import type { Extension as MicromarkExtension } from 'micromark-util-types';
+import type { Processor } from 'unified';
 
 export type SyntaxNode = MarkdownNode;
 
 /** A change of the whole tree between parsing and the document. `source` is the text that was parsed. */
 export function syntaxTransform(name: string, change: (tree: SyntaxNode, source: string) => void) {
   return $remark(name, () => () => (tree, file) => change(tree as SyntaxNode, String(file)));
+}
+
+interface SyntaxExtension {
+  /** New constructs for the parser. */
+  readonly read?: MicromarkExtension;
+  /** What the parser's tokens become in the tree. */
+  readonly build?: FromMarkdownExtension;
+  /** How nodes of the tree are written. */
+  readonly write?: ToMarkdownExtension;
+}
+
+/** Teaches the Markdown parser and serializer something new. */
+export function syntaxExtension(name: string, { read, build, write }: SyntaxExtension) {
+  return $remark(
+    name,
+    () =>
+      function extend(this: Processor) {
+        const data = this.data();
+        if (read) (data.micromarkExtensions ??= []).push(read);
+        if (build) (data.fromMarkdownExtensions ??= []).push(build);
+        if (write) (data.toMarkdownExtensions ??= []).push(write);
+      },
+  );
+}
+
+/**
+ * Gives nodes the stretch of text from `first` to `last`. A transform that takes wrapper lines away calls it, so that
+ * the lines stay with the blocks that they wrap; blocks with the same stretch are kept, or written anew, together.
+ */
+export function coverSource(nodes: readonly SyntaxNode[], first: SyntaxNode, last: SyntaxNode): void {
+  const [start, end] = [first.position?.start, last.position?.end];
+  for (const node of nodes) {
+    if (start && end) node.position = { start, end };
+    else delete node.position;
+  }
 }
 
 export function textOf(node: SyntaxNode): string {

@@ -7,7 +7,14 @@ import { headingSchema, paragraphSchema } from '@milkdown/kit/preset/commonmark'
 import type { Node, NodeType, TagParseRule } from '@milkdown/kit/prose/model';
 import type { NodeSchema, ParserState, SerializerState } from '@milkdown/kit/transformer';
 import { serializeParagraphKeepingEmptyLines } from '../markdown/empty-lines';
-import { findClosingTag, htmlValueOf, type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
+import {
+  coverSource,
+  findClosingTag,
+  htmlValueOf,
+  type SyntaxNode,
+  syntaxTransform,
+  textOf,
+} from '../markdown/syntax-tree';
 
 export const BLOCK_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const;
 export const BLOCK_SPACINGS = ['compact', 'normal', 'relaxed'] as const;
@@ -171,6 +178,7 @@ export function applyAlign(siblings: readonly SyntaxNode[]): SyntaxNode[] {
     for (const block of inner) {
       if (block.type === 'paragraph' || block.type === 'heading') Object.assign(block, layout);
     }
+    coverSource(inner, node, siblings[close] ?? node);
     result.push(...inner);
     index = close;
   }

@@ -1,0 +1,50 @@
+/**
+ * Whether a note needs an empty paragraph behind its last block, so that there is a place to write on. The editor keeps
+ * one there by itself; the serializer asks, because only an empty line that the person made belongs to the text.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import { foldedSectionEnd, isCollapsedHeading } from '@/lib/heading-fold/ranges';
+import { isTypingArea } from './empty-lines';
+
+export const LIVE_CAPTURE_BLOCKS: ReadonlySet<string> = new Set(['processing_block', 'meeting_recording_block']);
+
+const CLOSING_BLOCKS: ReadonlySet<string> = new Set([
+  ...LIVE_CAPTURE_BLOCKS,
+  'transcription_block',
+  'image',
+  'table',
+  'code_block',
+  'blockquote',
+  'bullet_list',
+  'ordered_list',
+  'hr',
+  'callout_block',
+  'toggle_block',
+  'attachment_block',
+]);
+
+export function needsTrailingParagraph(document: Node): boolean {
+  const last = document.lastChild;
+  if (!last) return false;
+  if (foldHidesDocumentEnd(document)) return true;
+  return !isTypingArea(last) && (CLOSING_BLOCKS.has(last.type.name) || holdsOnlyImages(last));
+}
+
+/** Whether the note's last block lies under a heading that is folded. */
+export function foldHidesDocumentEnd(document: Node): boolean {
+  let lowestLevel = Number.POSITIVE_INFINITY;
+  for (let index = document.childCount - 2; index >= 0 && lowestLevel > 1; index -= 1) {
+    const block = document.child(index);
+    if (block.type.name !== 'heading' || Number(block.attrs['level']) >= lowestLevel) continue;
+    lowestLevel = Number(block.attrs['level']);
+    if (isCollapsedHeading(block) && foldedSectionEnd(document, index) === document.childCount) return true;
+  }
+  return false;
+}
+
+function holdsOnlyImages(block: Node): boolean {
+  if (block.type.name !== 'paragraph') return false;
+  const images = block.children.filter((child) => child.type.name === 'image');
+  const blanks = block.children.filter((child) => child.isText && child.text?.trim() === '');
+  return images.length > 0 && images.length + blanks.length === block.childCount;
+}

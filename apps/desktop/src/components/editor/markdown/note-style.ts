@@ -1,0 +1,38 @@
+/**
+ * How a note's author writes Markdown: which bullet, which delimiter behind a number, how many tildes. Changed blocks are
+ * written the same way. What a note doesn't show stays undefined, and the serializer's own default holds.
+ */
+export interface NoteMarkdownStyle {
+  readonly bullet?: Bullet;
+  readonly bulletOrdered?: OrderedDelimiter;
+  readonly strike?: '~' | '~~';
+}
+
+export type Bullet = '-' | '*' | '+';
+export type OrderedDelimiter = '.' | ')';
+
+// Every pattern reads a line from its start and never looks at a blank twice, so that hostile text costs no more.
+const BULLETS = /^[ \t]*(?:>[ \t]*)*([-*+])[ \t]+(?![-*+][ \t]*$)\S/gm;
+const NUMBERS = /^[ \t]*(?:>[ \t]*)*\d{1,9}([.)])[ \t]+\S/gm;
+const SINGLE_STRIKES = /(?<![~\\])~(?=[^\s~])[^~\r\n]*(?<=[^\s~])~(?!~)/g;
+const DOUBLE_STRIKES = /(?<![~\\])~~(?=[^\s~])[^~\r\n]*(?<=[^\s~])~~(?!~)/g;
+
+export function detectNoteMarkdownStyle(text: string): NoteMarkdownStyle {
+  const bullet = mostFrequent(text.matchAll(BULLETS)) as Bullet | undefined;
+  const bulletOrdered = mostFrequent(text.matchAll(NUMBERS)) as OrderedDelimiter | undefined;
+  const single = text.match(SINGLE_STRIKES)?.length ?? 0;
+  const double = text.match(DOUBLE_STRIKES)?.length ?? 0;
+  return {
+    ...(bullet && { bullet }),
+    ...(bulletOrdered && { bulletOrdered }),
+    ...(single + double > 0 && { strike: single > double ? '~' : '~~' }),
+  };
+}
+
+/** The marker that stands most often; of two that stand as often, the one that comes first. */
+function mostFrequent(matches: Iterable<RegExpMatchArray>): string | undefined {
+  const counts = new Map<string, number>();
+  for (const [, marker = ''] of matches) counts.set(marker, (counts.get(marker) ?? 0) + 1);
+  const most = Math.max(...counts.values());
+  return [...counts].find(([, count]) => count === most)?.[0];
+}

@@ -1,0 +1,190 @@
+/**
+ * Writes a note so that every block that nobody touched stands there byte for byte. Only new and changed blocks are
+ * serialized, and each seam is proven by reading it again. Where no proof is found the block at the seam is written
+ * anew, too, and in the end the whole note, still in its own style.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import type { Serializer } from '@milkdown/kit/transformer';
+import { parseStretch } from './definitions';
+import { isTypingArea } from './empty-lines';
+import { needsTrailingParagraph } from './note-end';
+import { addKept, countedChildren, groupPieces, type Part, type Piece } from './pieces';
+import { takenMarkers, writeRun } from './run-text';
+import { createSeamProver, type ProveSeam } from './seams';
+import {
+  blockText,
+  EMPTY_RECORD,
+  gapBefore,
+  isRecordingSuppressed,
+  lastSourceRecord,
+  registrationOf,
+  rememberLastSourceRecord,
+  type SourceBlock,
+  type SourceRecord,
+} from './source-record';
+
+/** Answers nothing while recording is suppressed. */
+export type PreservingSerializer = (document: Node, serialize: Serializer, live: Node | null) => string | null;
+
+const MOST_SEAMS = 400;
+const MOST_WIDENINGS = 12;
+
+export function createSourcePreservingSerializer(
+  parse: (markdown: string) => Node,
+  report: (failure: unknown) => void,
+): PreservingSerializer {
+  const prover = createSeamProver((text, record) => {
+    try {
+      return parseStretch(text, record.definitions, parse);
+    } catch (failure) {
+      report(failure);
+      return null;
+    }
+  });
+
+  return (document, serialize, live) => {
+    if (isRecordingSuppressed()) return null;
+    const whole = unchangedText(document);
+    if (live && (live === document || sameObjects(live.children, document.children)) && isRecorded(document)) {
+      rememberLastSourceRecord(document);
+    }
+    if (whole !== null) return whole;
+
+    const rewritten = new Set<SourceBlock>();
+    for (let round = 0; round <= MOST_WIDENINGS; round += 1) {
+      const pieces = groupPieces(document, (block) => !rewritten.has(block));
+      if (pieces.length - 1 > MOST_SEAMS) break;
+      const result = compose(document, pieces, serialize, prover);
+      if (typeof result === 'string') return result;
+      if (!result) break;
+      rewritten.add(result);
+    }
+
+    const runs = compose(
+      document,
+      groupPieces(document, () => false),
+      serialize,
+      prover,
+    );
+    if (typeof runs === 'string') return runs;
+    const nodes = document.children.slice(0, countedChildren(document));
+    return compose(document, [{ kind: 'new', nodes }], serialize, prover) as string;
+  };
+}
+
+function unchangedText(document: Node): string | null {
+  const registration = document.firstChild && registrationOf(document.firstChild);
+  const record = registration?.record;
+  return record && sameObjects(record.children, document.children) ? record.text : null;
+}
+
+function isRecorded(document: Node): boolean {
+  return document.children.some((node) => registrationOf(node));
+}
+
+function sameObjects(a: readonly Node[], b: readonly Node[]): boolean {
+  return a.length === b.length && a.every((node, index) => node === b[index]);
+}
+
+/** The note's text, or the kept block that has to be written anew before another try, or null. */
+function compose(
+  document: Node,
+  pieces: readonly Piece[],
+  serialize: Serializer,
+  proveSeam: ProveSeam,
+): string | SourceBlock | null {
+  const kept = pieces.find((piece) => piece.kind === 'kept');
+  const reference = kept?.record ?? lastSourceRecord(document.type.schema) ?? EMPTY_RECORD;
+  const parts = writePieces(document, pieces, reference, serialize);
+  const hidden = placeHiddenText(parts, reference);
+  const { eol } = reference;
+
+  const first = parts[0];
+  let text = first?.kind === 'kept' && first.first === 0 ? gapBefore(first.record, 0) : '';
+  text += hidden[0]?.map((gap) => gap.trim() + eol + eol).join('') ?? '';
+  for (const [index, part] of parts.entries()) {
+    const previous = parts[index - 1];
+    if (previous) {
+      const separator = proveSeam(previous, part, hidden[index] ?? [], reference);
+      if (separator === null) return blockToRewrite(previous, part);
+      text += separator;
+    }
+    text += part.kind === 'kept' ? blockText(part.record, part.first, part.last) : part.text;
+  }
+  const atEnd = hidden[parts.length]?.map((gap) => eol + eol + gap.trim()).join('') ?? '';
+  return text + atEnd + endingOf(document, parts, reference);
+}
+
+/** Runs that write nothing (live cards have no text) leave no trace: their neighbours close up again. */
+function writePieces(document: Node, pieces: readonly Piece[], reference: SourceRecord, serialize: Serializer): Part[] {
+  const parts: Part[] = [];
+  pieces.forEach((piece, index) => {
+    if (piece.kind === 'kept') {
+      addKept(parts, piece);
+      return;
+    }
+    const taken = takenMarkers(pieces[index - 1], piece, pieces[index + 1]);
+    const run = writeRun(document, piece, reference, taken, serialize);
+    if (run.text !== '') parts.push(run);
+  });
+  return parts;
+}
+
+/**
+ * Text between blocks that shows nowhere, such as link definitions, is written where it stood, once. Answers it for each
+ * seam: at index 0 what goes before everything, at the last index what goes behind.
+ */
+function placeHiddenText(parts: readonly Part[], reference: SourceRecord): string[][] {
+  const seams: string[][] = [...parts, null].map(() => []);
+  const records = new Set([reference, ...parts.flatMap((part) => (part.kind === 'kept' ? [part.record] : []))]);
+  for (const record of records) {
+    const own = parts.map((part) => (part.kind === 'kept' && part.record === record ? part : null));
+    for (const gap of hiddenGaps(record)) {
+      const isWritten =
+        own.some((part) => part && part.first < gap && gap <= part.last) ||
+        (gap === 0 && own[0]?.first === 0) ||
+        (gap === record.blocks.length && own.at(-1)?.last === gap - 1);
+      if (isWritten) continue;
+      const after = own.findIndex((part) => part?.last === gap - 1);
+      const before = own.findIndex((part) => part && part.first >= gap);
+      const seam = gap === 0 ? 0 : after >= 0 ? after + 1 : before >= 0 ? before : parts.length;
+      seams[seam]?.push(gapBefore(record, gap));
+    }
+  }
+  return seams;
+}
+
+const hiddenGapsOfRecord = new WeakMap<SourceRecord, readonly number[]>();
+
+function hiddenGaps(record: SourceRecord): readonly number[] {
+  const known = hiddenGapsOfRecord.get(record);
+  if (known) return known;
+  const gaps = [...record.blocks.keys(), record.blocks.length].filter((gap) => gapBefore(record, gap).trim() !== '');
+  hiddenGapsOfRecord.set(record, gaps);
+  return gaps;
+}
+
+/** The later block gives way: a list that follows another one takes the other marker. */
+function blockToRewrite(before: Part, after: Part): SourceBlock | null {
+  if (after.kind === 'kept') return after.record.blocks[after.first] ?? null;
+  if (before.kind === 'kept') return before.record.blocks[before.last] ?? null;
+  return null;
+}
+
+function endingOf(document: Node, parts: readonly Part[], { blocks, eol, ...record }: SourceRecord): string {
+  const last = document.lastChild;
+  const isOwnEmptyLine =
+    isTypingArea(last) &&
+    countedChildren(document) === document.childCount - 1 &&
+    document.childCount > 1 &&
+    !needsTrailingParagraph(document.cut(0, document.content.size - (last?.nodeSize ?? 0)));
+  if (isOwnEmptyLine) return eol + eol;
+
+  const lastPart = parts.at(-1);
+  if (lastPart?.kind === 'kept' && lastPart.last === lastPart.record.blocks.length - 1) {
+    return gapBefore(lastPart.record, lastPart.record.blocks.length);
+  }
+  if (parts.length === 0) return '';
+  const trailing = gapBefore({ blocks, eol, ...record }, blocks.length);
+  return blocks.length > 0 && trailing.trim() === '' ? trailing : eol;
+}

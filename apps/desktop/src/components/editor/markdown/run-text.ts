@@ -1,0 +1,68 @@
+/**
+ * Writes runs of new or changed blocks in the note's own style. What was written once is kept by its nodes, so a note
+ * that changes in one place writes only that place again.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import type { Serializer } from '@milkdown/kit/transformer';
+import { endsSerializedNote } from './empty-lines';
+import type { Bullet, NoteMarkdownStyle, OrderedDelimiter } from './note-style';
+import { withNoteStyle } from './serializer-options';
+import { isList, type NewPiece, type Part, type Piece } from './pieces';
+import { blockText, type SourceRecord } from './source-record';
+
+type WrittenRun = Part & { readonly kind: 'new' };
+
+/** Markers of kept lists right beside a run: written alike, the lists would become one. */
+type TakenMarkers = ReadonlySet<string>;
+
+const written = new WeakMap<Node, { readonly key: string; readonly run: WrittenRun }>();
+
+export function writeRun(
+  document: Node,
+  { nodes }: NewPiece,
+  record: SourceRecord,
+  taken: TakenMarkers,
+  serialize: Serializer,
+): WrittenRun {
+  const [first, last] = [nodes[0], nodes.at(-1)];
+  if (!first || !last) return { kind: 'new', nodes, text: '' };
+  const style = freeStyle(record.style, taken);
+  const key = JSON.stringify([style, record.eol, endsSerializedNote(last)]);
+  const known = written.get(first);
+  if (known?.key === key && sameObjects(known.run.nodes, nodes)) return known.run;
+
+  const markdown = withNoteStyle(style, () => serialize(document.type.create(document.attrs, nodes)));
+  const text = markdown.replace(/[\r\n]+$/, '').replace(/\r?\n/g, record.eol);
+  const run: WrittenRun = { kind: 'new', nodes, text };
+  written.set(first, { key, run });
+  return run;
+}
+
+export function takenMarkers(before: Piece | undefined, { nodes }: NewPiece, after: Piece | undefined): TakenMarkers {
+  const taken = new Set<string>();
+  const [first, last] = [nodes[0], nodes.at(-1)];
+  if (before?.kind === 'kept') addMarker(taken, first, before.record, before.last);
+  if (after?.kind === 'kept') addMarker(taken, last, after.record, after.first);
+  return taken;
+}
+
+function addMarker(taken: Set<string>, edge: Node | undefined, record: SourceRecord, block: number): void {
+  const neighbour = record.blocks[block]?.nodes[0];
+  if (!isList(edge) || neighbour?.type !== edge?.type) return;
+  const marker = /^\s*(?:\d+([.)])|([-*+]))/.exec(blockText(record, block));
+  taken.add(marker?.[1] ?? marker?.[2] ?? '');
+}
+
+function freeStyle(style: NoteMarkdownStyle, taken: TakenMarkers): NoteMarkdownStyle {
+  const bullets: readonly Bullet[] = [style.bullet ?? '*', '-', '*', '+'];
+  const delimiters: readonly OrderedDelimiter[] = [style.bulletOrdered ?? '.', '.', ')'];
+  return {
+    ...style,
+    bullet: bullets.find((bullet) => !taken.has(bullet)),
+    bulletOrdered: delimiters.find((delimiter) => !taken.has(delimiter)),
+  };
+}
+
+function sameObjects(a: readonly Node[], b: readonly Node[]): boolean {
+  return a.length === b.length && a.every((node, index) => node === b[index]);
+}

@@ -1,0 +1,115 @@
+/**
+ * Proves that two stretches of Markdown may stand one after the other: written together they must read as they do alone.
+ * Without that proof a list could swallow its neighbour, or a line of dashes turn a paragraph into a heading.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import type { Part } from './pieces';
+import { blockText, gapBefore, type SourceBlock, type SourceRecord } from './source-record';
+
+/** The text to write between two parts, or null. `hidden` is text without a block that has to stand there. */
+export type ProveSeam = (
+  before: Part,
+  after: Part,
+  hidden: readonly string[],
+  reference: SourceRecord,
+) => string | null;
+
+/** Reads a stretch of a note; null when it can't be read. */
+type ReadStretch = (text: string, record: SourceRecord) => readonly Node[] | null;
+
+/** The end or the beginning of a part, with the nodes that it reads as. */
+interface Probe {
+  readonly text: string;
+  readonly nodes: readonly Node[] | null;
+}
+
+/** Stays the same object while the part's edge does; proofs are remembered by it. */
+type Edge = SourceBlock | (Part & { readonly kind: 'new' })['nodes'];
+
+export function createSeamProver(read: ReadStretch): ProveSeam {
+  const proven = new WeakMap<Edge, WeakMap<Edge, string | null>>();
+  const probes = new WeakMap<Edge, { head?: Probe; tail?: Probe }>();
+
+  const probeOf = (part: Part, side: 'head' | 'tail', reference: SourceRecord): Probe => {
+    const edge = edgeOf(part, side);
+    const known = probes.get(edge) ?? {};
+    probes.set(edge, known);
+    known[side] ??= part.kind === 'kept' ? keptProbe(part.record, part[EDGE_BLOCK[side]]) : newProbe(part.text, side);
+    return known[side];
+
+    function newProbe(text: string, end: 'head' | 'tail'): Probe {
+      const cut = end === 'head' ? headOf(text, reference.eol) : tailOf(text, reference.eol);
+      return { text: cut, nodes: read(cut, reference) };
+    }
+  };
+
+  return (before, after, hidden, reference) => {
+    const [left, right] = [edgeOf(before, 'tail'), edgeOf(after, 'head')];
+    const known = hidden.length === 0 ? proven.get(left)?.get(right) : undefined;
+    if (known !== undefined) return known;
+
+    const [tail, head] = [probeOf(before, 'tail', reference), probeOf(after, 'head', reference)];
+    const expected = tail.nodes && head.nodes ? [...tail.nodes, ...head.nodes] : null;
+    const separator =
+      separatorCandidates(before, after, hidden, reference).find(
+        (candidate) => expected && sameNodes(read(tail.text + candidate + head.text, reference), expected),
+      ) ?? null;
+    if (hidden.length === 0) {
+      const byRight = proven.get(left) ?? new WeakMap<Edge, string | null>();
+      proven.set(left, byRight.set(right, separator));
+    }
+    return separator;
+  };
+}
+
+const EDGE_BLOCK = { head: 'first', tail: 'last' } as const;
+
+function edgeOf(part: Part, side: 'head' | 'tail'): Edge {
+  if (part.kind === 'new') return part.nodes;
+  const block = part.record.blocks[part[EDGE_BLOCK[side]]];
+  if (!block) throw new Error('A kept part names a block that its record lacks.');
+  return block;
+}
+
+function keptProbe(record: SourceRecord, block: number): Probe {
+  return { text: blockText(record, block), nodes: record.blocks[block]?.nodes ?? null };
+}
+
+/** What stood there in the note comes first; a blank line between blocks is always worth a try. */
+function separatorCandidates(
+  before: Part,
+  after: Part,
+  hidden: readonly string[],
+  { eol }: SourceRecord,
+): readonly string[] {
+  const blankLine = eol + eol;
+  if (hidden.length > 0) {
+    const joined = hidden.map((text) => text.trim()).join(blankLine);
+    return [...(hidden.length === 1 ? hidden : []), blankLine + joined + blankLine];
+  }
+  const behind = before.kind === 'kept' ? gapBefore(before.record, before.last + 1) : '';
+  const ahead = after.kind === 'kept' ? gapBefore(after.record, after.first) : '';
+  const betweenRecords = before.kind === 'kept' && after.kind === 'kept' && before.record !== after.record;
+  const found = betweenRecords ? [behind + ahead] : [behind, ahead];
+  return [...new Set([...found, blankLine])].filter((gap) => gap.includes('\n') && gap.trim() === '');
+}
+
+function sameNodes(actual: readonly Node[] | null, expected: readonly Node[]): boolean {
+  return actual?.length === expected.length && expected.every((node, index) => actual[index]?.eq(node));
+}
+
+const PROBE_CHARS = 4_000;
+
+/** The beginning of a long text up to a blank line; a short text whole. */
+function headOf(text: string, eol: string): string {
+  if (text.length <= 2 * PROBE_CHARS) return text;
+  const cut = text.lastIndexOf(eol + eol, PROBE_CHARS);
+  return cut > 0 ? text.slice(0, cut) : text;
+}
+
+/** The end of a long text from a blank line on; a short text whole. */
+function tailOf(text: string, eol: string): string {
+  if (text.length <= 2 * PROBE_CHARS) return text;
+  const cut = text.indexOf(eol + eol, text.length - PROBE_CHARS);
+  return cut > 0 ? text.slice(cut + 2 * eol.length) : text;
+}

@@ -1,0 +1,67 @@
+/**
+ * Settings of the Markdown serializer that hold for one serialization: the note's own style, and fewer escapes. The
+ * library escapes every "&" before a letter; a person who writes "R&D" wants to find "R&D".
+ */
+import type { Delete } from 'mdast';
+import type { Info, State, Unsafe } from 'mdast-util-to-markdown';
+import type {} from 'mdast-util-gfm-strikethrough';
+import type { NoteMarkdownStyle } from './note-style';
+
+let activeStyle: NoteMarkdownStyle = {};
+
+/** While `work` runs, what is serialized looks as the note does. */
+export function withNoteStyle<T>(style: NoteMarkdownStyle, work: () => T): T {
+  const outer = activeStyle;
+  activeStyle = style;
+  try {
+    return work();
+  } finally {
+    activeStyle = outer;
+  }
+}
+
+/** Called at the start of every serialization, by the handler of the tree's root. */
+export function applyNoteSerializerOptions(state: State): void {
+  state.unsafe = [...state.unsafe.filter((rule) => !isBroadAmpersandRule(rule)), ...AMPERSAND_RULES];
+  const { bullet, bulletOrdered, strike } = activeStyle;
+  if (bullet) {
+    state.options.bullet = bullet;
+    if (state.options.bulletOther === bullet) delete state.options.bulletOther;
+  }
+  if (bulletOrdered) state.options.bulletOrdered = bulletOrdered;
+  if (strike === '~') state.handlers.delete = writeSingleTildes;
+}
+
+const AMPERSAND_RULES: Unsafe[] = [
+  {
+    character: '&',
+    after: '(?:#\\d{1,7}|#[Xx][\\dA-Fa-f]{1,6}|[A-Za-z][\\dA-Za-z]{0,31});',
+    inConstruct: [
+      'phrasing',
+      'titleApostrophe',
+      'titleQuote',
+      'codeFencedLangGraveAccent',
+      'codeFencedLangTilde',
+      'codeFencedMetaGraveAccent',
+      'codeFencedMetaTilde',
+    ],
+  },
+  { character: '&', after: '[#A-Za-z]', inConstruct: ['destinationLiteral', 'destinationRaw'] },
+];
+
+function isBroadAmpersandRule(rule: Unsafe): boolean {
+  return rule.character === '&' && rule.after === '[#A-Za-z]';
+}
+
+const writeSingleTildes: State['handlers']['delete'] = Object.assign(
+  (node: Delete, _parent: unknown, state: State, info: Info) => {
+    const exit = state.enter('strikethrough');
+    const tracker = state.createTracker(info);
+    let value = tracker.move('~');
+    value += state.containerPhrasing(node, { ...tracker.current(), before: value, after: '~' });
+    value += tracker.move('~');
+    exit();
+    return value;
+  },
+  { peek: () => '~' },
+);

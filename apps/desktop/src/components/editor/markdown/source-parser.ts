@@ -1,0 +1,49 @@
+/**
+ * The editor's Markdown parser. It reads as the framework's does, and notes beside it which text each top-level block
+ * came from.
+ */
+import type { Node, Schema } from '@milkdown/kit/prose/model';
+import { ParserState, type RemarkParser } from '@milkdown/kit/transformer';
+import { collectDefinitions } from './definitions';
+import { isRecordingSuppressed, type ParsedBlock, recordSource } from './source-record';
+import type { SyntaxNode } from './syntax-tree';
+
+export type RecordingParser = (markdown: string, record?: boolean) => Node;
+
+export function createSourceRecordingParser(schema: Schema, remark: RemarkParser): RecordingParser {
+  return (markdown, record = true) => {
+    const state = new ParserState(schema);
+    const parsed: ParsedBlock[] = [];
+    state.injectRoot = (root, type, attrs) => {
+      state.openNode(type, attrs);
+      for (const child of root.children ?? []) parsed.push(fillFrom(state, child));
+      return state;
+    };
+
+    const tree = remark.parse(markdown);
+    const definitions = collectDefinitions(tree as SyntaxNode, markdown);
+    state.next(remark.runSync(tree, markdown) as SyntaxNode);
+    const document = state.toDoc();
+    if (record && !isRecordingSuppressed() && holdsExactly(document, parsed)) {
+      recordSource(markdown, parsed, definitions);
+    }
+    return document;
+  };
+}
+
+function fillFrom(state: ParserState, child: SyntaxNode): ParsedBlock {
+  const filled = state.top()?.content ?? [];
+  const before = filled.length;
+  state.next(child);
+  return {
+    nodes: filled.slice(before),
+    start: child.position?.start.offset,
+    end: child.position?.end.offset,
+  };
+}
+
+/** The schema may have filled or changed the document; then the stretches wouldn't fit. */
+function holdsExactly(document: Node, parsed: readonly ParsedBlock[]): boolean {
+  const nodes = parsed.flatMap((block) => block.nodes);
+  return nodes.length === document.childCount && nodes.every((node, index) => node === document.child(index));
+}

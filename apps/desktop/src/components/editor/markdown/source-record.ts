@@ -1,0 +1,153 @@
+/**
+ * Remembers for every block of a parsed note the stretch of text that it came from. Nodes never change, and an edit
+ * replaces only those that it touches: a registered node that is found in a later document is unchanged text.
+ */
+import type { Node, Schema } from '@milkdown/kit/prose/model';
+import { detectNoteMarkdownStyle, type NoteMarkdownStyle } from './note-style';
+
+export interface SourceRecord {
+  readonly text: string;
+  /** The top-level nodes as parsed. */
+  readonly children: readonly Node[];
+  readonly blocks: readonly SourceBlock[];
+  readonly eol: '\n' | '\r\n';
+  /** Made on first use. */
+  readonly style: NoteMarkdownStyle;
+  /** The note's link and footnote definitions, by their label. A stretch of the text reads wrongly without them. */
+  readonly definitions: ReadonlyMap<string, string>;
+}
+
+export interface SourceBlock {
+  readonly nodes: readonly Node[];
+  readonly start: number;
+  readonly end: number;
+}
+
+/** What one node of the syntax tree became, and where it stood. */
+export interface ParsedBlock {
+  readonly nodes: readonly Node[];
+  readonly start: number | undefined;
+  readonly end: number | undefined;
+}
+
+interface Registration {
+  readonly record: SourceRecord;
+  readonly block: number;
+  readonly offset: number;
+}
+
+const registrations = new WeakMap<Node, Registration>();
+const lastRecords = new WeakMap<Schema, SourceRecord>();
+let suppressed = 0;
+
+export function registrationOf(node: Node): Registration | undefined {
+  return registrations.get(node);
+}
+
+export function isRecordingSuppressed(): boolean {
+  return suppressed > 0;
+}
+
+/** What is parsed or serialized in here neither reads nor leaves a trace of how the note was written. */
+export function withoutSourceRecording<T>(work: () => T): T {
+  suppressed += 1;
+  try {
+    return work();
+  } finally {
+    suppressed -= 1;
+  }
+}
+
+/** The record of the note on screen, for the moment when none of its blocks is left unchanged. */
+export function lastSourceRecord(schema: Schema): SourceRecord | undefined {
+  return lastRecords.get(schema);
+}
+
+/** Stands in for the record of a note that was never parsed, such as one that came back from a crash. */
+export const EMPTY_RECORD: SourceRecord = {
+  text: '',
+  children: [],
+  blocks: [],
+  eol: '\n',
+  style: {},
+  definitions: new Map(),
+};
+
+export function rememberLastSourceRecord(document: Node): void {
+  const record = document.children.map(registrationOf).find((registration) => registration)?.record;
+  if (record) lastRecords.set(document.type.schema, record);
+  else lastRecords.delete(document.type.schema);
+}
+
+export function recordSource(
+  text: string,
+  parsed: readonly ParsedBlock[],
+  definitions: ReadonlyMap<string, string>,
+): SourceRecord {
+  let style: NoteMarkdownStyle | undefined;
+  const children = parsed.flatMap(({ nodes }) => nodes);
+  const record: SourceRecord = {
+    text,
+    children,
+    blocks: toBlocks(text, parsed),
+    eol: lineBreakOf(text),
+    get style() {
+      return (style ??= detectNoteMarkdownStyle(text));
+    },
+    definitions,
+  };
+  record.blocks.forEach(({ nodes }, block) => {
+    nodes.forEach((node, offset) => registrations.set(node, { record, block, offset }));
+  });
+  return record;
+}
+
+/**
+ * Blocks that share a span stand inside one wrapper and can only be kept together. A node without a usable span takes
+ * what is left between its neighbours, or isn't kept at all.
+ */
+function toBlocks(text: string, parsed: readonly ParsedBlock[]): SourceBlock[] {
+  const blocks: { nodes: Node[]; start: number; end: number }[] = [];
+  let cursor = 0;
+  let pending: Node[] = [];
+
+  const placePending = (limit: number) => {
+    const between = text.slice(cursor, limit);
+    if (pending.length > 0 && between.trim() !== '') {
+      const start = cursor + between.length - between.trimStart().length;
+      blocks.push({ nodes: pending, start, end: cursor + between.trimEnd().length });
+    }
+    pending = [];
+  };
+
+  for (const { nodes, start, end } of parsed) {
+    const last = blocks.at(-1);
+    if (last && start === last.start && end === last.end) {
+      last.nodes.push(...nodes);
+    } else if (start === undefined || end === undefined || start < cursor || end <= start) {
+      pending.push(...nodes);
+    } else {
+      placePending(start);
+      if (nodes.length > 0) blocks.push({ nodes: [...nodes], start, end });
+      cursor = end;
+    }
+  }
+  placePending(text.length);
+  return blocks;
+}
+
+function lineBreakOf(text: string): '\n' | '\r\n' {
+  const all = text.match(/\n/g)?.length ?? 0;
+  const withReturn = text.match(/\r\n/g)?.length ?? 0;
+  return withReturn > 0 && withReturn * 2 >= all ? '\r\n' : '\n';
+}
+
+/** The text before the block at `index`; for the number of blocks, the text behind the last one. */
+export function gapBefore(record: SourceRecord, index: number): string {
+  const start = record.blocks[index - 1]?.end ?? 0;
+  return record.text.slice(start, record.blocks[index]?.start ?? record.text.length);
+}
+
+export function blockText(record: SourceRecord, first: number, last = first): string {
+  return record.text.slice(record.blocks[first]?.start, record.blocks[last]?.end);
+}

@@ -1,0 +1,110 @@
+/**
+ * Which blocks a heading covers, and which of them are hidden because it is folded. A fold covers only blocks beside its
+ * heading, in the same parent, and ends before the next heading of the same or a higher rank.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import type { Transform } from '@milkdown/kit/prose/transform';
+
+export interface FoldRange {
+  /** Position of the folded heading. */
+  readonly pos: number;
+  /** Right behind the heading, where the hidden blocks begin. */
+  readonly from: number;
+  /** Behind the last hidden block. */
+  readonly to: number;
+}
+
+export function isCollapsedHeading(node: Node | null | undefined): boolean {
+  return node?.type.name === 'heading' && node.attrs['collapsed'] === true;
+}
+
+/** How many blocks the fold covers at most; null when it runs to the end of its section. */
+export function headingFoldSize(heading: Node): number | null {
+  const size: unknown = heading.attrs['foldSize'];
+  return typeof size === 'number' && Number.isInteger(size) && size >= 0 ? size : null;
+}
+
+/** The index behind the last block of the section that begins with the heading at `index`. */
+export function foldedSectionEnd(
+  parent: Node,
+  index: number,
+  foldSize: number | null = headingFoldSize(parent.child(index)),
+): number {
+  const level = Number(parent.child(index).attrs['level']);
+  const limit = foldSize === null ? parent.childCount : Math.min(index + 1 + foldSize, parent.childCount);
+  let end = index + 1;
+  while (end < limit && !isHeadingUpTo(level, parent.child(end))) end += 1;
+  return end;
+}
+
+function isHeadingUpTo(level: number, node: Node): boolean {
+  return node.type.name === 'heading' && Number(node.attrs['level']) <= level;
+}
+
+/** The indexes of the children that folded headings among them hide. */
+export function foldedChildIndexes(parent: Node): Set<number> {
+  const hidden = new Set<number>();
+  parent.forEach((child, _, index) => {
+    if (!isCollapsedHeading(child)) return;
+    const end = foldedSectionEnd(parent, index);
+    for (let covered = index + 1; covered < end; covered += 1) hidden.add(covered);
+  });
+  return hidden;
+}
+
+/** Every fold of the document, at every depth, in the order of the headings. */
+export function foldedRanges(document: Node): FoldRange[] {
+  const ranges: FoldRange[] = [];
+  document.descendants((node, pos, parent, index) => {
+    if (parent && isCollapsedHeading(node)) ranges.push(foldRangeOf(parent, index, pos));
+    return !node.isTextblock;
+  });
+  return ranges;
+}
+
+export function foldRangeAt(document: Node, pos: number): FoldRange | null {
+  if (!isCollapsedHeading(nodeAt(document, pos))) return null;
+  const place = document.resolve(pos);
+  return foldRangeOf(place.parent, place.index(), pos);
+}
+
+function foldRangeOf(parent: Node, index: number, pos: number): FoldRange {
+  const from = pos + parent.child(index).nodeSize;
+  const covered = parent.children.slice(index + 1, foldedSectionEnd(parent, index));
+  return { pos, from, to: covered.reduce((end, block) => end + block.nodeSize, from) };
+}
+
+function nodeAt(document: Node, pos: number): Node | null {
+  return pos >= 0 && pos < document.content.size ? document.nodeAt(pos) : null;
+}
+
+/** Opens the folded heading at this position; where there is none, nothing happens. */
+export function unfoldHeadingAt(transform: Transform, pos: number): void {
+  if (!isCollapsedHeading(nodeAt(transform.doc, pos))) return;
+  transform.setNodeAttribute(pos, 'collapsed', false).setNodeAttribute(pos, 'foldSize', null);
+}
+
+interface Span {
+  readonly from: number;
+  readonly to: number;
+}
+
+/** Opens every fold that hides something of these spans, and tells whether there was one. */
+export function unfoldOverlapping(transform: Transform, spans: readonly Span[]): boolean {
+  const folds = foldedRanges(transform.doc).filter((fold) => spans.some((span) => foldMeets(fold, span)));
+  for (const { pos } of folds) unfoldHeadingAt(transform, pos);
+  return folds.length > 0;
+}
+
+function foldMeets(fold: FoldRange, span: Span): boolean {
+  if (span.from === span.to) return fold.from < span.from && span.from < fold.to;
+  return span.from < fold.to && fold.from < span.to;
+}
+
+const LIVE_CAPTURE_BLOCKS: ReadonlySet<string> = new Set(['processing_block', 'meeting_recording_block']);
+
+/** True for a block that shows a recording or its processing, or holds one. Such a block must never be hidden. */
+export function holdsLiveCaptureBlock(node: Node): boolean {
+  if (LIVE_CAPTURE_BLOCKS.has(node.type.name)) return true;
+  return !node.isTextblock && node.children.some(holdsLiveCaptureBlock);
+}

@@ -1,0 +1,23 @@
+/**
+ * Flow continuity runs inside the desktop app and has no catalogued action yet. Each that comes spreads
+ * `flowContinuity` and pages with the shapes below, so none can be run through the catalog.
+ */
+import { type ActionDefinition, DESKTOP_SURFACES } from '../define';
+import { flag, integer, list, nullable, object, text } from '../json-schema';
+import { openObject } from '../define';
+
+export const flowContinuity = {
+  surfaces: DESKTOP_SURFACES,
+  handlerBackend: 'none',
+  authNotes:
+    'Implemented in the desktop with the authenticated active data owner. MCP/CLI dispatcher and transport authorization tests are pending. Actor identity must come from authentication, never user input.',
+} as const;
+
+export const continuityPageInput = object(
+  { cursor: nullable(text()), numItems: integer({ minimum: 1, maximum: 25 }) },
+  ['cursor', 'numItems'],
+);
+
+export const continuityPageFields = { page: list(openObject()), isDone: flag(), continueCursor: text() };
+
+export const flowContinuityActions: readonly ActionDefinition<never>[] = [];
