@@ -54,6 +54,9 @@ export default {
     'import/no-cycle': ['error', { ignoreTypes: false }],
     'typescript/no-floating-promises': 'error',
     'typescript/no-misused-promises': ['error', { checksVoidReturn: false }],
+    // We write no classes, so no method loses its `this`; and `then(a, b)` rightly doesn't catch what `a` throws.
+    'typescript/unbound-method': 'off',
+    'promise/prefer-catch': 'off',
     'typescript/no-explicit-any': 'error',
     'typescript/no-non-null-assertion': 'error',
     'typescript/ban-ts-comment': 'error',

@@ -6,6 +6,27 @@ import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.ts';
 const shared = { resolve: { tsconfigPaths: true } };
 const everywhere = '{apps,packages,dev,meeting,scripts}/**';
 
+/** What Vite bundles before the browser tests start; found only on the way, it would reload a test in the middle. */
+const kit = ['core', 'ctx', 'transformer', 'utils', 'plugin/clipboard', 'plugin/cursor', 'plugin/history'];
+const prose = [
+  'commands',
+  'history',
+  'inputrules',
+  'keymap',
+  'model',
+  'schema-list',
+  'state',
+  'tables',
+  'transform',
+  'view',
+];
+const bundled = [
+  ...[...kit, 'preset/commonmark', 'preset/gfm', ...prose.map((name) => `prose/${name}`)].map(
+    (name) => `@milkdown/kit/${name}`,
+  ),
+  ...['react', 'react/jsx-dev-runtime', 'react-dom/client', 'zustand', 'zustand/middleware'],
+];
+
 /** `name.test.ts` runs in Node, `name.browser.test.ts` in Chromium, `e2e/` against the built pages. */
 export default defineConfig({
   test: {
@@ -21,6 +42,7 @@ export default defineConfig({
       {
         ...shared,
         plugins: [react()],
+        optimizeDeps: { include: bundled },
         test: {
           name: 'browser',
           include: [`${everywhere}/*.browser.test.{ts,tsx}`],

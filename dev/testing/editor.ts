@@ -7,7 +7,8 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { createElement } from 'react';
 import { createRoot } from 'react-dom/client';
 import { cdp, userEvent } from 'vitest/browser';
-import { type EditorHandle, NoteEditor, type NoteEditorProps } from '@/components/editor/NoteEditor';
+import type { EditorHandle } from '@/components/editor/handle/editor-handle';
+import { NoteEditor, type NoteEditorProps } from '@/components/editor/NoteEditor';
 
 export interface OpenNote {
   readonly handle: EditorHandle;

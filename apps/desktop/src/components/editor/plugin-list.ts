@@ -13,6 +13,8 @@ import {
   syncListOrderPlugin,
 } from '@milkdown/kit/preset/commonmark';
 import { gfm, keepTableAlignPlugin } from '@milkdown/kit/preset/gfm';
+import type { Plugin } from '@milkdown/kit/prose/state';
+import { $prose } from '@milkdown/kit/utils';
 import { markRunPass } from './markdown/mark-runs';
 import { sourceMarkdownPlugin } from './markdown/source-markdown-plugin';
 import { alignedHeadingSchema, alignedParagraphSchema, blockAlignTransform } from './schema/blockLayout';
@@ -20,11 +22,13 @@ import { noteDocumentSchema } from './schema/noteDocument';
 
 /** What a plugin needs of the one editor that it serves. */
 export interface PluginListOptions {
-  /** Hears every transaction last and may refuse it: what makes edits durable. */
-  readonly journalFilter?: MilkdownPlugin;
+  /** Hears what changed, to tell the host about it. */
+  readonly changeEmitter?: Plugin;
+  /** Hands every edit to the host before it applies. No filter stands behind it. */
+  readonly journalFilter?: Plugin;
 }
 
-export function notePlugins({ journalFilter }: PluginListOptions): MilkdownPlugin[] {
+export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions): MilkdownPlugin[] {
   return [
     without(commonmark, hardbreakClearMarkPlugin, syncHeadingIdPlugin, syncListOrderPlugin),
     noteDocumentSchema,
@@ -35,10 +39,15 @@ export function notePlugins({ journalFilter }: PluginListOptions): MilkdownPlugi
     alignedParagraphSchema,
     alignedHeadingSchema,
     history,
+    ownPlugin(changeEmitter),
     clipboard,
     cursor,
-    journalFilter ?? [],
+    ownPlugin(journalFilter),
   ].flat();
+}
+
+function ownPlugin(plugin: Plugin | undefined): MilkdownPlugin[] {
+  return plugin ? [$prose(() => plugin)] : [];
 }
 
 function without(preset: readonly MilkdownPlugin[], ...left: readonly MilkdownPlugin[]): MilkdownPlugin[] {

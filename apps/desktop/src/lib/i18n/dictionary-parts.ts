@@ -2,12 +2,14 @@
  * Every table of texts, each under the name of its feature. This module alone knows them all, and `TextKey`, the type
  * of their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
  */
+import { editorTexts } from '@/components/editor/editor-texts';
 import { failureTexts } from '@/lib/failures/failure-texts';
 import { hostTexts } from '@/lib/i18n/host-texts';
 import { settingsTexts } from '@/lib/settings/settings-texts';
 import { shortcutTexts } from '@/lib/shortcuts/shortcut-texts';
 
 export const DICTIONARY_PARTS = {
+  editor: editorTexts,
   failures: failureTexts,
   host: hostTexts,
   settings: settingsTexts,

@@ -2,7 +2,7 @@
  * Remembers for every block of a parsed note the stretch of text that it came from. Nodes never change, and an edit
  * replaces only those that it touches: a registered node that is found in a later document is unchanged text.
  */
-import type { Node, Schema } from '@milkdown/kit/prose/model';
+import { Fragment, type Node, type Schema } from '@milkdown/kit/prose/model';
 import { detectNoteMarkdownStyle, type NoteMarkdownStyle } from './note-style';
 
 export interface SourceRecord {
@@ -77,6 +77,25 @@ export function rememberLastSourceRecord(document: Node): void {
   const record = document.children.map(registrationOf).find((registration) => registration)?.record;
   if (record) lastRecords.set(document.type.schema, record);
   else lastRecords.delete(document.type.schema);
+}
+
+/**
+ * The same document, with every block that `recorded` holds, too, taken from there. A note that comes back from the
+ * journal was never parsed; without this its first edit would write all of it anew.
+ */
+export function adoptRecordedBlocks(document: Node, recorded: Node): Node {
+  const byText = new Map<string, Node[]>();
+  for (const node of recorded.children) {
+    const alike = byText.get(node.textContent);
+    if (alike) alike.push(node);
+    else byText.set(node.textContent, [node]);
+  }
+  const children = document.children.map((node) => {
+    const alike = byText.get(node.textContent) ?? [];
+    const index = alike.findIndex((candidate) => candidate.eq(node));
+    return index < 0 ? node : (alike.splice(index, 1)[0] ?? node);
+  });
+  return document.copy(Fragment.from(children));
 }
 
 export function recordSource(

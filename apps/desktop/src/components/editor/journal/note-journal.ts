@@ -1,0 +1,290 @@
+/**
+ * The crash journal of the note on screen. Its filter hands the steps of every edit to the host before the edit applies.
+ * When the host refuses, the edit stands and the whole note is sent as soon as the host takes it. Until the journal is
+ * armed nothing can be typed, for nothing could be kept.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import type { Transaction } from '@milkdown/kit/prose/state';
+import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
+import { reportError } from '@/lib/failures/report-error';
+import type { CrashJournalCompaction, DurabilityAnswer, JournalHost } from './contract';
+import { editorDocumentOf } from './document-json';
+import { createJournalState, type NoteJournalState, type Snapshot } from './journal-state';
+
+export interface JournalPorts {
+  /** The host's callbacks as they are now. */
+  readonly host: () => JournalHost;
+  /** The document on screen, or null when the editor is gone. */
+  readonly document: () => Node | null;
+  /** The whole note text of a document. */
+  readonly noteText: (document: Node) => string;
+}
+
+export interface NoteJournal {
+  readonly state: NoteJournalState;
+  /** Whether the transaction may apply. Every transaction passes here once, right before it does. */
+  admits(transaction: Transaction): boolean;
+  /** Sends the whole note that goes to the host's listener, too. */
+  compactChange(document: Node, text: string): void;
+  /** Sends what the host still lacks: when the editor loses the focus, hides or closes. */
+  compactOnLifecycle(): void;
+  /** Resolves when the host has answered every compaction. */
+  flush(): Promise<void>;
+  /** Sends a compaction and tells whether the host keeps it. */
+  send(document: Node, text: string, arm?: boolean): DurabilityAnswer | Promise<DurabilityAnswer>;
+  close(): void;
+}
+
+const LARGEST_TRANSACTION_CHARS = 131_072;
+const MOST_BUFFERED = 256;
+const MOST_WRITES = 2;
+const SNAPSHOT_TIMEOUT_MS = 10_000;
+const RETRY_WAITS_MS = [1_000, 2_000, 5_000, 10_000, 30_000];
+
+export function createNoteJournal({ host, document: liveDocument, noteText }: JournalPorts): NoteJournal {
+  const state = createJournalState();
+  const answers = new Set<Promise<unknown>>();
+  const reported = new Set<string>();
+  let retry: { readonly timer: ReturnType<typeof setTimeout> } | null = null;
+  let retries = 0;
+  /** Tells a compaction's late answer whether anything went wrong since it was sent. */
+  let gaps = 0;
+
+  const report = (kind: 'transaction' | 'compact', code: string) => {
+    if (reported.has(`${kind} ${code}`)) return;
+    reported.add(`${kind} ${code}`);
+    reportError(`editor.crashJournal.${kind}`, new Error(code));
+  };
+
+  const succeed = () => {
+    state.hasFailed = false;
+    retries = 0;
+    reported.clear();
+  };
+
+  const owe = () => {
+    state.hasFailed = true;
+    gaps += 1;
+  };
+
+  const fail = (kind: 'transaction' | 'compact', code: string) => {
+    owe();
+    report(kind, code);
+    scheduleRetry();
+  };
+
+  const scheduleRetry = () => {
+    if (retry) return;
+    const wait = RETRY_WAITS_MS[Math.min(retries, RETRY_WAITS_MS.length - 1)];
+    const timer = setTimeout(() => {
+      retry = null;
+      if (!state.hasFailed || state.snapshot) return;
+      retries += 1;
+      compactOnLifecycle();
+      if (state.hasFailed && !state.snapshot) scheduleRetry();
+    }, wait);
+    retry = { timer };
+  };
+
+  const send: NoteJournal['send'] = (document, text, arm) => {
+    const compaction: CrashJournalCompaction = {
+      generation: state.generation,
+      throughSeq: state.txSeq,
+      body: text,
+      editorDocument: editorDocumentOf(document),
+      ...(arm !== undefined && { arm }),
+    };
+    return host().onCrashJournalCompact?.(compaction);
+  };
+
+  const track = <T>(answer: Promise<T>): Promise<T> => {
+    answers.add(answer);
+    const forget = () => answers.delete(answer);
+    answer.then(forget, forget);
+    return answer;
+  };
+
+  const handOver = (steps: readonly unknown[]): boolean => {
+    state.txSeq += 1;
+    const transaction = { generation: state.generation, txSeq: state.txSeq, steps };
+    try {
+      if (host().onCrashJournalTransaction?.(transaction)) return true;
+    } catch {
+      // The host says itself what went wrong; for the journal a failure is a refusal.
+    }
+    fail('transaction', 'editor-crash-journal-write-failed');
+    return false;
+  };
+
+  /** Closes the gap in the host's journal. Steps of later edits wait until the host has answered. */
+  const compactFailedJournal = (document: Node, reason: string) => {
+    if (state.writesInFlight >= MOST_WRITES) {
+      overflow();
+      return;
+    }
+    const snapshot: Snapshot = { throughSeq: state.txSeq, buffered: [], hasOverflowed: false };
+    let answer: DurabilityAnswer | Promise<DurabilityAnswer>;
+    try {
+      answer = send(document, noteText(document));
+    } catch (failure) {
+      fail('compact', `${reason}:${messageOf(failure)}`);
+      return;
+    }
+    if (!(answer instanceof Promise)) {
+      settle(snapshot, reason, answer);
+      return;
+    }
+
+    state.snapshot = snapshot;
+    state.hasFailed = false;
+    state.writesInFlight += 1;
+    const timer = setTimeout(() => stall(snapshot, 'snapshot-timeout'), SNAPSHOT_TIMEOUT_MS);
+    const finish = (apply: () => void) => {
+      clearTimeout(timer);
+      state.writesInFlight -= 1;
+      if (state.snapshot !== snapshot) return;
+      state.snapshot = null;
+      apply();
+    };
+    track(answer).then(
+      (result) => finish(() => settle(snapshot, reason, result)),
+      (failure: unknown) => finish(() => fail('compact', `${reason}:${messageOf(failure)}`)),
+    );
+  };
+
+  const settle = (snapshot: Snapshot, reason: string, answer: DurabilityAnswer) => {
+    if (!answer) {
+      fail('compact', `${reason}:compact-returned-false`);
+      return;
+    }
+    state.compactedThroughSeq = snapshot.throughSeq;
+    if (snapshot.hasOverflowed) {
+      owe();
+      scheduleRetry();
+      return;
+    }
+    succeed();
+    for (const steps of snapshot.buffered) if (!handOver(steps)) return;
+  };
+
+  const overflow = () => {
+    if (state.snapshot) {
+      state.snapshot.buffered.length = 0;
+      state.snapshot.hasOverflowed = true;
+    } else {
+      owe();
+      scheduleRetry();
+    }
+  };
+
+  const stall = (snapshot: Snapshot, reason: string) => {
+    if (state.snapshot !== snapshot) return;
+    report('compact', reason);
+    if (state.writesInFlight > 1) {
+      overflow();
+      return;
+    }
+    state.snapshot = null;
+    owe();
+    scheduleRetry();
+  };
+
+  const admits = (transaction: Transaction): boolean => {
+    if (!transaction.docChanged || isFromOutside(transaction)) {
+      if (transaction.docChanged && state.isArmed) noteOutsideChange();
+      return true;
+    }
+    if (!host().onCrashJournalCompact) {
+      if (host().onCrashJournalTransaction) handOver(stepsOf(transaction));
+      return true;
+    }
+    if (!state.isArmed) return false;
+
+    const steps = stepsOf(transaction);
+    if (state.snapshot && !state.snapshot.hasOverflowed && state.snapshot.buffered.length >= MOST_BUFFERED) {
+      stall(state.snapshot, 'snapshot-buffer-limit');
+    }
+    if (state.hasFailed || JSON.stringify(steps).length > LARGEST_TRANSACTION_CHARS) {
+      compactFailedJournal(transaction.doc, 'external-sync');
+    } else if (!state.snapshot) {
+      handOver(steps);
+    } else if (!state.snapshot.hasOverflowed) {
+      state.snapshot.buffered.push(steps);
+    }
+    return true;
+  };
+
+  /** The host's base lacks what came from outside, so the next edit sends the whole note. */
+  const noteOutsideChange = () => {
+    state.snapshot = null;
+    owe();
+  };
+
+  const compactChange = (document: Node, text: string) => {
+    if (state.snapshot || !state.isArmed) return;
+    trackCompaction(() => send(document, text));
+  };
+
+  const compactOnLifecycle = () => {
+    const document = liveDocument();
+    if (!document || !state.isArmed || !host().onCrashJournalCompact) return;
+    const { snapshot, hasFailed, txSeq, compactedThroughSeq } = state;
+    const owesNothing = snapshot
+      ? snapshot.buffered.length === 0 && !snapshot.hasOverflowed
+      : compactedThroughSeq >= txSeq && !hasFailed;
+    if (owesNothing) return;
+    if (snapshot || hasFailed) compactFailedJournal(document, 'lifecycle');
+    else trackCompaction(() => send(document, noteText(document)));
+  };
+
+  /** A compaction of a journal without gaps: edits go on beside it. No answer, given on purpose, changes nothing. */
+  const trackCompaction = (start: () => DurabilityAnswer | Promise<DurabilityAnswer>) => {
+    const { generation, txSeq } = state;
+    const gapsBefore = gaps;
+    const take = (answer: DurabilityAnswer) => {
+      if (answer === false) report('compact', 'lifecycle:compact-returned-false');
+      if (!answer || state.generation !== generation) return;
+      state.compactedThroughSeq = Math.max(state.compactedThroughSeq, txSeq);
+      if (gaps === gapsBefore) succeed();
+    };
+    const refuse = (failure: unknown) => report('compact', `lifecycle:${messageOf(failure)}`);
+    try {
+      const answer = start();
+      if (answer instanceof Promise) track(answer).then(take, refuse);
+      else take(answer);
+    } catch (failure) {
+      refuse(failure);
+    }
+  };
+
+  return {
+    state,
+    admits,
+    compactChange,
+    compactOnLifecycle,
+    send,
+    flush: async () => {
+      compactOnLifecycle();
+      await Promise.allSettled(answers);
+    },
+    close: () => {
+      compactOnLifecycle();
+      if (retry) clearTimeout(retry.timer);
+    },
+  };
+}
+
+/** Also what plugins add to a change from outside: they repair what the host gave. */
+function isFromOutside(transaction: Transaction): boolean {
+  const cause = transaction.getMeta('appendedTransaction') as Transaction | undefined;
+  return [transaction, cause].some((each) => each?.getMeta(EXTERNAL_SYNC_META) === true);
+}
+
+function stepsOf(transaction: Transaction): readonly unknown[] {
+  return transaction.steps.map((step) => step.toJSON() as unknown);
+}
+
+export function messageOf(failure: unknown): string {
+  const message = failure instanceof Error ? failure.message : String(failure);
+  return message.trim().slice(0, 300) || 'unknown';
+}

@@ -1,0 +1,7 @@
+/** Marks on editor transactions that more than one feature reads. */
+
+/**
+ * Set by whoever brings content from outside the person's typing: a text given by the host, the rest of a long note that
+ * is still opening. Such a change isn't journaled, and promises that the host already has it.
+ */
+export const EXTERNAL_SYNC_META = 'qv-external-sync';
