@@ -9,28 +9,38 @@ import {
   joinDocumentText,
   splitDocumentText,
 } from '@host-shared/document-text';
+import { exceedsParserLimits } from './markdown/parser-limits';
+
+export interface OpenedBody {
+  readonly body: string;
+  /** The body is to be shown word for word: the Markdown parser can't take it. */
+  readonly isPlainText: boolean;
+}
 
 export interface NoteHead {
   readonly prefs: () => DocTextPrefs;
-  /** True for a note whose front matter has no end: whatever happens, its text goes out as it came. */
+  /** True for a note that can only be read; whatever happens, its text goes out as it came. */
   readonly isLocked: () => boolean;
   /** Keeps the head of a whole note text and answers its body. */
-  open(text: string): string;
+  open(text: string): OpenedBody;
   /** The whole note text with this body. */
-  compose(body: string): string;
+  compose(body: () => string): string;
 }
 
 export function createNoteHead(): NoteHead {
   let envelope: DocumentTextEnvelope = { bom: '', frontmatter: '', state: 'none' };
   let prefs = DEFAULT_DOC_TEXT_PREFS;
+  let lockedText: string | null = null;
   return {
     prefs: () => prefs,
-    isLocked: () => envelope.state === 'unterminated',
+    isLocked: () => lockedText !== null,
     open: (text) => {
       const parts = splitDocumentText(text);
       ({ envelope, prefs } = parts);
-      return parts.body;
+      const isPlainText = exceedsParserLimits(parts.body);
+      lockedText = isPlainText || envelope.state === 'unterminated' ? text : null;
+      return { body: parts.body, isPlainText };
     },
-    compose: (body) => joinDocumentText(envelope, prefs, body),
+    compose: (body) => lockedText ?? joinDocumentText(envelope, prefs, body()),
   };
 }

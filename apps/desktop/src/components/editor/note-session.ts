@@ -44,13 +44,13 @@ export type PluginList = (own: { readonly changeEmitter: Plugin; readonly journa
 
 export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps, plugins: PluginList): NoteSession {
   const head = createNoteHead();
-  const body = head.open(props().content);
+  const { body, isPlainText } = head.open(props().content);
   let view: EditorView | null = null;
   let isClosed = false;
 
   const liveDocument = () => view?.state.doc ?? null;
   const bodyOf = (document: Node) => withMarkdownSerializeContext(editor.ctx.get(serializerCtx), true)(document);
-  const noteText = (document: Node) => head.compose(head.isLocked() ? '' : bodyOf(document));
+  const noteText = (document: Node) => head.compose(() => bodyOf(document));
   const isEditable = () => !props().readOnly && !head.isLocked() && journal.state.isArmed;
   const refreshEditable = () => view?.setProps({ editable: isEditable });
 
@@ -71,7 +71,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
   const editor = Editor.make()
     .config((ctx) => {
       ctx.set(rootCtx, root);
-      ctx.set(defaultValueCtx, head.isLocked() ? '' : body);
+      ctx.set(defaultValueCtx, isPlainText ? plainTextDocument(body) : body);
       ctx.update(editorViewOptionsCtx, (options) => ({ ...options, editable: isEditable }));
     })
     .use(plugins({ changeEmitter: emitter.plugin, journalFilter }));
@@ -118,4 +118,13 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
       void started.then(() => editor.destroy());
     },
   };
+}
+
+/** Each line a paragraph, nothing read into it. */
+function plainTextDocument(text: string) {
+  const content = text.split(/\r?\n|\r/).map((line) => ({
+    type: 'paragraph',
+    ...(line !== '' && { content: [{ type: 'text', text: line }] }),
+  }));
+  return { type: 'json' as const, value: { type: 'doc', content } };
 }

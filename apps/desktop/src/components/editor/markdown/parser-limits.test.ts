@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { exceedsParserLimits } from './parser-limits';
+
+const nested = (depth: number) => Array.from({ length: depth }, (_, level) => `${'  '.repeat(level)}- item`).join('\n');
+
+test.each([
+  ['quotes 101 deep', '>'.repeat(101) + ' x', true],
+  ['lists on one line', '- '.repeat(150) + 'x', true],
+  ['lists by indentation', nested(120), true],
+  ['unmatched brackets', '['.repeat(100_000), true],
+  ['a deep but sane outline', nested(40), false],
+  ['a long rule', '- '.repeat(160), false],
+  ['JSON in a code block', `\`\`\`json\n${'[[1],[2]]\n'.repeat(10_000)}\`\`\`\n`, false],
+  ['many formats in many paragraphs', '*a* _b_ [c](d)\n\n'.repeat(20_000), false],
+])('%s', (_name, text, exceeds) => {
+  expect(exceedsParserLimits(text)).toBe(exceeds);
+});
