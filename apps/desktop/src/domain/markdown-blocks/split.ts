@@ -1,0 +1,100 @@
+/**
+ * Cuts a long Markdown text into pieces that can be parsed one by one and give the same document. It cuts only before
+ * headings and, wherever it can't be sure, not at all.
+ */
+import { linesOf } from './tokenize';
+
+const WHOLE_ONLY = [
+  // Definitions count for the whole text, also from inside quotes and lists. A label may go over a line break.
+  /^[ \t>*+\-\d.)]*\[(?:\\[^]|[^\\\]]){1,999}\]:/m,
+  // A code block that begins with its list item also ends with it, whether it is closed or not.
+  /^[ \t>]*(?:[*+-]|\d+[.)])[ \t]+(?:`{3}|~{3})/m,
+  // Processing instructions, declarations and CDATA.
+  /^ {0,3}<(?:\?|!\[CDATA\[|![a-z])/im,
+];
+
+/** The pieces joined are the text. Each but the last has at least `maxChars` characters. */
+export function splitMarkdownBySize(markdown: string, maxChars = 20_000): string[] {
+  if (markdown.length <= maxChars || WHOLE_ONLY.some((pattern) => pattern.test(markdown))) return [markdown];
+
+  const pieces: string[] = [];
+  let pieceStart = 0;
+  let open: OpenBlock | null = null;
+  let depth = 0;
+  let afterBlank = false;
+  let belowHtml = false;
+
+  for (const { line, start } of linesOf(markdown)) {
+    const text = line.replace(/\r$/, '');
+    const isBlank = text.trim() === '';
+    if (open) {
+      const closing = open.end.exec(text);
+      if (closing) {
+        depth += htmlDepthChange(text.slice(closing.index));
+        open = null;
+      } else if (!isBlank && open.doubt?.(text)) {
+        return [markdown];
+      }
+      afterBlank = false;
+      continue;
+    }
+    if (afterBlank && depth === 0 && start - pieceStart >= maxChars && /^#{1,6}(?:[ \t]|$)/.test(text)) {
+      pieces.push(markdown.slice(pieceStart, start));
+      pieceStart = start;
+    }
+    open = blockOpenedBy(text);
+    // An HTML block goes on to the next blank line, and what seems to open there opens nothing.
+    if (open && belowHtml) return [markdown];
+    belowHtml = !isBlank && (belowHtml || /^ {0,3}<\/?[a-z]/i.test(text));
+    depth += htmlDepthChange(text);
+    if (depth < 0) return [markdown];
+    afterBlank = isBlank;
+  }
+  return [...pieces, markdown.slice(pieceStart)];
+}
+
+/** A block that goes on over blank lines until its end comes. */
+interface OpenBlock {
+  readonly end: RegExp;
+  /** Lines after which nobody can tell, without parsing, whether the block still goes on. */
+  readonly doubt?: (line: string) => boolean;
+}
+
+function blockOpenedBy(line: string): OpenBlock | null {
+  const [, indent = '', fence] = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})/.exec(line) ?? [];
+  if (fence) return fenceOpenedBy(indent, fence);
+  // To the parser a formula is text, so another block can begin in it.
+  if (/^ {0,3}\$\$(?!.*\$\$)/.test(line)) return { end: /^ {0,3}\$\$/, doubt: (next) => blockOpenedBy(next) !== null };
+  if (/^ {0,3}<!--(?!.*-->)/.test(line)) return { end: /-->/ };
+  const isRawHtml = /^ {0,3}<(?:script|pre|style|textarea)(?:[\s>]|$)/i.test(line);
+  return isRawHtml && !RAW_HTML_END.test(line) ? { end: RAW_HTML_END } : null;
+}
+
+/** An indented fence may stand in a list; then it ends with the list too, and its indent counts from there. */
+function fenceOpenedBy(indent: string, fence: string): OpenBlock {
+  const closing = `${fence.charAt(0)}{${fence.length},}[ \\t]*$`;
+  if (!indent) return { end: new RegExp(`^ {0,3}${closing}`) };
+  return {
+    end: new RegExp(`^${indent}${closing}`),
+    doubt: (line) => !line.startsWith(indent) || line.trimStart().startsWith(fence),
+  };
+}
+
+const RAW_HTML_END = /<\/(?:script|pre|style|textarea)>/i;
+
+const VOID_ELEMENTS: ReadonlySet<string> = new Set(
+  'area base br col embed hr img input link meta param source track wbr'.split(' '),
+);
+
+/** Escaped characters, code spans and comments come first, because a tag inside them is none. */
+const INLINE = /\\.|(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)|<!--.*?(?:-->|$)|<(\/?)([a-z][a-z\d-]*)(?:\s[^<>]*?)?(\/?)>/gi;
+
+/** How many HTML elements the line leaves open, less those that it closes. */
+function htmlDepthChange(line: string): number {
+  let depth = 0;
+  for (const [, , closes, name, isEmpty] of line.matchAll(INLINE)) {
+    if (!name || isEmpty || VOID_ELEMENTS.has(name.toLowerCase())) continue;
+    depth += closes ? -1 : 1;
+  }
+  return depth;
+}

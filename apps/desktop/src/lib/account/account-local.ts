@@ -1,0 +1,208 @@
+/**
+ * The values in local storage that belong to one account. Those of one account at a time, the plain owner, lie under
+ * the plain keys; every other account has an envelope that holds all of its values. The plain owner is kept in storage
+ * and is not always the current owner: after a start that one is none until the sign-in is known.
+ */
+
+export const MEETING_MIC_HOLD_KEY = 'qv-meeting-mic-hold';
+
+export const ACCOUNT_LOCAL_KEYS: readonly string[] = [
+  'quenvarlis-clipboard-history-v1',
+  'quenvarlis-custom-prompts',
+  'quenvarlis-crm-leads-v1',
+  'quenvarlis-crm-state-v2',
+  'quenvarlis-crm-archived-flows-v1',
+  'quenvarlis-property-schema',
+  'qv-custom-dictionary',
+  'quenvarlis-document-versions-fallback-v1',
+  'quenvarlis-notes-folder-fields-v1',
+  'qv-meeting-recovery',
+  'quenvarlis-vault-debate-v1',
+  'quenvarlis-settings',
+  MEETING_MIC_HOLD_KEY,
+];
+
+const PLAIN_OWNER_KEY = 'quenvarlis-account-local-data-owner-v1';
+const ENVELOPE_PREFIX = 'quenvarlis-account-local-data-v1:';
+const UNOWNED_PREFIX = 'quenvarlis-account-local-data-unowned-v1';
+const CORRUPT_PREFIX = 'quenvarlis-account-local-data-corrupt-v1:';
+
+const SIGNED_OUT = 'signed-out';
+
+type Owner = string | null;
+type Values = ReadonlyMap<string, string | null>;
+
+let currentOwner: Owner = null;
+let generation = 0;
+const listeners = new Set<() => void>();
+
+export function getAccountLocalOwner(): Owner {
+  return currentOwner;
+}
+
+/** Grows with every change of account. Long work takes it at its start and gives up when it finds another one. */
+export function getAccountLocalGeneration(): number {
+  return generation;
+}
+
+export function isAccountLocalOwner(owner: Owner | undefined): boolean {
+  return ownerName(owner) === ownerName(currentOwner);
+}
+
+/** Whose values lie under the plain keys: while the sign-in isn't known yet, the account that was last here. */
+export function getPlainOwner(): Owner {
+  return localStorage.getItem(PLAIN_OWNER_KEY) || null;
+}
+
+/** True from the very first sign-in until somebody signs out: until then everything here is this account's. */
+export function isFirstAccount(): boolean {
+  return getPlainOwner() !== null && !hasEnvelopes();
+}
+
+/** Calls the listener after each change of account; gives the function that ends this. */
+export function subscribeAccountLocalOwner(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** The key of a record that each account has for itself, beside the shared ones of this module. */
+export function accountScopedKey(key: string, owner: Owner = currentOwner): string {
+  return `${key}:${encodeURIComponent(ownerName(owner))}`;
+}
+
+export function readAccountLocal(key: string, owner: Owner = currentOwner): string | null {
+  if ((owner || null) === getPlainOwner()) return localStorage.getItem(key);
+  return owner ? (readEnvelope(owner).get(key) ?? null) : null;
+}
+
+export function writeAccountLocal(key: string, value: string | null, owner: Owner = currentOwner): void {
+  if ((owner || null) === getPlainOwner()) return writePlain(key, value);
+  if (!owner) throw new Error('Account-local capture has no owner');
+  writeEnvelope(owner, new Map([...readEnvelope(owner), [key, value]]));
+}
+
+/** The plain value, then that of each envelope; undefined stands for an envelope that can't be read. */
+export function allAccountLocalCopies(key: string): (string | null | undefined)[] {
+  const names = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
+  const envelopes = names.filter((name) => name.startsWith(ENVELOPE_PREFIX) || name.startsWith(UNOWNED_PREFIX));
+  return [
+    localStorage.getItem(key),
+    ...envelopes.map((name) => {
+      const values = parseEnvelope(localStorage.getItem(name))?.values;
+      return values && textOrNull(values[key]);
+    }),
+  ];
+}
+
+/**
+ * Makes this account the current owner and swaps the values: those under the plain keys go into their owner's envelope,
+ * the account's own come out of its envelope. For the account session alone, which does it in order with the rest.
+ * When storage refuses, the values stay where they are and the error reaches the caller; the account is then served
+ * from its envelope.
+ */
+export function setAccountLocalOwner(owner: Owner): void {
+  const plain = getPlainOwner();
+  if (owner === currentOwner && owner === plain) return;
+  try {
+    if (owner !== plain) movePlainValues(plain, owner);
+  } finally {
+    currentOwner = owner;
+    generation += 1;
+    for (const listener of listeners) listener();
+  }
+}
+
+function movePlainValues(from: Owner, to: Owner): void {
+  if (from === null && !hasEnvelopes()) {
+    // The very first sign-in: what the person made without an account becomes the account's.
+    return writePlain(PLAIN_OWNER_KEY, to);
+  }
+  const leaving = new Map(ACCOUNT_LOCAL_KEYS.map((key) => [key, localStorage.getItem(key)]));
+  const arriving = readEnvelope(to ?? SIGNED_OUT);
+  const touched = [...ACCOUNT_LOCAL_KEYS, PLAIN_OWNER_KEY, envelopeKey(from), envelopeKey(to)];
+  const before = touched.map((key) => [key, localStorage.getItem(key)] as const);
+  // Storage may have no room for both places at once, so the old ones are emptied first.
+  const replaceAll = (write: () => void) => {
+    for (const key of touched) localStorage.removeItem(key);
+    write();
+  };
+  try {
+    replaceAll(() => {
+      writeEnvelope(from ?? SIGNED_OUT, leaving);
+      for (const [key, value] of arriving) writePlain(key, value);
+      writePlain(PLAIN_OWNER_KEY, to);
+    });
+  } catch (error) {
+    replaceAll(() => before.forEach(([key, value]) => writePlain(key, value)));
+    throw error;
+  }
+}
+
+function ownerName(owner: Owner | undefined): string {
+  return owner?.trim() || SIGNED_OUT;
+}
+
+function writePlain(key: string, value: string | null): void {
+  if (value === null) localStorage.removeItem(key);
+  else localStorage.setItem(key, value);
+}
+
+// Envelopes
+
+interface AccountLocalEnvelope {
+  readonly version?: unknown;
+  readonly ownerId?: unknown;
+  readonly values: Readonly<Record<string, unknown>>;
+}
+
+function envelopeKey(owner: Owner): string {
+  return ENVELOPE_PREFIX + encodeURIComponent(ownerName(owner));
+}
+
+function hasEnvelopes(): boolean {
+  return Object.keys(localStorage).some((key) => key.startsWith(ENVELOPE_PREFIX));
+}
+
+function readEnvelope(owner: string): Values {
+  const text = localStorage.getItem(envelopeKey(owner));
+  const envelope = parseEnvelope(text);
+  const valid = envelope?.version === 1 && envelope.ownerId === owner;
+  if (text !== null && !valid) setAside(owner, text);
+  return new Map(ACCOUNT_LOCAL_KEYS.map((key) => [key, valid ? textOrNull(envelope.values[key]) : null]));
+}
+
+function writeEnvelope(owner: string, values: Values): void {
+  const envelope = { version: 1, ownerId: owner, values: Object.fromEntries(values) };
+  localStorage.setItem(envelopeKey(owner), JSON.stringify(envelope));
+}
+
+function parseEnvelope(text: string | null): AccountLocalEnvelope | undefined {
+  try {
+    const parsed: unknown = JSON.parse(text ?? 'null');
+    return isEnvelope(parsed) ? parsed : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function isEnvelope(value: unknown): value is AccountLocalEnvelope {
+  return (
+    typeof value === 'object' &&
+    value !== null &&
+    'values' in value &&
+    typeof value.values === 'object' &&
+    value.values !== null
+  );
+}
+
+/** Keeps the text of an envelope that can't be read, once, before the next write replaces it. */
+function setAside(owner: string, text: string): void {
+  const key = CORRUPT_PREFIX + encodeURIComponent(ownerName(owner));
+  const kept = Object.keys(localStorage).filter((name) => name === key || name.startsWith(`${key}:`));
+  if (kept.some((name) => localStorage.getItem(name) === text)) return;
+  localStorage.setItem(kept.includes(key) ? `${key}:${Date.now()}` : key, text);
+}
+
+function textOrNull(value: unknown): string | null {
+  return typeof value === 'string' ? value : null;
+}

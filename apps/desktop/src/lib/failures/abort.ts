@@ -1,0 +1,52 @@
+/**
+ * Cancelled work. Platform and libraries raise it in many forms, so ask `isAbortError` before treating a failure as
+ * one; what this module raises itself is always the one abort error of the API client.
+ */
+import { abortError } from '@quenvarlis/api-client';
+
+export function isAbortError(failure: unknown): boolean {
+  return isCancellation(failure) || /\bAbortError\b|the operation was aborted/i.test(messageOf(failure));
+}
+
+/** The stricter test, for deciding what people read: only a plain cancellation, by its name or as the whole message. */
+export function isCancellation(failure: unknown): boolean {
+  return hasAbortName(failure) || isCancellationText(messageOf(failure));
+}
+
+export function isCancellationText(text: string): boolean {
+  return /^(?:cancell?ed|aborted)(?:\s+by\s+user)?\.?$/i.test(text.trim());
+}
+
+export function throwIfAborted(signal?: AbortSignal): void {
+  if (signal?.aborted) throw abortError();
+}
+
+/** Stops waiting when the signal aborts; the work behind the promise goes on. */
+export function raceAbort<Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
+  if (!signal) return work;
+  return new Promise((resolve, reject) => {
+    const abort = () => reject(abortError());
+    signal.addEventListener('abort', abort, { once: true });
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
+    if (signal.aborted) abort();
+  });
+}
+
+/** Waits, unless the signal aborts first. */
+export function abortableDelay(signal?: AbortSignal, ms = 2000): Promise<void> {
+  let timer: ReturnType<typeof setTimeout>;
+  const delay = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, ms);
+  });
+  return raceAbort(delay, signal).finally(() => clearTimeout(timer));
+}
+
+function hasAbortName(failure: unknown): boolean {
+  if (typeof failure !== 'object' || failure === null || !('name' in failure)) return false;
+  return failure.name === 'AbortError' || failure.name === 'CanceledError' || failure.name === 'CancelledError';
+}
+
+function messageOf(failure: unknown): string {
+  if (failure instanceof Error) return failure.message;
+  return typeof failure === 'string' ? failure : '';
+}

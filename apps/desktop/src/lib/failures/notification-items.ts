@@ -1,0 +1,93 @@
+/**
+ * The items of the inbox and of the activity log, and the rules for which list one belongs to, how many are kept and
+ * what may be stored. Both lists are one array, newest first.
+ */
+export type NotificationTone = 'success' | 'info' | 'debug' | 'warning' | 'error';
+
+export interface NotificationItem {
+  readonly id: string;
+  readonly tone: NotificationTone;
+  readonly message: string;
+  /** Of an error only its code, "[NETWORK]": the rest goes to the host's log. */
+  readonly detail?: string;
+  readonly source: string;
+  readonly context?: string;
+  /** Names an action that the notification offers (`notificationAction`). */
+  readonly actionId?: string;
+  readonly mustSee?: true;
+  /** When it was made, or last repeated. */
+  readonly timestamp: number;
+  readonly read: boolean;
+  readonly channel?: 'notification' | 'activity';
+}
+
+export const MAX_SHOWN = 1000;
+const MAX_STORED = 300;
+
+const ACTIVITY_CONTEXTS = new Set([
+  'batch',
+  'transcription.url',
+  'dictation',
+  'hotkeys',
+  'overlay-ipc',
+  'overlay-renderer',
+  'overlay',
+]);
+
+/** These say what goes on in this very page, and mean nothing after a reload. */
+const SESSION_ONLY_CONTEXTS = new Set(['meeting.paused', 'audio.meeting.noVoice']);
+
+export function isActivityNotification({ actionId, context = '', tone, channel }: NotificationItem): boolean {
+  if (actionId) return false;
+  if (context.startsWith('process.')) return true;
+  if (ACTIVITY_CONTEXTS.has(context) && tone !== 'warning' && tone !== 'error') return true;
+  return channel === 'activity';
+}
+
+export function isProcessNotification({ context = '' }: Pick<NotificationItem, 'context'>): boolean {
+  return context.startsWith('process.') || context.startsWith('processes.');
+}
+
+/** Keeps the newest of each list, so a busy activity log never drives out what wants attention. */
+export function newestOfEach(items: readonly NotificationItem[], limit: number): NotificationItem[] {
+  const kept = { activity: 0, inbox: 0 };
+  return items.filter((item) => ++kept[isActivityNotification(item) ? 'activity' : 'inbox'] <= limit);
+}
+
+export function storableItems(items: readonly NotificationItem[]): NotificationItem[] {
+  const lasting = items.filter(
+    (item) => !isProcessNotification(item) && !SESSION_ONLY_CONTEXTS.has(item.context ?? ''),
+  );
+  return newestOfEach(lasting, MAX_STORED);
+}
+
+/** Reads what an earlier version stored. Old records held technical text, which is not for people. */
+export function migrateNotificationsState(stored: unknown, version: number): { items: NotificationItem[] } {
+  const items = storedItems(stored).filter((item) => !isProcessNotification(item));
+  const lasting = version < 3 ? items.filter(({ tone }) => tone !== 'info' && tone !== 'debug') : items;
+  return { items: version < 5 ? lasting.map(withCodeOnly) : lasting };
+}
+
+export function storedItems(stored: unknown): NotificationItem[] {
+  const items = typeof stored === 'object' && stored !== null && 'items' in stored ? stored.items : undefined;
+  return Array.isArray(items) ? items.filter(isItem) : [];
+}
+
+function isItem(value: unknown): value is NotificationItem {
+  if (typeof value !== 'object' || value === null) return false;
+  const { id, tone, message, timestamp, context }: Partial<Record<keyof NotificationItem, unknown>> = value;
+  return (
+    typeof id === 'string' &&
+    typeof tone === 'string' &&
+    typeof message === 'string' &&
+    typeof timestamp === 'number' &&
+    (context === undefined || typeof context === 'string')
+  );
+}
+
+function withCodeOnly(item: NotificationItem): NotificationItem {
+  if (item.tone !== 'error' && item.tone !== 'warning') return item;
+  const { detail, ...rest } = item;
+  const code = /^\[[A-Z_]+\](?=\s|$)/.exec(detail?.trim() ?? '')?.[0];
+  return code ? { ...rest, detail: code } : rest;
+}

@@ -1,0 +1,140 @@
+/**
+ * The technical side of a failure: its one line for logs, what is cleaned off before people read any of it, and the
+ * secrets and folders that must not travel. Nothing here throws, whatever was thrown.
+ */
+import { ApiError } from '@quenvarlis/api-client';
+
+/** One line that says what failed; an answer of the server begins with its status. */
+export function describeError(failure: unknown): string {
+  const refused = apiErrorOf(failure);
+  if (refused) return `${refused.status}: ${apiDetail(refused) || refused.code || 'request failed'}`;
+  return plainText(failure).trim() || typeName(failure) || 'Unknown error';
+}
+
+/** What a thrown value says in words; the empty text when it says nothing. */
+export function plainText(failure: unknown): string {
+  if (failure instanceof Error) return failure.message;
+  switch (typeof failure) {
+    case 'undefined':
+      return '';
+    case 'object':
+      return (failure && jsonText(failure)) ?? '';
+    case 'function':
+      return failure.name || 'Function';
+    default:
+      return String(failure);
+  }
+}
+
+/** The longer form for the error log, with the stack where there is one. */
+export function logText(value: unknown): string {
+  if (value instanceof Error) {
+    const headline = [value.name, value.message].filter(Boolean).join(': ');
+    return value.stack ? `${headline}\n${value.stack}` : headline;
+  }
+  if (typeof value === 'object' && value !== null) {
+    return jsonText(value, 2) ?? `[unserializable ${value.constructor?.name || 'object'}]`;
+  }
+  return typeof value === 'function' ? '[function]' : plainText(value) || 'Unknown error';
+}
+
+/** The value and what caused it, at most five in all, because a chain of causes may run in a circle. */
+export function causeChain(failure: unknown): unknown[] {
+  const chain = [failure];
+  while (chain.length < 5) {
+    const last = chain.at(-1);
+    const cause = typeof last === 'object' && last !== null && 'cause' in last ? last.cause : undefined;
+    if (cause == null || cause === last) break;
+    chain.push(cause);
+  }
+  return chain;
+}
+
+export function apiErrorOf(failure: unknown): ApiError | undefined {
+  return causeChain(failure).find((link) => link instanceof ApiError);
+}
+
+/** The server's own words, without the "API error 503: " in front of them. */
+export function apiDetail(failure: ApiError): string {
+  return failure.message.replace(/^API error \d+: /, '').trim();
+}
+
+/** The words of a failure without the wrappers, tags and JSON that the way here put around them. */
+export function cleanText(technical: string): string {
+  const text = stripTags(unwrap(technical));
+  return stripTags(messageInJson(text) ?? text);
+}
+
+/** Takes off what a host call and nested errors put in front, a few layers at most. */
+function unwrap(text: string): string {
+  let bare = text.trim();
+  for (let pass = 0; pass < 4; pass++) {
+    const before = bare;
+    bare = bare
+      .replace(/^Error invoking remote method '[^']*': /i, '')
+      .replace(/^Error: /, '')
+      .replace(/^Internal error:\s*/i, '')
+      .trim();
+    bare = messageInJson(bare) ?? bare;
+    if (bare === before) break;
+  }
+  return bare;
+}
+
+function stripTags(text: string): string {
+  return text
+    .replace(/<\/?[a-z][^>]*>/gi, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+function messageInJson(text: string): string | undefined {
+  const record = parseRecord(text);
+  if (!record) return undefined;
+  const words = [record['error'], record['detail'], record['message'], record['reason']];
+  return words.map((word) => (typeof word === 'string' ? word.trim() : '')).find(Boolean);
+}
+
+/** The object that a text holds as JSON, if it holds one. */
+export function parseRecord(text: string): Readonly<Record<string, unknown>> | undefined {
+  if (!/^\s*\{/.test(text)) return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Hides tokens and the parts of a signed address that grant access. */
+export function redactSecrets(text: string): string {
+  return text
+    .replace(/\b(Bearer\s+)[\w.~+/=-]+/gi, '$1[hidden]')
+    .replace(/eyJ[\w-]+\.[\w-]+\.[\w-]+/g, '[hidden]')
+    .replace(/([?&](?:sig|token|key|access_token|exp)=)[^&\s]*/gi, '$1[hidden]');
+}
+
+/** For text that people read and pass on: no secrets, and of a file's path its name alone. */
+export function redactTechnical(text: string): string {
+  return redactSecrets(text.replace(WINDOWS_PATH, '$1').replace(UNIX_PATH, '$1'));
+}
+
+const WINDOWS_PATH = /\b[a-z]:[\\/](?:[^\\/"'<>|:\r\n]+[\\/])*([^\\/"'<>|:\s]+)/gi;
+const UNIX_PATH =
+  /(?<![\w.:])\/(?:home|Users|root|tmp|var|private|mnt|media|run|opt)\/(?:[^\\/"'<>|:\r\n]*[^\\/"'<>|:\s]\/)*([^\\/"'<>|:\s]+)/g;
+
+/** Nothing for an object that says nothing in JSON, or that can't be written so. */
+function jsonText(value: object, indent?: number): string | undefined {
+  try {
+    const text: string | undefined = JSON.stringify(value, null, indent);
+    return text === '{}' ? undefined : text;
+  } catch {
+    return undefined;
+  }
+}
+
+function typeName(failure: unknown): string {
+  if (failure instanceof Error) return failure.name || 'Error';
+  if (typeof failure !== 'object' || failure === null) return '';
+  const name = failure.constructor?.name ?? '';
+  return name === 'Object' ? '' : name;
+}

@@ -1,0 +1,94 @@
+/**
+ * The languages of the interface, and the choice of one from what the system prefers. Only a language that has texts
+ * is supported: English and Spanish always, the others where the build holds their locale file.
+ */
+import { LOCALE_FILE_URLS } from './locale-file-urls';
+
+interface UiLocaleMeta {
+  readonly code: string;
+  readonly nativeName: string;
+  readonly flag: string;
+  readonly intl: string;
+  readonly dir: 'ltr' | 'rtl';
+}
+
+export const UI_LOCALE_META = [
+  { code: 'en', nativeName: 'English', flag: 'us', intl: 'en-US', dir: 'ltr' },
+  { code: 'es', nativeName: 'Español', flag: 'es', intl: 'es-ES', dir: 'ltr' },
+  { code: 'it', nativeName: 'Italiano', flag: 'it', intl: 'it-IT', dir: 'ltr' },
+  { code: 'pt-BR', nativeName: 'Português (Brasil)', flag: 'br', intl: 'pt-BR', dir: 'ltr' },
+  { code: 'de', nativeName: 'Deutsch', flag: 'de', intl: 'de-DE', dir: 'ltr' },
+  { code: 'fr', nativeName: 'Français', flag: 'fr', intl: 'fr-FR', dir: 'ltr' },
+  { code: 'id', nativeName: 'Bahasa Indonesia', flag: 'id', intl: 'id-ID', dir: 'ltr' },
+  { code: 'tr', nativeName: 'Türkçe', flag: 'tr', intl: 'tr-TR', dir: 'ltr' },
+  { code: 'uk', nativeName: 'Українська', flag: 'ua', intl: 'uk-UA', dir: 'ltr' },
+  { code: 'ru', nativeName: 'Русский', flag: 'ru', intl: 'ru-RU', dir: 'ltr' },
+  { code: 'ko', nativeName: '한국어', flag: 'kr', intl: 'ko-KR', dir: 'ltr' },
+  { code: 'zh-Hans', nativeName: '简体中文', flag: 'cn', intl: 'zh-CN', dir: 'ltr' },
+  { code: 'ar', nativeName: 'العربية', flag: 'sa', intl: 'ar', dir: 'rtl' },
+] as const satisfies readonly UiLocaleMeta[];
+
+export type UiLocale = (typeof UI_LOCALE_META)[number]['code'];
+
+export const SUPPORTED_UI_LOCALES: readonly UiLocale[] = UI_LOCALE_META.map(({ code }) => code).filter(
+  (code) => code === 'en' || code === 'es' || LOCALE_FILE_URLS.has(code),
+);
+
+export function isUiLocale(value: unknown): value is UiLocale {
+  return (SUPPORTED_UI_LOCALES as readonly unknown[]).includes(value);
+}
+
+/** The language tag for dates, numbers and plural rules. */
+export function intlLocale(locale: string): string {
+  return localeMeta(locale)?.intl ?? 'en-US';
+}
+
+/** Where the web site keeps its pages in this language: "/pt-br", or the empty text for its first language. */
+export function webLocalePrefix(locale: string): string {
+  const translated = locale !== 'en' && locale !== 'ar' && localeMeta(locale) !== undefined;
+  return translated ? `/${locale.toLowerCase()}` : '';
+}
+
+/** Sets the page's language and writing direction; without a page it does nothing. */
+export function applyDocumentLocale(locale: string): void {
+  if (typeof document === 'undefined') return;
+  const root = document.documentElement;
+  const lang = intlLocale(locale);
+  const dir = localeMeta(locale)?.dir ?? 'ltr';
+  if (root.lang !== lang) root.lang = lang;
+  if (root.dir !== dir) root.dir = dir;
+}
+
+export interface UiLanguageChoice {
+  readonly uiLanguage: UiLocale;
+  readonly uiLanguageFollowsSystem: boolean;
+}
+
+/** The stored language while it is supported, otherwise that of the system. */
+export function resolveUiLanguage(stored: unknown, languages?: readonly string[]): UiLanguageChoice {
+  return isUiLocale(stored)
+    ? { uiLanguage: stored, uiLanguageFollowsSystem: false }
+    : { uiLanguage: systemUiLocale(languages), uiLanguageFollowsSystem: true };
+}
+
+/** The first of the person's languages that the interface speaks, otherwise English. */
+export function systemUiLocale(languages: readonly string[] = systemLanguages()): UiLocale {
+  return languages.map(uiLocaleOfTag).find(isUiLocale) ?? 'en';
+}
+
+function uiLocaleOfTag(tag: string): string | undefined {
+  const [primary, ...rest] = tag.trim().replaceAll('_', '-').toLowerCase().split('-');
+  if (primary === 'pt') return 'pt-BR';
+  if (primary !== 'zh') return primary;
+  // Readers of traditional characters are not given simplified ones.
+  return rest.some((subtag) => ['hant', 'tw', 'hk', 'mo'].includes(subtag)) ? undefined : 'zh-Hans';
+}
+
+function systemLanguages(): readonly string[] {
+  if (typeof navigator === 'undefined') return [];
+  return navigator.languages ?? [navigator.language].filter(Boolean);
+}
+
+function localeMeta(locale: string): UiLocaleMeta | undefined {
+  return UI_LOCALE_META.find(({ code }) => code === locale);
+}

@@ -1,0 +1,189 @@
+/**
+ * What keys do: the bindings of a command, as a key event meets them, as a person reads them, and as the editor's
+ * keymaps write them. The person's own bindings are handed in as `hotkeys`, by preference key; there an empty text means
+ * that the person took the binding away.
+ */
+import {
+  DEFAULT_HOTKEYS,
+  GLOBAL_CONFIGURABLE_SHORTCUTS,
+  SHORTCUT_COMMANDS,
+  type ShortcutCommand,
+  type ShortcutId,
+} from '@host-shared/shortcut-contract';
+import { type ShortcutPlatform, shortcutPlatform } from './platform';
+
+export type Hotkeys = Readonly<Record<string, string>>;
+export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'>;
+
+const COMMANDS = new Map<string, ShortcutCommand>(SHORTCUT_COMMANDS.map((command) => [command.id, command]));
+
+export function shortcutCommand(id: ShortcutId): ShortcutCommand {
+  const command = COMMANDS.get(id);
+  if (!command) throw new Error(`Unknown shortcut command: ${id}`);
+  return command;
+}
+
+// The bindings of a command
+
+/** The bindings that trigger the command now. */
+export function effectiveBindings(
+  id: ShortcutId,
+  platform: ShortcutPlatform = shortcutPlatform(),
+  hotkeys: Hotkeys = {},
+  settings: { readonly assistantAcceptKey?: string } = {},
+): string[] {
+  if (id === 'autocomplete.accept') return [settings.assistantAcceptKey ?? defaultBindingOf(id)];
+  const own = ownBinding(shortcutCommand(id), hotkeys);
+  const bindings = own === undefined ? defaultBindingsOf(id, platform) : [own];
+  return bindings.filter((binding) => binding !== '');
+}
+
+export function defaultBindingsOf(id: ShortcutId, platform: ShortcutPlatform = shortcutPlatform()): string[] {
+  if (id === 'autocomplete.invoke') return autocompleteInvokeBindings(platform);
+  const { defaultBinding, alternateBindings = [] } = shortcutCommand(id);
+  return [defaultBinding, ...alternateBindings];
+}
+
+export function defaultBindingOf(id: ShortcutId): string {
+  return shortcutCommand(id).defaultBinding;
+}
+
+/** On a Mac Ctrl+Space often belongs to the system, which switches the keyboard's language with it. */
+export function autocompleteInvokeBindings(platform: ShortcutPlatform = shortcutPlatform()): string[] {
+  return platform === 'mac' ? ['Alt+Space', 'Ctrl+Space'] : ['Ctrl+Space'];
+}
+
+export function isShortcutCustomized(id: ShortcutId, hotkeys: Hotkeys): boolean {
+  const command = shortcutCommand(id);
+  return (ownBinding(command, hotkeys) ?? command.defaultBinding) !== command.defaultBinding;
+}
+
+/** The person's own binding, if there is one. Stored hotkeys come from outside, so one may be no text at all. */
+export function ownBinding(command: ShortcutCommand, hotkeys: Hotkeys): string | undefined {
+  const stored: unknown = command.kind === 'configurable' ? hotkeys[command.preferenceKey] : undefined;
+  return typeof stored === 'string' ? stored : undefined;
+}
+
+/** What the host registers with the operating system, by preference key. */
+export function effectiveGlobalHotkeys(hotkeys: Hotkeys): Record<string, string> {
+  return Object.fromEntries(
+    GLOBAL_CONFIGURABLE_SHORTCUTS.map((command) => [
+      command.preferenceKey,
+      ownBinding(command, hotkeys) ?? command.defaultBinding,
+    ]),
+  );
+}
+
+export function defaultGlobalHotkey(preferenceKey: string): string | undefined {
+  return Object.hasOwn(DEFAULT_HOTKEYS, preferenceKey) ? DEFAULT_HOTKEYS[preferenceKey] : undefined;
+}
+
+// Matching a key event
+
+export function matchesAnyShortcut(
+  event: KeyPress,
+  bindings: readonly string[],
+  platform: ShortcutPlatform = shortcutPlatform(),
+): boolean {
+  return bindings.some((binding) => matchesShortcut(event, binding, platform));
+}
+
+/** The modifiers must be exactly those of the binding: one more or one less is another shortcut. */
+export function matchesShortcut(
+  event: KeyPress,
+  binding: string,
+  platform: ShortcutPlatform = shortcutPlatform(),
+): boolean {
+  const modifiers = partsOf(resolveModKey(binding, platform));
+  const key = modifiers.pop();
+  const holds = (...names: string[]): boolean => names.some((name) => modifiers.includes(name));
+  return (
+    key !== undefined &&
+    event.ctrlKey === holds('Ctrl', 'Control') &&
+    event.altKey === holds('Alt', 'Option') &&
+    event.shiftKey === holds('Shift') &&
+    event.metaKey === holds('Meta', 'Command', 'Cmd', 'Super') &&
+    matchesKey(event, key, platform)
+  );
+}
+
+function matchesKey(event: KeyPress, key: string, platform: ShortcutPlatform): boolean {
+  if (key === 'Space') return event.code === 'Space' || event.key === ' ' || event.key === '\u00a0';
+  const wanted = key.toLowerCase();
+  if (event.key.toLowerCase() === wanted) return true;
+  // Option types another character on a Mac ("∆" for J), so there the physical key decides.
+  const physical = /^(?:Key([A-Z])|Digit(\d))$/.exec(event.code);
+  return platform === 'mac' && event.altKey && (physical?.[1] ?? physical?.[2])?.toLowerCase() === wanted;
+}
+
+export function resolveModKey(binding: string, platform: ShortcutPlatform = shortcutPlatform()): string {
+  const mod = platform === 'mac' ? 'Meta' : 'Ctrl';
+  return partsOf(binding)
+    .map((part) => (part === 'Mod' ? mod : part))
+    .join('+');
+}
+
+function partsOf(binding: string): string[] {
+  return binding
+    .split('+')
+    .map((part) => part.trim())
+    .filter((part) => part !== '');
+}
+
+// Showing a binding
+
+const KEY_NAMES = [
+  ['ArrowLeft', '←'],
+  ['ArrowRight', '→'],
+  ['ArrowUp', '↑'],
+  ['ArrowDown', '↓'],
+  ['Escape', 'Esc'],
+] as const;
+
+const SHOWN_PARTS: Readonly<Record<ShortcutPlatform, ReadonlyMap<string, string>>> = {
+  mac: new Map([
+    ...KEY_NAMES,
+    ...['Meta', 'Command', 'Cmd'].map((name) => [name, '⌘'] as const),
+    ...['Ctrl', 'Control'].map((name) => [name, '⌃'] as const),
+    ...['Alt', 'Option'].map((name) => [name, '⌥'] as const),
+    ['Shift', '⇧'],
+  ]),
+  windows: new Map([...KEY_NAMES, ['Meta', 'Win'], ['Super', 'Win']]),
+  linux: new Map([...KEY_NAMES, ['Meta', 'Super']]),
+};
+
+const META_KEY = { mac: 'Command', windows: 'Win', linux: 'Super' } as const;
+
+export function formatShortcut(binding: string, platform: ShortcutPlatform = shortcutPlatform()): string {
+  const parts = partsOf(resolveModKey(binding, platform));
+  if (parts.length === 0) return '—';
+  return (
+    formatSidedModifier(binding, platform) ??
+    parts.map((part) => SHOWN_PARTS[platform].get(part) ?? part).join(platform === 'mac' ? '' : '+')
+  );
+}
+
+/** A modifier by itself can be a binding too, and is then told apart by its side: "ControlLeft". */
+function formatSidedModifier(binding: string, platform: ShortcutPlatform): string | undefined {
+  const [, modifier, side] = /^(Control|Alt|Shift|Meta)(Left|Right)$/.exec(binding) ?? [];
+  if (!modifier) return undefined;
+  if (modifier === 'Meta') return `${side} ${META_KEY[platform]}`;
+  return `${side} ${modifier === 'Alt' && platform === 'mac' ? 'Option' : modifier}`;
+}
+
+// The editor's keymaps
+
+/** The default binding as the editor's keymaps write it: "Mod-Shift-b". */
+export function editorKeymapKey(id: ShortcutId): string {
+  return keymapKey(defaultBindingOf(id));
+}
+
+export function editorKeymapKeys(id: ShortcutId): string[] {
+  return defaultBindingsOf(id, 'linux').map(keymapKey);
+}
+
+function keymapKey(binding: string): string {
+  return partsOf(binding)
+    .map((part, index, parts) => (index === parts.length - 1 && /^[A-Z]$/.test(part) ? part.toLowerCase() : part))
+    .join('-');
+}

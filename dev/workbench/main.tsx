@@ -1,0 +1,23 @@
+/** Starts the workbench as a window of the app starts: host, settings and language first, then the sign-in. */
+import { createRoot } from 'react-dom/client';
+import { host } from './host';
+import './workbench.css';
+
+if (host) Object.assign(window, { quenvarlis: host.bridge });
+
+const [{ useSettingsStore }, { prepareUiLocale }, { startUiLocaleSync }, { chosenPerson, signInAs }, { Workbench }] =
+  await Promise.all([
+    import('@/stores/settings'),
+    import('@/lib/i18n/initial-language'),
+    import('@/lib/i18n/locale-sync'),
+    import('./person'),
+    import('./Workbench'),
+  ]);
+
+void useSettingsStore.getState().load();
+await prepareUiLocale();
+startUiLocaleSync();
+void signInAs(chosenPerson());
+
+const root = document.getElementById('workbench');
+if (root) createRoot(root).render(<Workbench />);

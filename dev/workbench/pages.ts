@@ -1,0 +1,9 @@
+/** The pages of the workbench. A new one is a module in `pages` that exports its component, and a line here. */
+import { type ComponentType, lazy } from 'react';
+
+export const PAGES: Readonly<Record<string, ComponentType>> = {
+  Settings: lazy(() => import('./pages/settings')),
+  Texts: lazy(() => import('./pages/texts')),
+  Failures: lazy(() => import('./pages/failures')),
+  Host: lazy(() => import('./pages/host')),
+};

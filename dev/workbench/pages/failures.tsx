@@ -1,0 +1,58 @@
+/** Lets things fail, and shows what the person is told and what goes to the log. */
+import { ApiError, ApiNetworkError, abortError } from '@quenvarlis/api-client';
+import { reportError } from '@/lib/failures/report-error';
+import { useNotificationsStore } from '@/stores/notifications';
+
+const FAILURES: Readonly<Record<string, () => unknown>> = {
+  'No network': () => new ApiNetworkError('GET', '/v1/notes', new TypeError('Failed to fetch')),
+  'Server busy': () => new ApiError(503, 'Service Unavailable'),
+  'Signed out': () => new ApiError(401, 'Unauthorized'),
+  'Too large': () => new ApiError(413, 'Payload Too Large'),
+  Cancelled: () => abortError(),
+  'A secret in the message': () => new Error('Upload refused: Authorization: Bearer abc.def.ghi'),
+  'Something unknown': () => ({ odd: true }),
+};
+
+export default function FailuresPage() {
+  const { items, dismiss, markAllRead, clear } = useNotificationsStore();
+  return (
+    <>
+      <h2>Failures</h2>
+      <p>The same failure twice makes one notification. With a desktop host, its log lines stand under “Host”.</p>
+      <div className="buttons">
+        {Object.entries(FAILURES).map(([name, fail]) => (
+          <button key={name} type="button" onClick={() => reportError('workbench.failure', fail())}>
+            {name}
+          </button>
+        ))}
+      </div>
+      <h3>Notifications and activity</h3>
+      <div className="buttons">
+        <button type="button" onClick={markAllRead}>
+          Mark all read
+        </button>
+        <button type="button" onClick={clear}>
+          Clear
+        </button>
+      </div>
+      <table>
+        <tbody>
+          {items.map(({ id, timestamp, tone, message, detail, read, channel }) => (
+            <tr key={id}>
+              <td>{new Date(timestamp).toLocaleTimeString()}</td>
+              <td>{tone}</td>
+              <td>{read ? message : <strong>{message}</strong>}</td>
+              <td>{detail}</td>
+              <td>{channel}</td>
+              <td>
+                <button type="button" onClick={() => dismiss(id)}>
+                  Dismiss
+                </button>
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </>
+  );
+}

@@ -1,0 +1,33 @@
+/** What the app asked of the desktop host since the page was loaded, the latest first. */
+import { useEffect, useState } from 'react';
+import { host } from '../host';
+
+export default function HostPage() {
+  const [, setCount] = useState(0);
+  useEffect(() => {
+    const timer = setInterval(() => setCount(host?.calls.length ?? 0), 500);
+    return () => clearInterval(timer);
+  }, []);
+  return (
+    <>
+      <h2>Host</h2>
+      <p>
+        {host ? 'What the app asked of it since this page was loaded.' : 'There is none. Switch it on at the left.'}
+      </p>
+      <table>
+        <tbody>
+          {host?.calls
+            .map(({ member, input }, index) => (
+              <tr key={index}>
+                <td>{member}</td>
+                <td>
+                  <code>{JSON.stringify(input)}</code>
+                </td>
+              </tr>
+            ))
+            .toReversed()}
+        </tbody>
+      </table>
+    </>
+  );
+}

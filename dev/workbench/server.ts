@@ -1,0 +1,15 @@
+/** How the workbench is served: `createServer(workbenchConfig)`. */
+import { fileURLToPath } from 'node:url';
+import react from '@vitejs/plugin-react';
+import type { InlineConfig } from 'vite';
+
+const pathOf = (relative: string): string => fileURLToPath(new URL(relative, import.meta.url));
+
+export const workbenchConfig: InlineConfig = {
+  configFile: false,
+  root: pathOf('.'),
+  // Of its own, because other servers of this repository run beside it.
+  cacheDir: pathOf('../../node_modules/.vite/workbench'),
+  resolve: { tsconfigPaths: true },
+  plugins: [react()],
+};
