@@ -1,0 +1,90 @@
+/**
+ * Stands for the phone app inside the note's page, before the page's own script runs: it takes the page's messages,
+ * has the server answer those that want an answer, and lets the phone's screen look on and send commands.
+ */
+interface PageMessage {
+  readonly kind: string;
+  readonly requestId?: number;
+  readonly payload: { readonly type?: string; readonly id?: string; readonly cancel?: boolean };
+}
+
+interface Receipt {
+  readonly requestId?: number;
+  readonly ok: boolean;
+  readonly error?: string;
+}
+
+/** The page's own object, there once its script has run. */
+declare const __quenvarEditor: { command(command: unknown): unknown };
+
+const SCREEN = `http://localhost${location.port && `:${location.port}`}`;
+
+/** Browsers send at most 64 KiB on behalf of a page that is gone already. */
+const LAST_WORDS = 20_000;
+
+let lastCompaction = Promise.resolve();
+
+const notice = document.createElement('p');
+notice.textContent =
+  'This note has been changed in another window since it was opened here. What you type here is no longer saved: ' +
+  'copy what you need and reload.';
+notice.style.cssText =
+  'position: fixed; inset: 0 0 auto; z-index: 9999; margin: 0; padding: 12px 16px; background: #8c1d18; color: #fff;' +
+  'font: 15px/1.4 system-ui, sans-serif';
+
+const app = {
+  /** Set by the page. */
+  onmessage: (_message: { data: string }): void => undefined,
+
+  postMessage(text: string): void {
+    const message: PageMessage = JSON.parse(text);
+    show('page', message);
+    // One after the other, for of two compactions with the same number the later one holds.
+    if (message.kind === 'compact') lastCompaction = lastCompaction.then(() => compact(text, message.requestId));
+    else setTimeout(answerEvent, 0, message.payload);
+  },
+};
+Object.assign(window, { QuenvarEditor: app });
+
+window.addEventListener('message', ({ origin, data }) => {
+  if (origin === SCREEN) command(data);
+});
+
+async function compact(text: string, requestId?: number): Promise<void> {
+  const receipt = await sendCompaction(text).catch((error: unknown): Receipt => ({
+    requestId,
+    ok: false,
+    error: String(error),
+  }));
+  if (!receipt) return;
+  show('app', receipt);
+  if (receipt.error === 'note_changed_elsewhere') document.body.append(notice);
+  // On its own, so that a page that fails over it still gets the next one.
+  setTimeout(() => app.onmessage({ data: JSON.stringify(receipt) }), 0);
+}
+
+/** Nothing, where the receipt is to be lost. */
+async function sendCompaction(text: string): Promise<Receipt | undefined> {
+  const answer = await fetch('/phone/compact', { method: 'POST', body: text, keepalive: text.length < LAST_WORDS });
+  if (!answer.ok) throw new Error(await answer.text());
+  return answer.status === 204 ? undefined : answer.json();
+}
+
+/** This phone has no assistant. */
+function answerEvent({ type, id, cancel }: PageMessage['payload']): void {
+  if (type === 'ready') command({ id: 'editable', value: true });
+  if (type === 'assistantCall' && !cancel) {
+    command({ id: 'assistantResult', callId: id, ok: false, error: 'assistant_unavailable' });
+  }
+}
+
+function command(given: unknown): void {
+  show('app', given);
+  void __quenvarEditor.command(given);
+}
+
+function show(from: 'page' | 'app', message: unknown): void {
+  if (window.parent !== window) window.parent.postMessage({ from, message }, SCREEN);
+}
+
+export {};

@@ -1,0 +1,124 @@
+/** The phone's own screen: one note in the editor page, what page and app tell each other, and ways to step in. */
+interface Note {
+  readonly name: string;
+  readonly url: string;
+}
+
+/** An event or a compaction of the page, a receipt or a command of the app. */
+interface Message {
+  readonly kind?: string;
+  readonly payload?: { readonly type?: string; readonly message?: string };
+  readonly requestId?: number;
+  readonly ok?: boolean;
+  readonly error?: string;
+  readonly id?: string;
+}
+
+const MOST_MESSAGES = 500;
+
+const page = find('#page', HTMLIFrameElement);
+const alone = find('#alone', HTMLAnchorElement);
+const messages = find('#messages', HTMLElement);
+
+startMessages();
+startCommands();
+await startFaults();
+await startNotes();
+
+/** The chosen note stands in this page's address, so a reload opens it again. */
+async function startNotes(): Promise<void> {
+  const notes: Note[] = await (await fetch('/phone/notes')).json();
+  const links = notes.map(({ name }) => {
+    const link = document.createElement('a');
+    link.href = `#${encodeURIComponent(name)}`;
+    link.textContent = name.replace(/\.md$/, '');
+    return link;
+  });
+  find('#notes', HTMLElement).append(...links);
+
+  const open = (): void => {
+    const chosen = links.find(({ hash }) => hash === location.hash) ?? links[0];
+    const note = chosen && notes[links.indexOf(chosen)];
+    if (!note) return;
+    for (const link of links) link.setAttribute('aria-current', String(link === chosen));
+    find('#title', HTMLElement).textContent = note.name.replace(/^.*\/|\.md$/g, '');
+    messages.replaceChildren();
+    alone.href = note.url;
+    // Unlike a new `src`, this leaves no step of its own for the Back button.
+    page.contentWindow?.location.replace(note.url);
+  };
+  window.addEventListener('hashchange', open);
+  open();
+}
+
+function startMessages(): void {
+  window.addEventListener('message', ({ origin, data }) => {
+    if (origin !== alone.origin) return;
+    addMessage(data.from, data.message);
+    if (data.message.payload?.type === 'ready') page.focus();
+  });
+  find('#clear', HTMLButtonElement).addEventListener('click', () => messages.replaceChildren());
+}
+
+function addMessage(from: 'page' | 'app', message: Message): void {
+  const entry = document.createElement('details');
+  const summary = document.createElement('summary');
+  const content = document.createElement('pre');
+  summary.textContent = `${new Date().toLocaleTimeString()} ${from === 'page' ? '←' : '→'} ${nameOf(message)}`;
+  summary.classList.toggle('failed', message.ok === false || message.payload?.type === 'error');
+  content.textContent = JSON.stringify(message, undefined, 2);
+  entry.append(summary, content);
+  messages.prepend(entry);
+  messages.children[MOST_MESSAGES]?.remove();
+}
+
+function nameOf({ kind, payload, requestId, ok, error, id }: Message): string {
+  if (payload?.type) return payload.type + (payload.type === 'error' ? `: ${payload.message}` : '');
+  if (kind) return `${kind} ${requestId}`;
+  return id ?? `receipt ${requestId}${ok ? '' : `: ${error}`}`;
+}
+
+function startCommands(): void {
+  const text = find('#command-text', HTMLInputElement);
+  find('#command', HTMLFormElement).addEventListener('submit', (event) => {
+    event.preventDefault();
+    try {
+      const command: unknown = text.value.startsWith('{') ? JSON.parse(text.value) : { id: text.value };
+      page.contentWindow?.postMessage(command, alone.origin);
+    } catch (error) {
+      text.setCustomValidity(String(error));
+      text.reportValidity();
+    }
+  });
+  text.addEventListener('input', () => text.setCustomValidity(''));
+}
+
+async function startFaults(): Promise<void> {
+  const form = find('#faults', HTMLFormElement);
+  const inputs = [...form.querySelectorAll('input')];
+  const show = async (answer: Response): Promise<void> => {
+    const faults = new Map<string, unknown>(Object.entries(await answer.json()));
+    for (const input of inputs) {
+      if (input.type === 'checkbox') input.checked = faults.get(input.name) === true;
+      else input.value = String(faults.get(input.name));
+    }
+    find('#faults-on', HTMLElement).hidden = ![...faults.values()].some(Boolean);
+  };
+  const valueOf = ({ type, checked, value, valueAsNumber }: HTMLInputElement): unknown =>
+    type === 'checkbox' ? checked : type === 'number' ? valueAsNumber || 0 : value;
+
+  form.addEventListener('submit', (event) => event.preventDefault());
+  form.addEventListener('change', async () => {
+    const faults = Object.fromEntries(inputs.map((input) => [input.name, valueOf(input)]));
+    await show(await fetch('/phone/faults', { method: 'POST', body: JSON.stringify(faults) }));
+  });
+  await show(await fetch('/phone/faults'));
+}
+
+function find<E extends Element>(selector: string, kind: new () => E): E {
+  const element = document.querySelector(selector);
+  if (element instanceof kind) return element;
+  throw new Error(`${selector} is missing.`);
+}
+
+export {};

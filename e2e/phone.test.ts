@@ -1,0 +1,32 @@
+import { phoneWithNote } from '@dev/testing/phone';
+import { expect, test, vi } from 'vitest';
+
+test('what is typed stands in the file after a pause, and the rest of the file stays', async () => {
+  const note = '---\ntags: [a]\n---\n\n# Plan\n\n+ one\n+ two\n';
+  const hand = await phoneWithNote(note);
+  const page = await hand.open();
+  await page.getByText('two').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' and a half');
+  await vi.waitFor(() => expect(hand.file()).toBe(note.replace('two', 'two and a half')), 3_000);
+  await hand.close();
+});
+
+test('a browser that is killed loses nothing that was typed', async () => {
+  const hand = await phoneWithNote('Start\n');
+  const page = await hand.open();
+  hand.phone.setFaults({ receiptsMissing: true });
+  const appends: string[] = [];
+  page.on('response', (response) => {
+    if (response.url().includes('/journal/append') && response.ok()) appends.push(response.url());
+  });
+  await page.getByText('Start').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('abc');
+  await vi.waitFor(() => expect(appends).toHaveLength(3));
+  await hand.kill();
+
+  const reopened = await hand.open();
+  expect(await reopened.locator('.ProseMirror').innerText()).toBe('Startabc');
+  await hand.close();
+});
