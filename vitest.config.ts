@@ -24,7 +24,11 @@ const bundled = [
   ...[...kit, 'preset/commonmark', 'preset/gfm', ...prose.map((name) => `prose/${name}`)].map(
     (name) => `@milkdown/kit/${name}`,
   ),
-  ...['react', 'react/jsx-dev-runtime', 'react-dom/client', 'zustand', 'zustand/middleware'],
+  'react',
+  'react/jsx-dev-runtime',
+  'react-dom/client',
+  'zustand',
+  'zustand/middleware',
 ];
 
 /** `name.test.ts` runs in Node, `name.browser.test.ts` in Chromium, `e2e/` against the built pages. */

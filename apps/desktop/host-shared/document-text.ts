@@ -99,12 +99,12 @@ export function docTextPrefsEqual(a: DocTextPrefs, b: DocTextPrefs): boolean {
   return a.font === b.font && a.size === b.size && a.spacing === b.spacing;
 }
 
-export function isDefaultDocTextPrefs(prefs: DocTextPrefs): boolean {
+function isDefaultDocTextPrefs(prefs: DocTextPrefs): boolean {
   return docTextPrefsEqual(prefs, DEFAULT_DOC_TEXT_PREFS);
 }
 
 /** Default preferences are not written. */
-export function prependDocTextPrefs(prefs: DocTextPrefs, body: string): string {
+function prependDocTextPrefs(prefs: DocTextPrefs, body: string): string {
   if (isDefaultDocTextPrefs(prefs)) return body;
   const line = `<!--qv-text font=${prefs.font} size=${prefs.size} spacing=${prefs.spacing}-->`;
   return body ? `${line}\n\n${body}` : line;
@@ -113,7 +113,7 @@ export function prependDocTextPrefs(prefs: DocTextPrefs, body: string): string {
 const PREFS_LINE = /^\uFEFF?\s*<!--\s*qv-text\b([^>]*?)-->[ \t]*\r?\n*/;
 
 /** Takes a preferences line off the start of a text; without one the text stays as it is. */
-export function parseDocTextPrefs(body: string): { prefs: DocTextPrefs; body: string } {
+function parseDocTextPrefs(body: string): { prefs: DocTextPrefs; body: string } {
   const [line, attributes = ''] = PREFS_LINE.exec(body) ?? [];
   if (line === undefined) return { prefs: DEFAULT_DOC_TEXT_PREFS, body };
   return {

@@ -225,7 +225,7 @@ function checkedUrl(link: string): URL | null {
 
 type SourceProvider = 'youtube' | 'vimeo' | 'google_drive' | 'soundcloud' | 'dropbox' | 'generic_web';
 
-export function sourceProviderOf(url: URL): SourceProvider {
+function sourceProviderOf(url: URL): SourceProvider {
   const host = hostOf(url);
   const belongsTo = (domain: string): boolean => host === domain || host.endsWith(`.${domain}`);
   if (host === SHORT_VIDEO_HOST || belongsTo('youtube.com')) return 'youtube';
@@ -242,7 +242,7 @@ function hostOf(url: URL): string {
 }
 
 /** The one address of a video, without what a shared link carries along. */
-export function canonicalVideoUrl(url: URL, provider: string): string | null {
+function canonicalVideoUrl(url: URL, provider: string): string | null {
   const segments = url.pathname.split('/').filter((segment) => segment !== '');
   if (provider === 'youtube') {
     const id = hostOf(url) === SHORT_VIDEO_HOST ? segments[0] : url.searchParams.get('v');
@@ -256,7 +256,7 @@ const SECRET_PARAMETER = /auth|credential|expire|key|password|secret|sig|token/i
 const PRIVATE_HOST = /^(?:localhost|\[?::1|127\.|10\.|169\.254\.|192\.168\.|172\.(?:1[6-9]|2\d|3[01])\.)/i;
 
 /** Why a link may give access to private data. */
-export function sensitivityReasons(url: URL): string[] {
+function sensitivityReasons(url: URL): string[] {
   const hasSecret = [...url.searchParams].some(([name, value]) => value !== '' && SECRET_PARAMETER.test(name));
   return [...(hasSecret ? ['sensitive_query'] : []), ...(PRIVATE_HOST.test(url.hostname) ? ['private_host'] : [])];
 }

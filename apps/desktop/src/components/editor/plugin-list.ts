@@ -17,8 +17,28 @@ import type { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { markRunPass } from './markdown/mark-runs';
 import { sourceMarkdownPlugin } from './markdown/source-markdown-plugin';
-import { alignedHeadingSchema, alignedParagraphSchema, blockAlignTransform } from './schema/blockLayout';
+import { spoilerRevealPlugin } from './plugins/spoilerReveal';
+import { alignedParagraphSchema, blockAlignTransform } from './schema/blockLayout';
+import { collapsibleHeadingSchema, headingCollapsedTransform } from './schema/collapsibleHeading';
+import {
+  escapeTextWithAngle,
+  fontFamilySchema,
+  fontSizeSchema,
+  hideBareInlineTags,
+  highlightSchema,
+  inlineHtmlWriter,
+  revealSchema,
+  spoilerSchema,
+  subscriptSchema,
+  superscriptSchema,
+  textColorSchema,
+  underlineKeymap,
+  underlineSchema,
+} from './schema/inlineHtml';
+import { inlineHtmlTransform } from './schema/inlineHtmlReader';
 import { noteDocumentSchema } from './schema/noteDocument';
+import { storedHtmlBlocksTransform } from './schema/storedHtmlBlocks';
+import { transcriptionBlockSchema, transcriptionBodySchema, transcriptTurnSchema } from './schema/transcription';
 
 /** What a plugin needs of the one editor that it serves. */
 export interface PluginListOptions {
@@ -33,15 +53,43 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     without(commonmark, hardbreakClearMarkPlugin, syncHeadingIdPlugin, syncListOrderPlugin),
     noteDocumentSchema,
     without(gfm, keepTableAlignPlugin),
+
+    // The Markdown of a note, read and written
+    inlineHtmlTransform,
+    inlineHtmlWriter,
+    escapeTextWithAngle,
+    hideBareInlineTags,
     markRunPass,
     sourceMarkdownPlugin,
+    storedHtmlBlocksTransform,
     blockAlignTransform,
+    headingCollapsedTransform,
+
+    // Formats
+    underlineSchema,
+    underlineKeymap,
+    subscriptSchema,
+    superscriptSchema,
+    spoilerSchema,
+    spoilerRevealPlugin,
+    textColorSchema,
+    highlightSchema,
+    fontFamilySchema,
+    fontSizeSchema,
+
+    // Blocks
     alignedParagraphSchema,
-    alignedHeadingSchema,
+    collapsibleHeadingSchema,
+
     history,
     ownPlugin(changeEmitter),
     clipboard,
     cursor,
+    revealSchema,
+    transcriptionBlockSchema,
+    transcriptionBodySchema,
+    transcriptTurnSchema,
+
     ownPlugin(journalFilter),
   ].flat();
 }

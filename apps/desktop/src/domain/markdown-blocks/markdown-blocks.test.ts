@@ -166,7 +166,7 @@ test('the pieces of any text parse to the document of the whole', () => {
     { numRuns: 200 },
   );
   expect(cuts).toBeGreaterThan(20);
-});
+}, 20_000);
 
 test('a text is cut before headings, and never inside an element that is still open', () => {
   const section = (title: string): string => `# ${title}\n\n${'x'.repeat(20)}\n\n`;

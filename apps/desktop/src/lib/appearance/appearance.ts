@@ -55,7 +55,7 @@ export function followSystemTheme(theme: Theme): void {
   if (theme === 'system') darkScheme?.addEventListener('change', applySystemTheme);
 }
 
-export function resolveThemeMode(theme: Theme): 'light' | 'dark' {
+function resolveThemeMode(theme: Theme): 'light' | 'dark' {
   if (theme !== 'system') return theme;
   return darkScheme?.matches ? 'dark' : 'light';
 }

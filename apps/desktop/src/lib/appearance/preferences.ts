@@ -43,8 +43,8 @@ export function normalizeWidgetVariant(value: unknown): WidgetVariant {
   return oneOf(WIDGET_VARIANT_IDS, value, 'default');
 }
 
-export const WIDGET_SIZE_MIN = 0.65;
-export const WIDGET_SIZE_MAX = 1.5;
+const WIDGET_SIZE_MIN = 0.65;
+const WIDGET_SIZE_MAX = 1.5;
 
 export function normalizeWidgetSize(value: unknown): number {
   if (typeof value !== 'number' || !Number.isFinite(value)) return 1;

@@ -5,7 +5,7 @@
 
 /** The targets that the app offers by itself, from the language of its interface. */
 const TRANSLATE_TARGET_LANGUAGES = ['es', 'en', 'fr', 'de', 'pt', 'it', 'ja', 'zh', 'ru', 'ko', 'nl', 'pl'];
-export const SCREEN_TRANSLATOR_TARGETS = ['es', 'en', 'fr', 'de', 'pt', 'it', 'ja', 'zh'];
+const SCREEN_TRANSLATOR_TARGETS = ['es', 'en', 'fr', 'de', 'pt', 'it', 'ja', 'zh'];
 
 export const TRANSLATION_LANGUAGES = [
   { code: 'ar', label: 'العربية' },

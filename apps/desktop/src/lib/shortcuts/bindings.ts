@@ -44,12 +44,12 @@ export function defaultBindingsOf(id: ShortcutId, platform: ShortcutPlatform = s
   return [defaultBinding, ...alternateBindings];
 }
 
-export function defaultBindingOf(id: ShortcutId): string {
+function defaultBindingOf(id: ShortcutId): string {
   return shortcutCommand(id).defaultBinding;
 }
 
 /** On a Mac Ctrl+Space often belongs to the system, which switches the keyboard's language with it. */
-export function autocompleteInvokeBindings(platform: ShortcutPlatform = shortcutPlatform()): string[] {
+function autocompleteInvokeBindings(platform: ShortcutPlatform = shortcutPlatform()): string[] {
   return platform === 'mac' ? ['Alt+Space', 'Ctrl+Space'] : ['Ctrl+Space'];
 }
 

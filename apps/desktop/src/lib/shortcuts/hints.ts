@@ -4,7 +4,7 @@ import { type Hotkeys, defaultBindingsOf, formatShortcut, ownBinding, shortcutCo
 import { type ShortcutPlatform, shortcutPlatform } from './platform';
 
 /** The command behind "{shortcut}" and, in some texts, the one behind "{exitShortcut}". */
-export const SHORTCUT_HINT_KEYS: ReadonlyMap<string, readonly [ShortcutId, ShortcutId?]> = new Map([
+const SHORTCUT_HINT_KEYS: ReadonlyMap<string, readonly [ShortcutId, ShortcutId?]> = new Map([
   ['editor.tb.find', ['editor.find']],
   ['editor.tb.bold', ['editor.bold']],
   ['editor.tb.italic', ['editor.italic']],

@@ -10,7 +10,7 @@ import { isTypingArea } from './empty-lines';
 import { needsTrailingParagraph } from './note-end';
 import { addKept, countedChildren, groupPieces, type Part, type Piece } from './pieces';
 import { takenMarkers, writeRun } from './run-text';
-import { createSeamProver, type ProveSeam } from './seams';
+import { createSeamProver, type SeamProver } from './seams';
 import {
   blockText,
   EMPTY_RECORD,
@@ -91,7 +91,7 @@ function compose(
   document: Node,
   pieces: readonly Piece[],
   serialize: Serializer,
-  proveSeam: ProveSeam,
+  { proveSeam, readsAlone }: SeamProver,
 ): string | SourceBlock | null {
   const kept = pieces.find((piece) => piece.kind === 'kept');
   const reference = kept?.record ?? lastSourceRecord(document.type.schema) ?? EMPTY_RECORD;
@@ -99,13 +99,20 @@ function compose(
   const hidden = placeHiddenText(parts, reference);
   const { eol } = reference;
 
-  const first = parts[0];
-  let text = first?.kind === 'kept' && first.first === 0 ? gapBefore(first.record, 0) : '';
+  const [first, last] = [parts[0], parts.at(-1)];
+  if (first?.kind === 'kept' && first.first > 0 && !readsAlone(first.record, first.first)) {
+    return first.record.blocks[first.first] ?? null;
+  }
+  if (last?.kind === 'kept' && last.last < last.record.blocks.length - 1 && !readsAlone(last.record, last.last)) {
+    return last.record.blocks[last.last] ?? null;
+  }
+  let text = leadingText(first, reference);
   text += hidden[0]?.map((gap) => gap.trim() + eol + eol).join('') ?? '';
   for (const [index, part] of parts.entries()) {
     const previous = parts[index - 1];
     if (previous) {
-      const separator = proveSeam(previous, part, hidden[index] ?? [], reference);
+      const goesOn = index < parts.length - 1 || (part.kind === 'kept' && part.last > part.first);
+      const separator = proveSeam({ before: previous, after: part, goesOn, hidden: hidden[index] ?? [], reference });
       if (separator === null) return blockToRewrite(previous, part);
       text += separator;
     }
@@ -113,6 +120,13 @@ function compose(
   }
   const atEnd = hidden[parts.length]?.map((gap) => eol + eol + gap.trim()).join('') ?? '';
   return text + atEnd + endingOf(document, parts, reference);
+}
+
+/** Empty lines above the first block stay, also when that block is a new one. */
+function leadingText(first: Part | undefined, reference: SourceRecord): string {
+  if (first?.kind === 'kept') return first.first === 0 ? gapBefore(first.record, 0) : '';
+  const above = reference.blocks.length > 0 ? gapBefore(reference, 0) : '';
+  return above.trim() === '' ? above.slice(0, above.lastIndexOf('\n') + 1) : '';
 }
 
 /** Runs that write nothing (live cards have no text) leave no trace: their neighbours close up again. */

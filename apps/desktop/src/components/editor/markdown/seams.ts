@@ -6,13 +6,18 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { Part } from './pieces';
 import { blockText, gapBefore, type SourceBlock, type SourceRecord } from './source-record';
 
-/** The text to write between two parts, or null. `hidden` is text without a block that has to stand there. */
-export type ProveSeam = (
-  before: Part,
-  after: Part,
-  hidden: readonly string[],
-  reference: SourceRecord,
-) => string | null;
+export interface Seam {
+  readonly before: Part;
+  readonly after: Part;
+  /** Whether more text follows: some lines read otherwise when they are the last ones. */
+  readonly goesOn: boolean;
+  /** Text without a block that has to stand here. */
+  readonly hidden: readonly string[];
+  readonly reference: SourceRecord;
+}
+
+/** The text to write between two parts, or null. */
+export type ProveSeam = (seam: Seam) => string | null;
 
 /** Reads a stretch of a note; null when it can't be read. */
 type ReadStretch = (text: string, record: SourceRecord) => readonly Node[] | null;
@@ -26,8 +31,14 @@ interface Probe {
 /** Stays the same object while the part's edge does; proofs are remembered by it. */
 type Edge = SourceBlock | (Part & { readonly kind: 'new' })['nodes'];
 
-export function createSeamProver(read: ReadStretch): ProveSeam {
-  const proven = new WeakMap<Edge, WeakMap<Edge, string | null>>();
+export interface SeamProver {
+  readonly proveSeam: ProveSeam;
+  /** Whether a kept block that now begins or ends the note reads there as it did in the middle. */
+  readonly readsAlone: (record: SourceRecord, block: number) => boolean;
+}
+
+export function createSeamProver(read: ReadStretch): SeamProver {
+  const proven = { inside: new WeakMap<Edge, Proofs>(), atEnd: new WeakMap<Edge, Proofs>() };
   const probes = new WeakMap<Edge, { head?: Probe; tail?: Probe }>();
 
   const probeOf = (part: Part, side: 'head' | 'tail', reference: SourceRecord): Probe => {
@@ -43,24 +54,44 @@ export function createSeamProver(read: ReadStretch): ProveSeam {
     }
   };
 
-  return (before, after, hidden, reference) => {
+  const proveSeam: ProveSeam = (seam) => {
+    const { before, after, goesOn, hidden, reference } = seam;
     const [left, right] = [edgeOf(before, 'tail'), edgeOf(after, 'head')];
-    const known = hidden.length === 0 ? proven.get(left)?.get(right) : undefined;
+    const proofs = proven[goesOn ? 'inside' : 'atEnd'];
+    const known = hidden.length === 0 ? proofs.get(left)?.get(right) : undefined;
     if (known !== undefined) return known;
 
     const [tail, head] = [probeOf(before, 'tail', reference), probeOf(after, 'head', reference)];
-    const expected = tail.nodes && head.nodes ? [...tail.nodes, ...head.nodes] : null;
-    const separator =
-      separatorCandidates(before, after, hidden, reference).find(
-        (candidate) => expected && sameNodes(read(tail.text + candidate + head.text, reference), expected),
-      ) ?? null;
+    const next = goesOn ? reference.eol + reference.eol + NEXT_LINE : '';
+    const readsAsAlone = (separator: string): boolean => {
+      const nodes = read(tail.text + separator + head.text + next, reference);
+      if (!nodes || !tail.nodes || !head.nodes) return false;
+      if (goesOn && nodes.at(-1)?.textContent !== NEXT_LINE) return false;
+      return sameNodes(goesOn ? nodes.slice(0, -1) : nodes, [...tail.nodes, ...head.nodes]);
+    };
+    const separator = separatorCandidates(seam).find(readsAsAlone) ?? null;
     if (hidden.length === 0) {
-      const byRight = proven.get(left) ?? new WeakMap<Edge, string | null>();
-      proven.set(left, byRight.set(right, separator));
+      const ofLeft = proofs.get(left) ?? new WeakMap<Edge, string | null>();
+      proofs.set(left, ofLeft.set(right, separator));
     }
     return separator;
   };
+
+  const alone = new WeakMap<SourceBlock, boolean>();
+  const readsAlone: SeamProver['readsAlone'] = (record, index) => {
+    const block = record.blocks[index];
+    if (!block) return false;
+    const reads = alone.get(block) ?? sameNodes(read(blockText(record, index), record) ?? [], block.nodes);
+    alone.set(block, reads);
+    return reads;
+  };
+
+  return { proveSeam, readsAlone };
 }
+
+type Proofs = WeakMap<Edge, string | null>;
+
+const NEXT_LINE = 'next';
 
 const EDGE_BLOCK = { head: 'first', tail: 'last' } as const;
 
@@ -76,12 +107,7 @@ function keptProbe(record: SourceRecord, block: number): Probe {
 }
 
 /** What stood there in the note comes first; a blank line between blocks is always worth a try. */
-function separatorCandidates(
-  before: Part,
-  after: Part,
-  hidden: readonly string[],
-  { eol }: SourceRecord,
-): readonly string[] {
+function separatorCandidates({ before, after, hidden, reference: { eol } }: Seam): readonly string[] {
   const blankLine = eol + eol;
   if (hidden.length > 0) {
     const joined = hidden.map((text) => text.trim()).join(blankLine);
@@ -94,8 +120,8 @@ function separatorCandidates(
   return [...new Set([...found, blankLine])].filter((gap) => gap.includes('\n') && gap.trim() === '');
 }
 
-function sameNodes(actual: readonly Node[] | null, expected: readonly Node[]): boolean {
-  return actual?.length === expected.length && expected.every((node, index) => actual[index]?.eq(node));
+function sameNodes(actual: readonly Node[], expected: readonly Node[]): boolean {
+  return actual.length === expected.length && expected.every((node, index) => actual[index]?.eq(node));
 }
 
 const PROBE_CHARS = 4_000;

@@ -61,25 +61,3 @@ export function htmlValueOf(node: SyntaxNode): string | null {
   const only = node.type === 'paragraph' && node.children?.length === 1 ? node.children[0] : undefined;
   return only?.type === 'html' ? textOf(only) : null;
 }
-
-/**
- * The index of the sibling that closes the tag opened at `index`, or -1. Only siblings that hold exactly one tag count,
- * for that is how the editor writes them. An opener that already holds a closing tag has none.
- */
-export function findClosingTag(siblings: readonly SyntaxNode[], index: number, tag: string): number {
-  const opener = siblings[index];
-  if (!opener || new RegExp(`<\\s*/\\s*${tag}\\s*>`, 'i').test(htmlValueOf(opener) ?? '')) return -1;
-
-  const opens = new RegExp(`^<\\s*${tag}(?:\\s[^<>]*)?>$`, 'i');
-  const closes = new RegExp(`^<\\s*/\\s*${tag}\\s*>$`, 'i');
-  let depth = 1;
-  for (let at = index + 1; at < siblings.length; at += 1) {
-    const sibling = siblings[at];
-    const value = (sibling && htmlValueOf(sibling))?.trim();
-    if (!value) continue;
-    if (opens.test(value)) depth += 1;
-    else if (closes.test(value)) depth -= 1;
-    if (depth === 0) return at;
-  }
-  return -1;
-}

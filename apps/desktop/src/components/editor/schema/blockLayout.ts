@@ -7,14 +7,8 @@ import { headingSchema, paragraphSchema } from '@milkdown/kit/preset/commonmark'
 import type { Node, NodeType, TagParseRule } from '@milkdown/kit/prose/model';
 import type { NodeSchema, ParserState, SerializerState } from '@milkdown/kit/transformer';
 import { serializeParagraphKeepingEmptyLines } from '../markdown/empty-lines';
-import {
-  coverSource,
-  findClosingTag,
-  htmlValueOf,
-  type SyntaxNode,
-  syntaxTransform,
-  textOf,
-} from '../markdown/syntax-tree';
+import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
+import { holdsBlocks, type HtmlTag, replaceTagPairs } from '../markdown/tag-pairs';
 
 export const BLOCK_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const;
 export const BLOCK_SPACINGS = ['compact', 'normal', 'relaxed'] as const;
@@ -162,41 +156,31 @@ export const blockAlignTransform = syntaxTransform('qvBlockAlign', (tree) => {
 });
 
 export function applyAlign(siblings: readonly SyntaxNode[]): SyntaxNode[] {
-  const result: SyntaxNode[] = [];
-  for (let index = 0; index < siblings.length; index += 1) {
-    const node = siblings[index];
-    if (!node) continue;
-    if (node.children) node.children = applyAlign(node.children);
-
-    const layout = layoutOfDiv(htmlValueOf(node));
-    const close = layout ? findClosingTag(siblings, index, 'div') : -1;
-    if (close < 0) {
-      result.push(node);
-      continue;
-    }
-    const inner = applyAlign(siblings.slice(index + 1, close));
-    for (const block of inner) {
-      if (block.type === 'paragraph' || block.type === 'heading') Object.assign(block, layout);
-    }
-    coverSource(inner, node, siblings[close] ?? node);
-    result.push(...inner);
-    index = close;
+  for (const node of siblings) {
+    if (holdsBlocks(node)) node.children = applyAlign(node.children);
   }
-  return result;
+  return replaceTagPairs(siblings, (tag) => {
+    const layout = layoutOfDiv(tag);
+    if (!layout) return null;
+    return (inner) => {
+      for (const block of inner) {
+        if (block.type === 'paragraph' || block.type === 'heading') Object.assign(block, layout);
+      }
+      return inner;
+    };
+  });
 }
 
-/** What an opening layout `div` names, or null when the HTML is something else. */
-export function layoutOfDiv(html: string | null): BlockLayout | null {
-  const tag = /^\s*<div\b[^>]*>/i.exec(html ?? '')?.[0];
-  if (!tag) return null;
-  const align = /(?:data-align=["']?|text-align:)\s*(left|center|right|justify)/i.exec(tag)?.[1]?.toLowerCase();
-  const level = /data-indent=["']?(\d+)/i.exec(tag)?.[1];
-  const margin = /margin-(?:inline-start|left):\s*([\d.]+)em/i.exec(tag)?.[1];
-  const spacing = /data-spacing=["']?(compact|normal|relaxed)/i.exec(tag)?.[1]?.toLowerCase();
+/** What an opening layout `div` names, or null when the tag is something else or has text in its line. */
+function layoutOfDiv({ name, attributes, rest }: HtmlTag): BlockLayout | null {
+  if (name !== 'div' || rest !== '') return null;
+  const style = attributes.get('style') ?? '';
+  const margin = /margin-(?:inline-start|left):\s*([\d.]+)em/i.exec(style)?.[1];
   const layout = blockLayoutOf({
-    align,
-    indent: level ?? (margin && Number(margin) / INDENT_STEP_EM),
-    spacing: spacing ?? spacingOfLineHeight(/line-height:\s*([\d.]+)/i.exec(tag)?.[1]),
+    align: (attributes.get('data-align') ?? /text-align:\s*([a-z]+)/i.exec(style)?.[1])?.toLowerCase(),
+    indent: attributes.get('data-indent') ?? (margin && Number(margin) / INDENT_STEP_EM),
+    spacing:
+      attributes.get('data-spacing')?.toLowerCase() ?? spacingOfLineHeight(/line-height:\s*([\d.]+)/i.exec(style)?.[1]),
   });
   return Object.keys(layout).length > 0 ? layout : null;
 }

@@ -18,7 +18,7 @@ export interface ModelSelection {
   readonly serviceTierId?: string | null;
 }
 
-export function ownModelSelection(effort = 'basic'): ModelSelection {
+function ownModelSelection(effort = 'basic'): ModelSelection {
   return { origin: OWN_MODEL_ID, modelId: OWN_MODEL_ID, effortId: effort === 'high' ? 'high' : 'basic' };
 }
 

@@ -16,7 +16,7 @@ export interface AutomaticInputFallback {
 
 const AUTOMATIC_INPUT_FALLBACK_KEY = 'qv.audio.automaticInput';
 
-export function loadAutomaticInputFallback(): AutomaticInputFallback | null {
+function loadAutomaticInputFallback(): AutomaticInputFallback | null {
   const stored = fieldsOf(readRecord());
   const use = nonEmptyTextOr(stored['use'], '');
   const insteadOf = nonEmptyTextOr(stored['insteadOf'], '');

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { openNote } from '@dev/testing/editor';
+
+/** What is typed at the start of the line must change nothing behind it, unless a second text says what becomes of it. */
+test.each([
+  ['<u>a</u> <sub>b</sub> <sup>c</sup> <mark>d</mark>'],
+  ['<span style="color:red">a <span class="tg-spoiler">b</span> c</span>'],
+  ['<mark style="background-color:#ff0">a</mark> <span style="font-size:12px">b</span>'],
+  ['<U class="x">a</U>', '<u>a</u>'],
+  ['<span style="color: red; font-size: 12px">a</span>', '<span style="color:red">a</span>'],
+  // Tags that cross each other, or that mean no format, stay.
+  ['<u>a <span style="color:red">b</u> c</span>'],
+  ['<span style="background-color:red">a</span> <a name="x">b</a> <kbd>c</kbd>'],
+  // What was replaced by an inner tag goes on behind it.
+  ['a<sub>b<sup>c</sup>d</sub>', 'a<sub>b</sub><sup>c</sup><sub>d</sub>'],
+  [
+    '<span style="color:red">a<span style="color:blue">b</span>c</span>',
+    '<span style="color:red">a</span><span style="color:blue">b</span><span style="color:red">c</span>',
+  ],
+  ['<a href="x" title="a &amp; b">c</a>', '[c](x "a & b")'],
+  ['<a href="x"> <span></span><br></a>'],
+  ['<span style="font-family:"A B", serif">a</span>', `<span style="font-family:'A B', serif">a</span>`],
+  ['\\<b \\[a]\\(b) **c**'],
+])('%s', async (line, expected = line) => {
+  const note = await openNote(`x ${line}\n`);
+  expect(note.text()).toBe(`x ${line}\n`);
+  note.select('x', 'after');
+  await note.type('y');
+  expect(note.text()).toBe(`xy ${expected}\n`);
+  note.close();
+});
+
+test('underlines with its key, and hides a tag that shows nothing', async () => {
+  const note = await openNote('some <kbd>words</kbd>\n');
+  note.select('some');
+  await note.press('Control+u');
+  expect(note.text()).toBe('<u>some</u> <kbd>words</kbd>\n');
+  expect(note.view.dom.innerText.trim()).toBe('some words');
+});
+
+test('a spoiler shows and hides what it covers', async () => {
+  const note = await openNote('a <span class="tg-spoiler">secret</span>\n');
+  const spoiler = () => note.view.dom.querySelector<HTMLElement>('.qv-spoiler');
+  const isRevealed = () => spoiler()?.hasAttribute('data-revealed');
+  spoiler()?.click();
+  await new Promise(requestAnimationFrame);
+  expect(isRevealed()).toBe(true);
+  spoiler()?.focus();
+  await note.press('Enter');
+  expect(isRevealed()).toBe(false);
+  expect(note.text()).toBe('a <span class="tg-spoiler">secret</span>\n');
+});
