@@ -21,7 +21,7 @@ export interface ActionExample {
   readonly input: Readonly<Record<string, unknown>>;
 }
 
-export interface ActionDefinition<Id extends string = string, Input = unknown> {
+export interface ActionDefinition<Id extends string = string, Input = Record<string, unknown>> {
   readonly id: Id;
   readonly version: 1;
   readonly toolName: string;
@@ -54,18 +54,28 @@ type Required = 'id' | 'toolName' | 'title' | 'description' | 'domain' | 'verb' 
 type Derived = 'version' | 'handlerKey' | 'inputSchema';
 
 /** What a family writes down for one action. The handler's key is always the tool's name. */
-export interface ActionDeclaration<Id extends string = string, S extends JsonSchema = JsonSchema>
+export interface ActionDeclaration<
+  Id extends string = string,
+  S extends JsonSchema = JsonSchema,
+  R extends ActionRisk = ActionRisk,
+>
   extends
     Pick<ActionDefinition<Id>, Required | 'handlerBackend'>,
     Partial<Omit<ActionDefinition<Id>, Required | Derived | 'handlerBackend'>> {
+  readonly risk: R;
   readonly inputSchema: S;
   /** A write that must name its request, so that a repeated call can't run twice. */
   readonly requireRequestId?: boolean;
 }
 
-export function defineAction<const Id extends string, S extends JsonSchema>(
-  declared: ActionDeclaration<Id, S>,
-): ActionDefinition<Id, ValueOf<S>> {
+/** The input that reaches a handler: that of the declaration, and on a write the id of the request. */
+export type InputWithRequest<S extends JsonSchema, R extends ActionRisk> = R extends 'read'
+  ? ValueOf<S>
+  : ValueOf<S> & { readonly request_id?: string };
+
+export function defineAction<const Id extends string, S extends JsonSchema, R extends ActionRisk>(
+  declared: ActionDeclaration<Id, S, R>,
+): ActionDefinition<Id, InputWithRequest<S, R>> {
   const { risk, domain, verb } = declared;
   return {
     id: declared.id,
@@ -112,7 +122,11 @@ const EFFECT = {
 export const REQUEST_ID_PROPERTY = text(1, 120, 'Stable client request identifier used to make retries safe.');
 
 /** Gives every write a `request_id`. In a choice of inputs, each variant gets its own. */
-export function withRequestId<S extends JsonSchema>(schema: S, risk: ActionRisk, required: boolean): S {
+export function withRequestId<S extends JsonSchema, R extends ActionRisk>(
+  schema: S,
+  risk: R,
+  required: boolean,
+): Schema<InputWithRequest<S, R>> {
   if (risk === 'read') return schema;
   const extend = (variant: JsonSchema): JsonSchema => withRequestId(variant, risk, required);
   if (schema.anyOf?.length) return { ...schema, anyOf: schema.anyOf.map(extend) };
@@ -156,17 +170,16 @@ export function pageOutput(properties: Readonly<Record<string, JsonSchema>> = {}
 export const nullableDataOutput = (): JsonSchema => object({ data: nullable(openObject()) }, ['data']);
 
 export function defaultOutputSchema(result: ActionResult): JsonSchema {
-  switch (result) {
-    case 'collection':
-      return object({ data: list(openObject()) }, ['data']);
-    case 'text':
-      return dataOutput({ text: text() }, []);
-    case 'audio':
-      return dataOutput({ audio_url: text() }, []);
-    case 'operation':
-      return nullableDataOutput();
-    case 'usage':
-    case 'entity':
-      return object({ data: openObject() }, ['data']);
-  }
+  return DEFAULT_OUTPUT[result];
 }
+
+const oneRecord = object({ data: openObject() }, ['data']);
+
+const DEFAULT_OUTPUT: Readonly<Record<ActionResult, JsonSchema>> = {
+  collection: object({ data: list(openObject()) }, ['data']),
+  text: dataOutput({ text: text() }, []),
+  audio: dataOutput({ audio_url: text() }, []),
+  operation: nullableDataOutput(),
+  usage: oneRecord,
+  entity: oneRecord,
+};

@@ -1,13 +1,14 @@
 /**
  * Builders for the JSON Schemas of action inputs and outputs. Each schema is a plain record and also knows, for the
- * compiler alone, the type of the values that it accepts, so that a handler knows its input. Bounds of 0 are left out.
+ * compiler alone, the type of the values that it accepts, so that a handler knows its input. Bounds of 0 are left out;
+ * a rarer bound is added to a copy, and the type stays: `{ ...object(fields), minProperties: 1 }`.
  */
 
 export interface JsonSchema {
   readonly type?: JsonTypeName | readonly JsonTypeName[];
   readonly description?: string;
-  readonly enum?: readonly string[];
-  readonly const?: string | number | boolean | null;
+  readonly enum?: readonly unknown[];
+  readonly const?: unknown;
   readonly minLength?: number;
   readonly maxLength?: number;
   readonly pattern?: string;
@@ -57,8 +58,28 @@ export function object<F extends Fields, const R extends keyof F & string = neve
   };
 }
 
+/** An object with any property names and one shape of value. */
+export function record<S extends JsonSchema>(values: S, description?: string): Schema<Record<string, ValueOf<S>>> {
+  return { type: 'object', ...about(description), additionalProperties: values };
+}
+
 export function text(minLength = 0, maxLength = 0, description?: string): Schema<string> {
-  return { type: 'string', ...about(description), ...bounds({ minLength, maxLength }) };
+  return {
+    type: 'string',
+    ...about(description),
+    ...(minLength > 0 && { minLength }),
+    ...(maxLength > 0 && { maxLength }),
+  };
+}
+
+/** A text that is an absolute URL. */
+export function url(minLength = 0, maxLength = 0, description?: string): Schema<string> {
+  return { ...text(minLength, maxLength, description), format: 'uri' };
+}
+
+/** A text in which the regular expression matches somewhere; anchor it (`^…$`) to hold the whole text. */
+export function matching(pattern: string, minLength = 0, maxLength = 0, description?: string): Schema<string> {
+  return { ...text(minLength, maxLength, description), pattern };
 }
 
 /** One of a fixed list of words. */
@@ -84,7 +105,13 @@ export function list<S extends JsonSchema>(
   maxItems = 0,
   description?: string,
 ): Schema<ValueOf<S>[]> {
-  return { type: 'array', ...about(description), items, ...bounds({ minItems, maxItems }) };
+  return {
+    type: 'array',
+    ...about(description),
+    items,
+    ...(minItems > 0 && { minItems }),
+    ...(maxItems > 0 && { maxItems }),
+  };
 }
 
 /** What the schema accepts, or null. */
@@ -110,10 +137,6 @@ interface Range {
   readonly maximum?: number;
 }
 
-function about(description: string | undefined): { description?: string } {
-  return description === undefined ? {} : { description };
-}
-
-function bounds(limits: Readonly<Record<string, number>>): Record<string, number> {
-  return Object.fromEntries(Object.entries(limits).filter(([, limit]) => limit > 0));
+function about(description: string | undefined): { description?: string } | undefined {
+  return description === undefined ? undefined : { description };
 }

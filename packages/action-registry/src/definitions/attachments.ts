@@ -1,6 +1,6 @@
 /** Files attached to the current assistant chat. They live in the desktop app's store on the device, and nowhere else. */
-import { type JsonSchema, flag, integer, list, nullable, object, text } from '../json-schema';
 import { defineAction } from '../define';
+import { type JsonSchema, flag, integer, list, nullable, object, text } from '../json-schema';
 
 const read = {
   domain: 'attachments',

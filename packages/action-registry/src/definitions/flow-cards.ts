@@ -2,8 +2,13 @@
  * Flow cards: pages of cards, one card with a window of its note, changes to one card or to a hundred, and the trash.
  * Older tool names call a card a "lead"; three of them live on as aliases.
  */
-import { bulkCardUpdateOutput, bulkCardUpdateSchema } from '../card-patch';
-import { cardCustomFieldSchema, flowCardPatchFields, flowCardUpdateSchema } from '../card-patch';
+import {
+  bulkCardUpdateOutput,
+  bulkCardUpdateSchema,
+  cardCustomFieldSchema,
+  flowCardPatchFields,
+  flowCardUpdateSchema,
+} from '../card-patch';
 import { defineAction, idString, openObject } from '../define';
 import { either, integer, list, nullable, number, object, oneOfWords, text } from '../json-schema';
 import {

@@ -2,9 +2,8 @@
  * Flow continuity runs inside the desktop app and has no catalogued action yet. Each that comes spreads
  * `flowContinuity` and pages with the shapes below, so none can be run through the catalog.
  */
-import { type ActionDefinition, DESKTOP_SURFACES } from '../define';
+import { type ActionDefinition, DESKTOP_SURFACES, openObject } from '../define';
 import { flag, integer, list, nullable, object, text } from '../json-schema';
-import { openObject } from '../define';
 
 export const flowContinuity = {
   surfaces: DESKTOP_SURFACES,

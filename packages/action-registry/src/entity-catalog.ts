@@ -1,0 +1,26 @@
+/** The actions on the records that have an entity menu, by id, for those who need no more of the catalog than that. */
+import { type ActionBinding, toBinding } from './binding';
+import type { ActionDefinition } from './define';
+import { flowCardActions } from './definitions/flow-cards';
+import { flowActions } from './definitions/flows';
+import { folderActions } from './definitions/folders';
+import { noteActions } from './definitions/notes';
+import { taskProjectActions } from './definitions/task-projects';
+import { taskActions } from './definitions/tasks';
+
+const entityActions: readonly ActionDefinition[] = [
+  ...noteActions,
+  ...taskActions,
+  ...flowCardActions,
+  ...folderActions,
+  ...taskProjectActions,
+  ...flowActions,
+];
+
+const actionsById = new Map(entityActions.map((action) => [action.id, action]));
+
+/** Never an alias. */
+export function entityCatalogBindingForId(id: string): ActionBinding | null {
+  const action = actionsById.get(id);
+  return action ? toBinding(action) : null;
+}
