@@ -1,35 +1,11 @@
 import { playwright } from '@vitest/browser-playwright';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
+import { browserPackages } from './scripts/browser-packages.ts';
 import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.ts';
 
 const shared = { resolve: { tsconfigPaths: true } };
 const everywhere = '{apps,packages,dev,meeting,scripts}/**';
-
-/** What Vite bundles before the browser tests start; found only on the way, it would reload a test in the middle. */
-const kit = ['core', 'ctx', 'transformer', 'utils', 'plugin/clipboard', 'plugin/cursor', 'plugin/history'];
-const prose = [
-  'commands',
-  'history',
-  'inputrules',
-  'keymap',
-  'model',
-  'schema-list',
-  'state',
-  'tables',
-  'transform',
-  'view',
-];
-const bundled = [
-  ...[...kit, 'preset/commonmark', 'preset/gfm', ...prose.map((name) => `prose/${name}`)].map(
-    (name) => `@milkdown/kit/${name}`,
-  ),
-  'react',
-  'react/jsx-dev-runtime',
-  'react-dom/client',
-  'zustand',
-  'zustand/middleware',
-];
 
 /** `name.test.ts` runs in Node, `name.browser.test.ts` in Chromium, `e2e/` against the built pages. */
 export default defineConfig({
@@ -41,16 +17,18 @@ export default defineConfig({
           name: 'node',
           include: [`${everywhere}/*.test.ts`],
           exclude: ['**/node_modules/**', '**/*.browser.test.*'],
+          benchmark: { include: [`${everywhere}/*.bench.ts`], exclude: ['**/node_modules/**', '**/*.browser.bench.*'] },
         },
       },
       {
         ...shared,
         plugins: [react()],
-        optimizeDeps: { include: bundled },
+        optimizeDeps: { include: browserPackages() },
         test: {
           name: 'browser',
           include: [`${everywhere}/*.browser.test.{ts,tsx}`],
           exclude: ['**/node_modules/**'],
+          benchmark: { include: [`${everywhere}/*.browser.bench.ts`], exclude: ['**/node_modules/**'] },
           browser: {
             enabled: true,
             headless: true,
@@ -62,7 +40,13 @@ export default defineConfig({
       },
       {
         ...shared,
-        test: { name: 'e2e', include: ['e2e/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
+        test: {
+          name: 'e2e',
+          include: ['e2e/**/*.test.ts'],
+          benchmark: { include: [] },
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
       },
     ],
   },

@@ -1,14 +1,18 @@
-/** `npm run dev`: like `npm start`, but the page follows each change of its sources at once. */
+/** `npm run dev`: like `npm start`, but pages follow each change of their sources at once; the workbench comes with it. */
 import { readFile } from 'node:fs/promises';
 import type { Server } from 'node:http';
 import { join } from 'node:path';
 import { createServer } from 'vite';
 import { runPhone } from '../dev/phone/run';
 import type { EditorPage } from '../dev/phone/server';
+import { workbenchConfig } from '../dev/workbench/server';
 import { EDITOR_PAGE } from './build';
 
-export default function dev(options: string[]): Promise<void> {
-  return runPhone(options, async () => serveSources);
+export default async function dev(options: string[]): Promise<void> {
+  await runPhone(options, async () => serveSources);
+  const workbench = await createServer({ ...workbenchConfig, logLevel: 'error' });
+  await workbench.listen();
+  console.log(`Workbench: ${workbench.resolvedUrls?.local[0]}`);
 }
 
 async function serveSources(server: Server): Promise<EditorPage> {

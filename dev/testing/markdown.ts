@@ -1,5 +1,6 @@
 /** The editor's own parser and serializer without anything on screen, for tests that read and write many notes. */
 import { defaultValueCtx, Editor, parserCtx, rootCtx, serializerCtx } from '@milkdown/kit/core';
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
 import { withMarkdownSerializeContext } from '@/components/editor/markdown/empty-lines';
 import { notePlugins } from '@/components/editor/plugin-list';
@@ -10,14 +11,15 @@ export interface NoteMarkdown {
   write(document: Node): string;
 }
 
-export async function noteMarkdown(): Promise<NoteMarkdown> {
+/** `plugins` are the note editor's by default; a benchmark compares it with others. */
+export async function noteMarkdown(plugins: MilkdownPlugin[] = notePlugins({})): Promise<NoteMarkdown> {
   const root = document.createElement('div');
   const { ctx } = await Editor.make()
     .config((config) => {
       config.set(rootCtx, root);
       config.set(defaultValueCtx, '');
     })
-    .use(notePlugins({}))
+    .use(plugins)
     .create();
   return { parse: ctx.get(parserCtx), write: withMarkdownSerializeContext(ctx.get(serializerCtx), true) };
 }

@@ -17,6 +17,18 @@ import type { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { markRunPass } from './markdown/mark-runs';
 import { sourceMarkdownPlugin } from './markdown/source-markdown-plugin';
+import { linkKeymapPlugin } from './plugins/linkKeymap';
+import { trailingParagraphPlugin } from './plugins/trailing/trailingParagraph';
+import { transcriptEditableTailPlugin } from './plugins/trailing/transcriptEditableTail';
+import { hardbreakClearMarksPlugin } from './plugins/upkeep/hardbreakClearMarks';
+import { headingIdsPlugin } from './plugins/upkeep/headingIds';
+import { listOrderSyncPlugin } from './plugins/upkeep/listOrderSync';
+import { forceBracketLinks, linkEscapesTransform, withSafeLinkMark } from './schema/links';
+import { blankLinesInItems, noteListItemSchema, noteOrderedListSchema } from './schema/lists';
+import { markdownConventions } from './markdown/conventions';
+import { escapedMarkdownConventionMark, markdownConventionMark } from './schema/markdownConvention';
+import { markdownConventionMarksPlugin } from './plugins/conventionMarks';
+import { wikiLinkNode } from './schema/wikiLink';
 import { spoilerRevealPlugin } from './plugins/spoilerReveal';
 import { alignedParagraphSchema, blockAlignTransform } from './schema/blockLayout';
 import { collapsibleHeadingSchema, headingCollapsedTransform } from './schema/collapsibleHeading';
@@ -49,12 +61,23 @@ export interface PluginListOptions {
 }
 
 export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions): MilkdownPlugin[] {
-  return [
+  const plugins = [
     without(commonmark, hardbreakClearMarkPlugin, syncHeadingIdPlugin, syncListOrderPlugin),
+    hardbreakClearMarksPlugin,
+    headingIdsPlugin,
+    listOrderSyncPlugin,
     noteDocumentSchema,
     without(gfm, keepTableAlignPlugin),
 
     // The Markdown of a note, read and written
+    markdownConventions,
+    linkEscapesTransform,
+    forceBracketLinks,
+    blankLinesInItems,
+    wikiLinkNode,
+    markdownConventionMark,
+    escapedMarkdownConventionMark,
+    markdownConventionMarksPlugin,
     inlineHtmlTransform,
     inlineHtmlWriter,
     escapeTextWithAngle,
@@ -80,18 +103,24 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     // Blocks
     alignedParagraphSchema,
     collapsibleHeadingSchema,
+    noteOrderedListSchema,
+    noteListItemSchema,
 
     history,
     ownPlugin(changeEmitter),
     clipboard,
     cursor,
+    trailingParagraphPlugin,
     revealSchema,
     transcriptionBlockSchema,
     transcriptionBodySchema,
     transcriptTurnSchema,
+    transcriptEditableTailPlugin,
+    linkKeymapPlugin,
 
     ownPlugin(journalFilter),
-  ].flat();
+  ];
+  return withSafeLinkMark(plugins.flat());
 }
 
 function ownPlugin(plugin: Plugin | undefined): MilkdownPlugin[] {

@@ -2,7 +2,7 @@
  * Finds wiki links in a text: `[[Title#Part|Label]]`, and the canonical form that names its target by id, whose label
  * may hold brackets. Each character is read a bounded number of times, however hostile the text.
  */
-import { parseEntityWikiTarget } from '@quenvarlis/connector-core';
+import { parseEntityWikiTarget } from '@quenvarlis/connector-core/notes/note-links';
 
 export interface WikiLink {
   /** The whole link as it is written, from `[[` to `]]`. */

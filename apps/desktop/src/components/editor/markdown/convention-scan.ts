@@ -4,7 +4,7 @@
  * Readers may only search onwards through `Lookahead`: an opening without an end would otherwise read the rest of the
  * text again and again.
  */
-import { parseEntityWikiTarget } from '@quenvarlis/connector-core';
+import { parseEntityWikiTarget } from '@quenvarlis/connector-core/notes/note-links';
 import { CANONICAL_LINK_START, findWikiLinks } from '@/lib/note-text/wiki-links';
 
 export interface ConventionMatch {
@@ -70,7 +70,7 @@ function nextPlace(text: string, pattern: RegExp): (from: number) => number {
 function conventionEnd(text: string, at: number, ahead: Lookahead): number | null {
   switch (text[at]) {
     case '$':
-      return displayMathEnd(text, at) ?? inlineMathEnd(text, at);
+      return formulaEnd(text, at);
     case '!':
       return text.startsWith('[[', at + 1) ? wikiLinkEnd(text, at + 1, ahead) : null;
     case '[':
@@ -92,33 +92,35 @@ function conventionEnd(text: string, at: number, ahead: Lookahead): number | nul
 const TAG = /(?<![\p{L}\p{N}_])#[\p{L}\p{N}][\p{L}\p{N}_/-]*/uy;
 const CALLOUT_NAME = /\[![\p{L}\p{N}_-]+/uy;
 const GLUED_CHECKBOX = /\[[ xX]\](?=[^\s[(:])/y;
-const DISPLAY_MATH_START = /\$\$(?=\s*[^\s$])/y;
-const INLINE_MATH_START = /(?<![$\\])\$(?=[^\s$])/y;
 
 function endOf(pattern: RegExp, text: string, at: number): number | null {
   pattern.lastIndex = at;
   return pattern.test(text) ? pattern.lastIndex : null;
 }
 
-function displayMathEnd(text: string, at: number): number | null {
-  const start = endOf(DISPLAY_MATH_START, text, at);
-  if (start === null) return null;
-  const end = nextDollar(text, start);
-  return text.startsWith('$$', end) ? end + 2 : null;
+/** Must agree with the parser's construct for math: a formula that only one of them knows would gain or lose escapes. */
+export function formulaEnd(text: string, at: number): number | null {
+  if (text[at] !== '$' || text[at - 1] === '$' || text[at - 1] === '\\') return null;
+  return text[at + 1] === '$' ? displayMathEnd(text, at + 2) : inlineMathEnd(text, at + 1);
 }
 
-function inlineMathEnd(text: string, at: number): number | null {
-  const start = endOf(INLINE_MATH_START, text, at);
-  if (start === null) return null;
+function displayMathEnd(text: string, start: number): number | null {
+  let end = nextDollar(text, start);
+  while (end < text.length && text[end + 1] !== '$') end = nextDollar(text, end + 1);
+  return end < text.length && /\S/.test(text.slice(start, end)) ? end + 2 : null;
+}
+
+function inlineMathEnd(text: string, start: number): number | null {
   const end = nextDollar(text, start, /[\r\n]/);
-  return text[end] === '$' && !/\s/.test(text[end - 1] ?? '') && !/\d/.test(text[end + 1] ?? '') ? end + 1 : null;
+  const isClosed = end > start && text[end] === '$' && !/\d/.test(text.charAt(end + 1));
+  return isClosed && !/\s/.test(text.charAt(start)) && !/\s/.test(text.charAt(end - 1)) ? end + 1 : null;
 }
 
 /** The next `$` without a backslash, or the first character that may not stand before it. */
 function nextDollar(text: string, from: number, barrier?: RegExp): number {
   let at = from;
-  while (at < text.length && text[at] !== '$' && !barrier?.test(text[at] ?? '')) {
-    at += text[at] === '\\' && !barrier?.test(text[at + 1] ?? '') ? 2 : 1;
+  while (at < text.length && text[at] !== '$' && !barrier?.test(text.charAt(at))) {
+    at += text[at] === '\\' && !barrier?.test(text.charAt(at + 1)) ? 2 : 1;
   }
   return at;
 }

@@ -4,6 +4,7 @@
  */
 import type { Root } from 'mdast';
 import type { Handle } from 'mdast-util-to-markdown';
+import { escapeLiteralDollars } from './literal-dollars';
 import { applyNoteSerializerOptions } from './serializer-options';
 import { type SyntaxNode, syntaxExtension, textOf } from './syntax-tree';
 
@@ -13,7 +14,7 @@ export const markRunPass = syntaxExtension('qvMarkRunPass', {
     handlers: {
       root: ((root: Root, _parent, state, info) => {
         applyNoteSerializerOptions(state);
-        const tree = moveEdgeSpacesOutOfMarks(regroupMarkRuns(root as SyntaxNode)) as Root;
+        const tree = escapeLiteralDollars(moveEdgeSpacesOutOfMarks(regroupMarkRuns(root as SyntaxNode))) as Root;
         if (!tree.children.some((child) => PHRASING.has(child.type))) return state.containerFlow(tree, info);
         const exit = state.enter('phrasing');
         const text = state.containerPhrasing({ type: 'paragraph', children: tree.children as never }, info);

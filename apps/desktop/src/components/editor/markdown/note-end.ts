@@ -23,10 +23,11 @@ const CLOSING_BLOCKS: ReadonlySet<string> = new Set([
   'attachment_block',
 ]);
 
-export function needsTrailingParagraph(document: Node): boolean {
+/** Whoever knows already whether a fold hides the end hands it in: finding out can take a walk over all blocks. */
+export function needsTrailingParagraph(document: Node, isEndHidden = foldHidesDocumentEnd(document)): boolean {
   const last = document.lastChild;
   if (!last) return false;
-  if (foldHidesDocumentEnd(document)) return true;
+  if (isEndHidden) return true;
   return !isTypingArea(last) && (CLOSING_BLOCKS.has(last.type.name) || holdsOnlyImages(last));
 }
 

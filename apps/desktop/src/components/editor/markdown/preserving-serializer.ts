@@ -49,6 +49,7 @@ export function createSourcePreservingSerializer(
       rememberLastSourceRecord(document);
     }
     if (whole !== null) return whole;
+    if (countedChildren(document) === 0) return '';
 
     const rewritten = new Set<SourceBlock>();
     for (let round = 0; round <= MOST_WIDENINGS; round += 1) {
@@ -185,20 +186,22 @@ function blockToRewrite(before: Part, after: Part): SourceBlock | null {
   return null;
 }
 
-function endingOf(document: Node, parts: readonly Part[], { blocks, eol, ...record }: SourceRecord): string {
+/** A changed note ends as it did; a note that held no text yet gets a last line break. */
+function endingOf(document: Node, parts: readonly Part[], reference: SourceRecord): string {
+  const { blocks, eol } = reference;
   const last = document.lastChild;
   const isOwnEmptyLine =
+    last &&
     isTypingArea(last) &&
     countedChildren(document) === document.childCount - 1 &&
-    document.childCount > 1 &&
-    !needsTrailingParagraph(document.cut(0, document.content.size - (last?.nodeSize ?? 0)));
+    !needsTrailingParagraph(document.cut(0, document.content.size - last.nodeSize));
   if (isOwnEmptyLine) return eol + eol;
 
   const lastPart = parts.at(-1);
   if (lastPart?.kind === 'kept' && lastPart.last === lastPart.record.blocks.length - 1) {
     return gapBefore(lastPart.record, lastPart.record.blocks.length);
   }
-  if (parts.length === 0) return '';
-  const trailing = gapBefore({ blocks, eol, ...record }, blocks.length);
-  return blocks.length > 0 && trailing.trim() === '' ? trailing : eol;
+  const lastBlock = blocks.at(-1);
+  const trailing = gapBefore(reference, blocks.length);
+  return lastBlock && lastBlock.end > lastBlock.start && trailing.trim() === '' ? trailing : eol;
 }

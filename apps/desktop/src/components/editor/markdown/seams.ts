@@ -113,11 +113,16 @@ function separatorCandidates({ before, after, hidden, reference: { eol } }: Seam
     const joined = hidden.map((text) => text.trim()).join(blankLine);
     return [...(hidden.length === 1 ? hidden : []), blankLine + joined + blankLine];
   }
-  const behind = before.kind === 'kept' ? gapBefore(before.record, before.last + 1) : '';
-  const ahead = after.kind === 'kept' ? gapBefore(after.record, after.first) : '';
-  const betweenRecords = before.kind === 'kept' && after.kind === 'kept' && before.record !== after.record;
-  const found = betweenRecords ? [behind + ahead] : [behind, ahead];
-  return [...new Set([...found, blankLine])].filter((gap) => gap.includes('\n') && gap.trim() === '');
+  const found = [blankLine];
+  if (after.kind === 'kept' && after.first > 0) found.unshift(gapBefore(after.record, after.first));
+  if (before.kind === 'kept' && before.last < before.record.blocks.length - 1) {
+    found.unshift(gapBefore(before.record, before.last + 1));
+  }
+  if (before.kind === 'kept' && after.kind === 'kept' && found.length === 1) {
+    // A long note is read in pieces, and here two of them meet.
+    found.unshift(gapBefore(before.record, before.last + 1) + gapBefore(after.record, after.first));
+  }
+  return [...new Set(found)].filter((gap) => gap.includes('\n') && gap.trim() === '');
 }
 
 function sameNodes(actual: readonly Node[], expected: readonly Node[]): boolean {

@@ -22,7 +22,10 @@ export function withNoteStyle<T>(style: NoteMarkdownStyle, work: () => T): T {
 
 /** Called at the start of every serialization, by the handler of the tree's root. */
 export function applyNoteSerializerOptions(state: State): void {
-  state.unsafe = [...state.unsafe.filter((rule) => !isBroadAmpersandRule(rule)), ...AMPERSAND_RULES];
+  state.unsafe = [
+    ...state.unsafe.filter((rule) => !isBroadAmpersandRule(rule) && !isAddressRule(rule)),
+    ...AMPERSAND_RULES,
+  ];
   const { bullet, bulletOrdered, strike } = activeStyle;
   if (bullet) {
     state.options.bullet = bullet;
@@ -65,3 +68,12 @@ const writeSingleTildes: State['handlers']['delete'] = Object.assign(
   },
   { peek: () => '~' },
 );
+
+/** Bare addresses are read as links whether escaped or not, so the escape would only spoil what a person typed. */
+function isAddressRule({ character, before, after }: Unsafe): boolean {
+  return (
+    (character === ':' && after === '\\/') ||
+    (character === '.' && before === '[Ww]{3}') ||
+    (character === '@' && before === '[+\\-.\\w]')
+  );
+}

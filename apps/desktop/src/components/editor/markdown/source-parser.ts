@@ -22,13 +22,25 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
 
     const tree = remark.parse(markdown);
     const definitions = collectDefinitions(tree as SyntaxNode, markdown);
-    state.next(remark.runSync(tree, markdown) as SyntaxNode);
+    const changed = remark.runSync(tree, markdown) as SyntaxNode;
+    if (markdown.includes('\r')) joinLineBreaks(changed);
+    state.next(changed);
     const document = state.toDoc();
+    // A text without blocks still opens with a paragraph to type in. It stands behind that text, which is kept.
+    if (parsed.every(({ nodes }) => nodes.length === 0)) {
+      parsed.splice(0, parsed.length, { nodes: document.children, start: markdown.length, end: markdown.length });
+    }
     if (record && !isRecordingSuppressed() && holdsExactly(document, parsed)) {
       recordSource(markdown, parsed, definitions);
     }
     return document;
   };
+}
+
+/** The document knows one kind of line break; the serializer writes the note's own. */
+function joinLineBreaks(node: SyntaxNode): void {
+  if (typeof node.value === 'string') node.value = node.value.replace(/\r\n?/g, '\n');
+  node.children?.forEach(joinLineBreaks);
 }
 
 function fillFrom(state: ParserState, child: SyntaxNode): ParsedBlock {

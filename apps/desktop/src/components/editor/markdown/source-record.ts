@@ -143,7 +143,7 @@ function toBlocks(text: string, parsed: readonly ParsedBlock[]): SourceBlock[] {
     const last = blocks.at(-1);
     if (last && start === last.start && end === last.end) {
       last.nodes.push(...nodes);
-    } else if (start === undefined || end === undefined || start < cursor || end <= start) {
+    } else if (start === undefined || end === undefined || start < cursor || end < start) {
       pending.push(...nodes);
     } else {
       placePending(start);

@@ -28,23 +28,25 @@ export function upkeepPlugin(key: PluginKey, rule: UpkeepRule): Plugin {
     const ranges = collectRanges(waiting.ranges, changes, state);
     const transactions = [...waiting.transactions, ...changes];
     if (view?.composing) {
-      if (waiting.ranges.length === 0) setTimeout(runWhenComposed, COMPOSITION_CHECK_MS);
+      if (waiting.transactions.length === 0) setTimeout(runWhenComposed, COMPOSITION_CHECK_MS);
       waiting = { ranges, transactions };
       return null;
     }
     waiting = { ranges: [], transactions: [] };
-    const repair = ranges.length > 0 ? rule({ ranges, transactions, state }) : null;
+    const repair = rule({ ranges, transactions, state });
     return repair?.docChanged ? repair.setMeta(key, true) : null;
   };
 
   const runWhenComposed = () => {
-    if (!view || waiting.ranges.length === 0) return;
+    const edit = waiting.transactions.at(-1);
+    if (!view || !edit) return;
     if (view.composing) {
       setTimeout(runWhenComposed, COMPOSITION_CHECK_MS);
       return;
     }
     const repair = run([], view.state);
-    if (repair) view.dispatch(repair);
+    // Undo takes the repair back together with the edit.
+    if (repair) view.dispatch(repair.setMeta('appendedTransaction', edit));
   };
 
   return new Plugin({

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openNote } from '@dev/testing/editor';
 
-const FOLDED = `<div data-qv-collapsed="true" data-qv-fold="3">
+const FOLDED = `<div data-qv-collapsed="true" data-qv-fold="1">
 
 <div data-align="center" style="text-align:center">
 
@@ -13,7 +13,7 @@ const FOLDED = `<div data-qv-collapsed="true" data-qv-fold="3">
 
 test('a folded heading keeps its fold and its layout through edits inside and beside it', async () => {
   const note = await openNote(`Before\n\n${FOLDED}\n\nAfter\n`);
-  expect(note.view.dom.querySelector('h2')?.dataset).toMatchObject({ qvCollapsed: 'true', qvFold: '3' });
+  expect(note.view.dom.querySelector('h2')?.dataset).toMatchObject({ qvCollapsed: 'true', qvFold: '1' });
   note.select('Before', 'after');
   await note.type(' it');
   note.select('Plans', 'after');

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import { type OpenNote, openNote } from '@dev/testing/editor';
+
+test.each([
+  ['\\#tag end'],
+  ['On a later line\n\\#tag end'],
+  ['==a &lt;b&gt; c== and \\#tag end'],
+  ['==a b== ==a \\*b\\* c== \\==a== end'],
+  ['$a$1 end'],
+  ['$a_1 * b_1 * \\$$ end'],
+  ['$$\n  a_1 *b* \\\\\n[c] *d* $e$\n$$ end'],
+  ['> $$\n> a *b*\n> $$ end'],
+  ['[[quenvarlis:note:1|a [b] *c* `d` c]] end'],
+  ['Look\\![[quenvarlis:note:1|a]] end'],
+  ['[[Note_x|Alias]] ![[embed *.png]] \\[[Note]] \\![[Note]] end'],
+  ['[!todo]- [due:: today] [x]word end'],
+  ['<https://example.org/#inbox> end'],
+])('%j stays as written when its paragraph is edited', async (text) => {
+  const note = await openNote(`${text}\n`);
+  note.select('end', 'after');
+  await note.type('!');
+  expect(note.text()).toBe(`${text}!\n`);
+  note.close();
+});
+
+test.each([['==a\\|b=='], ['$a\\|b$'], ['[[Note\\|Alias]]'], ['[[quenvarlis:note:1\\|a\\|b]]']])(
+  '%s stays in its table cell, where people see no backslash',
+  async (text) => {
+    const note = await openNote(`| A   |\n| --- |\n| ${text} end |\n`);
+    expect(note.view.dom.querySelector('td')?.textContent).not.toContain('\\');
+    note.select('end', 'after');
+    await note.type('!');
+    expect(note.text()).toContain(`| ${text} end! |`);
+    note.close();
+  },
+);
+
+test.each([
+  ['==2 <b> *3*== 4'],
+  ['[a:: `b`] [c](d)'],
+  ['[!a]: b'],
+  ['$a *b* <i>$ 4'],
+  ['==a\\*b &lt; c== 4'],
+  ['==a|b== #a_b_ #c_d_'],
+])('%s reads back as it was typed', async (text) => {
+  const note = await openNote('');
+  note.view.dispatch(note.view.state.tr.insertText(text, 1));
+  const again = await note.reopen();
+  expect(again.view.state.doc.textContent).toBe(text);
+  again.close();
+});
+
+test('an escaped tag stays one when its word changes', async () => {
+  const note = await openNote('A \\#tag\n');
+  note.select('#tag', 'after');
+  await note.type('s');
+  note.select('#t', 'after');
+  await note.type('r');
+  expect(note.text()).toBe('A \\#trags\n');
+  note.close();
+});
+
+test('what was escaped inside a highlight stays so when the highlight goes', async () => {
+  const note = await openNote('A ==b \\*c\\* d== e\n');
+  note.select('d==');
+  await note.type('d');
+  const again = await note.reopen();
+  expect(again.view.state.doc.textContent).toBe('A ==b *c* d e');
+  again.close();
+});
+
+test('the mark follows the text', async () => {
+  const note = await openNote('[x]word [x] word `#code` [x]**b** end\n');
+  note.select('end', 'after');
+  await note.type(' #ta');
+  expect(marked(note)).toEqual(['[x]', '[x]', '#ta']);
+  note.select('#ta', 'before');
+  await note.type('a');
+  expect(marked(note)).toEqual(['[x]', '[x]']);
+  note.close();
+});
+
+test('a word composed beside a convention leaves text, marks and caret right', async () => {
+  const note = await openNote('Say ==hello== to #ana\n');
+  note.select('#ana', 'after');
+  await note.compose('s', 'so', 'sof', 'sofí');
+  await note.type('-');
+  note.select('==hello==', 'after');
+  await note.compose('n', 'ni', 'niñ');
+  await note.type('o');
+  expect(marked(note)).toEqual(['==hello==', '#anasofí-']);
+  expect(note.text()).toBe('Say ==hello==niño to #anasofí-\n');
+  note.close();
+});
+
+function marked(note: OpenNote): (string | null)[] {
+  return [...note.view.dom.querySelectorAll('[data-qv-markdown-convention]')].map((element) => element.textContent);
+}

@@ -1,0 +1,86 @@
+import { noteMarkdown } from '@dev/testing/markdown';
+import type { Node } from '@milkdown/kit/prose/model';
+import { EditorState, type Transaction } from '@milkdown/kit/prose/state';
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { isTypingArea } from './empty-lines';
+
+const { parse, write } = await noteMarkdown();
+
+const word = fc.constantFrom(
+  'one',
+  'two',
+  '*three*',
+  '**four**',
+  '`five`',
+  '~~six~~',
+  '[seven](b "c")',
+  '8.',
+  '#nine',
+  'a_b',
+  '$x$',
+  'R&D',
+  '<u>u</u>',
+);
+const line = fc.array(word, { minLength: 1, maxLength: 6 }).map((words) => words.join(' '));
+const listOf = (marker: string) =>
+  fc.array(line, { minLength: 1, maxLength: 4 }).map((items) => items.map((item) => `${marker} ${item}`).join('\n'));
+const block = fc.oneof(
+  line,
+  line.map((text) => `## ${text}`),
+  line.map((text) => `${text}\n---`),
+  fc.constantFrom('-', '*', '+', '1.', '3)', '- [ ]').chain(listOf),
+  line.map((text) => `- ${text}\n  - ${text}\n\n    more\n- end`),
+  line.map((text) => `> ${text}\n> ${text}`),
+  line.map((text) => `\`\`\`js\n${text}\n\n  x\n\`\`\``),
+  line.map((text) => `| a | b |\n|:-:|---|\n| ${text.replace(/\|/g, '')} |  |`),
+  fc.constantFrom(
+    '***',
+    '    indented',
+    '<section>\n\nraw\n\n</section>',
+    '<!-- note -->',
+    '[ref]: https://example.org',
+    '![i](a.png)',
+    '<br />',
+  ),
+);
+const note = fc
+  .tuple(fc.array(block, { minLength: 1, maxLength: 9 }), fc.constantFrom('\n\n', '\n\n\n', '\r\n\r\n'))
+  .map(([blocks, gap]) => blocks.map((text) => text.replace(/\n/g, gap.startsWith('\r') ? '\r\n' : '\n')).join(gap));
+
+type Edit = (transaction: Transaction, position: number, block: Node) => Transaction;
+const edits: Record<string, Edit> = {
+  type: (tr, position, { isTextblock }) => (isTextblock ? tr.insertText('new 1. *x*', position + 1) : tr),
+  delete: (tr, position, { nodeSize }) => (tr.doc.childCount > 1 ? tr.delete(position, position + nodeSize) : tr),
+  move: (tr, position, { nodeSize }) => {
+    const { child, childCount } = { child: tr.doc.nodeAt(position), childCount: tr.doc.childCount };
+    return child && childCount > 1 ? tr.delete(position, position + nodeSize).insert(0, child) : tr;
+  },
+  'empty line': (tr, position) => tr.insert(position, tr.doc.type.schema.node('paragraph')),
+  paragraph: (tr, position) =>
+    tr.insert(position, tr.doc.type.schema.node('paragraph', null, tr.doc.type.schema.text('- not a list'))),
+};
+
+test('a note reads back as it was after any edit, and untouched blocks keep their text', () => {
+  const cases = fc.record({ text: note, edit: fc.constantFrom(...Object.keys(edits)), at: fc.nat(8) });
+  fc.assert(
+    fc.property(cases, ({ text, edit, at }) => {
+      const before = parse(text);
+      expect(write(before)).toBe(text);
+
+      const index = at % before.childCount;
+      const position = before.children.slice(0, index).reduce((size, child) => size + child.nodeSize, 0);
+      const change = edits[edit] as Edit;
+      const after = change(EditorState.create({ doc: before }).tr, position, before.child(index)).doc;
+      const saved = write(after);
+      expect(comparable(parse(saved))).toEqual(comparable(after));
+    }),
+    { numRuns: 500, seed: 1 },
+  );
+}, 60_000);
+
+/** Empty paragraphs at the end are where the person types on. */
+function comparable(document: Node): unknown[] {
+  const end = document.children.findLastIndex((node) => !isTypingArea(node)) + 1;
+  return document.children.slice(0, end).map((node) => node.toJSON() as unknown);
+}

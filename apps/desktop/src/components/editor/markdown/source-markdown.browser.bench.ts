@@ -1,0 +1,48 @@
+/** What a note of a million characters costs beside the framework's own parser and serializer. */
+import { noteMarkdown } from '@dev/testing/markdown';
+import { commonmark } from '@milkdown/kit/preset/commonmark';
+import { gfm } from '@milkdown/kit/preset/gfm';
+import { EditorState } from '@milkdown/kit/prose/state';
+import { bench, describe } from 'vitest';
+
+const SECTION = `## What we saw on the way
+
+The path follows the *old* river bed, and after the **second** bridge it climbs towards [the mill](https://example.org).
+Somebody had left \`three\` chairs there. We sat down and counted the boats until it was too dark to see them.
+
+- bread, cheese and apples
+- a map that is older than the road
+  - with notes in the margin
+
+| Hour | Place |
+| ---- | ----- |
+| 9:00 | Station |
+| 12:30 | Mill |
+
+`;
+const text = SECTION.repeat(Math.ceil(1_000_000 / SECTION.length));
+
+const ours = await noteMarkdown();
+const framework = await noteMarkdown([...commonmark, ...gfm]);
+const few = { iterations: 5, time: 0, warmupIterations: 1, warmupTime: 0 };
+
+describe('open a note of 1,000,000 characters', () => {
+  bench('as the framework parses it', () => void framework.parse(text), few);
+  bench('with its source recorded', () => void ours.parse(text), few);
+});
+
+describe('write it after an edit', () => {
+  const whole = framework.parse(text);
+  let note = ours.parse(text);
+  const middle = note.children.slice(0, note.childCount / 2).findLastIndex((block) => block.type.name === 'paragraph');
+  const position = note.children.slice(0, middle).reduce((size, block) => size + block.nodeSize, 1);
+  bench('as the framework does', () => void framework.write(whole), few);
+  bench(
+    'only what changed',
+    () => {
+      note = EditorState.create({ doc: note }).tr.insertText('x', position).doc;
+      ours.write(note);
+    },
+    few,
+  );
+});

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { type OpenNote, openNote } from '@dev/testing/editor';
+
+const TABLE = '| a |\n| - |\n| b |\n';
+const blocks = (note: OpenNote) => note.view.state.doc.children.map(({ type }) => type.name);
+
+test('behind a last block without an end to write at there is always a place to write', async () => {
+  const note = await openNote(`x\n\n${TABLE}`);
+  expect(blocks(note)).toEqual(['paragraph', 'table']);
+  note.select('x', 'after');
+  await note.type('yz');
+  expect(blocks(note)).toEqual(['paragraph', 'table', 'paragraph']);
+  expect(note.text()).toBe(`xyz\n\n${TABLE}`);
+  await note.press('Control+z');
+  expect(blocks(note)).toEqual(['paragraph', 'table']);
+  note.close();
+});
+
+test('a folded end gets a paragraph that the fold does not hide, and one only', async () => {
+  const note = await openNote('x\n\n<div data-qv-collapsed="true">\n\n# A\n\n</div>\n\nhidden\n');
+  note.select('x', 'after');
+  await note.type('yz');
+  expect(blocks(note)).toEqual(['paragraph', 'heading', 'paragraph', 'paragraph']);
+  expect(note.view.state.doc.child(1).attrs).toMatchObject({ collapsed: true, foldSize: 1 });
+  note.close();
+});
+
+test('the arrow key and a click lead out of the last block', async () => {
+  const note = await openNote(TABLE);
+  note.select('a', 'after');
+  await note.press('ArrowDown');
+  expect(blocks(note)).toEqual(['table']);
+  note.select('b', 'after');
+  await note.press('Shift+ArrowDown');
+  expect(blocks(note)).toEqual(['table']);
+  note.select('b', 'after');
+  await note.press('ArrowDown');
+  await note.compose('b', 'below');
+  expect(note.text()).toBe(`${TABLE}\nbelow\n`);
+  note.close();
+
+  const other = await openNote('> quote\n');
+  other.view.dom.style.paddingBlockEnd = '100px';
+  const { height } = other.view.dom.getBoundingClientRect();
+  await userEvent.click(other.view.dom, { position: { x: 9, y: height - 9 } });
+  await other.type('below');
+  expect(other.text()).toBe('> quote\n\nbelow\n');
+  other.close();
+});
+
+const turn = (text: string) => `<div class="qv-turn" data-quenvarlis-block="turn">\n\n${text}\n\n</div>\n\n`;
+const transcript = (...turns: string[]) =>
+  `<section class="qv-transcription-block" data-quenvarlis-block="transcription">\n\n${turns.map(turn).join('')}</section>\n`;
+
+test('Enter in an empty last line leaves a transcript', async () => {
+  const note = await openNote(`${transcript('one', 'two')}\n${TABLE}`);
+  note.select('one', 'after');
+  await note.type('!');
+  expect(blocks(note)).toEqual(['transcription_block', 'paragraph', 'table', 'paragraph']);
+  note.select('two', 'after');
+  await note.press('Enter');
+  await note.press('Enter');
+  await note.type('out');
+  expect(note.view.state.doc.child(1).textContent).toBe('out');
+  expect(note.view.state.doc.firstChild?.lastChild?.childCount).toBe(2);
+  note.close();
+});
+
+test('Backspace in an empty turn takes it away, and the transcript with its last turn', async () => {
+  const note = await openNote(transcript('one', 'x'));
+  note.select('x');
+  await note.press('Backspace');
+  await note.press('Backspace');
+  expect(note.view.state.doc.firstChild?.childCount).toBe(1);
+  note.select('one');
+  await note.press('Backspace');
+  await note.press('Backspace');
+  await note.type('free');
+  expect(note.text()).toBe('free\n');
+  note.close();
+});

@@ -1,0 +1,21 @@
+/** Who made a change. A repair that a plugin adds to a change counts as a part of that change. */
+import { isHistoryTransaction } from '@milkdown/kit/prose/history';
+import { Transaction } from '@milkdown/kit/prose/state';
+import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
+
+/** False for an undo or redo, which must bring back exactly what was, and for what comes from outside. */
+export function isPersonsEdit(transaction: Transaction): boolean {
+  const origin = originOf(transaction);
+  return !isHistoryTransaction(origin) && origin.getMeta(EXTERNAL_SYNC_META) !== true;
+}
+
+/** Typing, deleting, Enter: nothing that a plugin or a command marked as its own. A composition is typing, too. */
+export function isPlainEdit(transaction: Transaction): boolean {
+  const origin = originOf(transaction);
+  return origin.isGeneric || origin.getMeta('composition') !== undefined;
+}
+
+function originOf(transaction: Transaction): Transaction {
+  const origin: unknown = transaction.getMeta('appendedTransaction');
+  return origin instanceof Transaction ? origin : transaction;
+}

@@ -1,0 +1,111 @@
+/**
+ * Lists and their items, tasks among them. A new item is tight: Markdown reads it so when the next line follows at once.
+ * Every item begins with a paragraph here. Where Markdown has none an empty one is filled in, and it isn't written.
+ */
+import { orderedListSchema } from '@milkdown/kit/preset/commonmark';
+import { extendListItemSchemaForTask } from '@milkdown/kit/preset/gfm';
+import type { Node } from '@milkdown/kit/prose/model';
+import type { SerializerState } from '@milkdown/kit/transformer';
+import { isTypingArea, withoutLastBreak } from '../markdown/empty-lines';
+import { htmlValueOf, type SyntaxNode, syntaxExtension, textOf } from '../markdown/syntax-tree';
+
+/** A pasted list may begin with a number that Markdown can't write. */
+export const noteOrderedListSchema = orderedListSchema.extendSchema((base) => (ctx) => ({
+  ...base(ctx),
+  parseDOM: [
+    {
+      tag: 'ol',
+      getAttrs: (element) => ({
+        order: /^\d{1,9}$/.test(element.getAttribute('start') ?? '') ? Number(element.getAttribute('start')) : 1,
+        spread: element.dataset['spread'] === 'true',
+      }),
+    },
+  ],
+}));
+
+export const noteListItemSchema = extendListItemSchemaForTask.extendSchema((base) => (ctx) => {
+  const schema = base(ctx);
+  return {
+    ...schema,
+    attrs: { ...schema.attrs, spread: { default: false, validate: 'boolean' } },
+    parseMarkdown: {
+      match: schema.parseMarkdown.match,
+      runner: (state, item, type) => {
+        const { label, checked, children = [] } = item;
+        const marker = emptyTaskMarker(item);
+        state
+          .openNode(type, {
+            ...(typeof label === 'number'
+              ? { label: `${label}.`, listType: 'ordered' }
+              : { label: '•', listType: 'bullet' }),
+            spread: isLoose(item),
+            checked: marker === null ? (checked ?? null) : marker !== '[ ]',
+          })
+          .next(marker === null ? children : [{ type: 'paragraph', children: [] }, ...children.slice(1)])
+          .closeNode();
+      },
+    },
+    toMarkdown: {
+      match: schema.toMarkdown.match,
+      runner: (state, item) => (typeof item.attrs['checked'] === 'boolean' ? writeTask : writePlainItem)(state, item),
+    },
+  };
+});
+
+/** Markdown reads a task only where text follows the box. A box alone is a task without text, unless it is escaped. */
+function emptyTaskMarker({ checked, children = [] }: SyntaxNode): string | null {
+  const [text, ...others] = children[0]?.type === 'paragraph' ? (children[0].children ?? []) : [];
+  if (typeof checked === 'boolean' || text?.type !== 'text' || others.length > 0) return null;
+  const { start, end } = text.position ?? {};
+  const isPlain = start?.offset !== undefined && end?.offset === start.offset + 3;
+  return isPlain && /^\[[ xX]\]$/.test(textOf(text)) ? textOf(text) : null;
+}
+
+/** A list that begins empty, or not at 1, needs a blank line after a text. That line alone doesn't make an item loose. */
+function isLoose({ spread, children = [] }: SyntaxNode): boolean {
+  return spread === true && !children.slice(1).every(needsBlankLine);
+}
+
+function needsBlankLine({ type, ordered, start, children = [] }: SyntaxNode): boolean {
+  if (type !== 'list') return false;
+  const firstBlock = children[0]?.children?.[0];
+  return (ordered === true && start !== 1) || !firstBlock || needsBlankLine(firstBlock);
+}
+
+function writeTask(state: SerializerState, item: Node): void {
+  const { spread, checked } = item.attrs;
+  const text = item.child(0);
+  if (isEmptyLine(text)) {
+    const marker = [{ type: 'html', value: checked === true ? '[x]' : '[ ]' }];
+    state.openNode('listItem', undefined, { spread }).addNode('paragraph', marker);
+  } else {
+    // A box stands before plain text only. Written inside the tags of a layout, the task would be none.
+    state.openNode('listItem', undefined, { spread, checked }).next(text.type.create(null, text.content));
+  }
+  state.next(item.content.cut(text.nodeSize)).closeNode();
+}
+
+function writePlainItem(state: SerializerState, item: Node): void {
+  const { spread } = item.attrs;
+  const [first, second] = item.children;
+  const isFilledIn = first !== undefined && isEmptyLine(first) && second?.type !== first.type;
+  const written = isFilledIn ? item.content.cut(first.nodeSize) : item.content;
+  if (written.size === 0) state.addNode('listItem', [], undefined, { spread });
+  else state.openNode('listItem', undefined, { spread }).next(written).closeNode();
+}
+
+function isEmptyLine(block: Node): boolean {
+  return isTypingArea(withoutLastBreak(block));
+}
+
+/** In a tight item, a text would take in such a list, and an empty line ("<br />") whatever follows it. */
+export const blankLinesInItems = syntaxExtension('qvBlankLinesInItems', {
+  write: {
+    join: [
+      (left, right) => {
+        const isLineBreak = htmlValueOf(left as SyntaxNode)?.startsWith('<');
+        return left.type === 'paragraph' && (isLineBreak || needsBlankLine(right as SyntaxNode)) ? 1 : undefined;
+      },
+    ],
+  },
+});
