@@ -5,7 +5,7 @@
 import type { DesktopBridge } from '@/lib/host/desktop-bridge';
 
 /** "notify", or with its family "vault.rename". */
-export type HostMember = {
+type HostMember = {
   [Name in keyof DesktopBridge]-?: NonNullable<DesktopBridge[Name]> extends string | Callable
     ? Name
     : Name | `${Name}.${keyof NonNullable<DesktopBridge[Name]> & string}`;

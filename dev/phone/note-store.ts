@@ -48,7 +48,7 @@ export type Receipt =
   | { readonly ok: false; readonly error: RefusalCode };
 
 /** `note_changed_elsewhere`: another page has written since the asking one read the note. */
-export type RefusalCode = 'no_compaction_yet' | 'note_changed_elsewhere' | 'wrong_number';
+type RefusalCode = 'no_compaction_yet' | 'note_changed_elsewhere' | 'wrong_number';
 
 export interface Recovery {
   readonly documentId: string;

@@ -14,7 +14,7 @@ export interface DocumentTextEnvelope {
   readonly unterminatedSource?: string;
 }
 
-export type FrontmatterState = 'none' | 'unterminated' | 'complete';
+type FrontmatterState = 'none' | 'unterminated' | 'complete';
 
 export interface DocTextPrefs {
   readonly font: 'sans' | 'serif' | 'mono';

@@ -4,7 +4,7 @@
  * by "+"; "Mod" is Command on a Mac and Ctrl elsewhere, and an empty text is no binding.
  */
 
-export type ShortcutScope = 'global' | 'app' | 'editor' | 'autocomplete';
+type ShortcutScope = 'global' | 'app' | 'editor' | 'autocomplete';
 
 interface Shortcut<Id extends string> {
   readonly id: Id;
@@ -20,7 +20,7 @@ interface Shortcut<Id extends string> {
   readonly portalDescription?: string;
 }
 
-export interface FixedShortcut<Id extends string = string> extends Shortcut<Id> {
+interface FixedShortcut<Id extends string = string> extends Shortcut<Id> {
   readonly kind: 'fixed';
 }
 

@@ -191,6 +191,12 @@ export const mediaSizesSchema = nullable(record(amount, 'Map of media URL → ex
 /** Which record besides a note the editor holds: versions and transcriptions of its own belong to it. */
 export const editorModule = oneOfWords(['task', 'lead'], 'Universal editor module: task or lead (Flow card).');
 
+/** Which kind of record a link or a tag leads to. */
+export const entityType = oneOfWords(
+  ['note', 'task', 'lead'],
+  "Entity kind. 'note' is a document and legacy 'lead' is a Flow card.",
+);
+
 /** What an activity on a Flow card can be. */
 export const ACTIVITY_TYPES = ['call', 'email', 'meeting', 'todo', 'upload', 'note'] as const;
 

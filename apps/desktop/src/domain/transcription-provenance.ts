@@ -4,6 +4,7 @@
  * secrets: show and copy them only through `displaySourceUrl`.
  */
 import { formatClockDuration } from './durations';
+import { isRecord, parseRecord } from './unknown-value';
 
 const SOURCE_TYPES = ['url', 'file', 'microphone', 'meeting', 'manual'] as const;
 const AVAILABILITY = ['unknown', 'available', 'restricted', 'unavailable', 'expired'] as const;
@@ -48,18 +49,13 @@ const MAX_JSON_CHARS = 32_768;
 
 /** Takes the record or its JSON text. What breaks any rule gives null: a transcript can do without its source. */
 export function parseTranscriptionProvenance(stored: unknown): TranscriptionProvenance | null {
-  if (typeof stored !== 'string') return isProvenance(stored) ? stored : null;
-  if (stored.length > MAX_JSON_CHARS) return null;
-  try {
-    const record: unknown = JSON.parse(stored);
-    return isProvenance(record) ? record : null;
-  } catch {
-    return null;
-  }
+  if (typeof stored === 'string' && stored.length > MAX_JSON_CHARS) return null;
+  const record = typeof stored === 'string' ? parseRecord(stored) : stored;
+  return isProvenance(record) ? record : null;
 }
 
 function isProvenance(value: unknown): value is TranscriptionProvenance {
-  if (typeof value !== 'object' || value === null) return false;
+  if (!isRecord(value)) return false;
   const record: Partial<Record<keyof TranscriptionProvenance, unknown>> = value;
   return (
     record.schema_version === 1 &&

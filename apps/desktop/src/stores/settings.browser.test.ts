@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { recordingHost } from '@dev/host/recording-host';
 import type * as Account from '@/lib/account/account-session';
 import type * as Backend from '@/lib/cloud/backend/backend-functions';
 import type * as Cloud from '@/lib/settings/cloud-sync';
-import { recordingHost } from '../../../../dev/host/recording-host';
 import type * as Notifications from './notifications';
 import type * as Settings from './settings';
 

@@ -21,7 +21,7 @@ import { normalizeLanguageTag } from '@/lib/i18n/codes';
 import { syncMainUiStrings } from '@/lib/i18n/host-strings';
 import { loadUiLocale } from '@/lib/i18n/locale-files';
 import { type UiLocale, systemUiLocale } from '@/lib/i18n/locales';
-import type { OutputMode } from '@/lib/i18n/output-modes';
+import { type OutputMode, effectiveOutputMode } from '@/lib/i18n/output-modes';
 import { registerUiLanguage } from '@/lib/i18n/translate';
 import {
   type AppSettings,
@@ -65,7 +65,7 @@ import {
 } from '@/lib/settings/vault-sources';
 import { defaultGlobalHotkey, effectiveGlobalHotkeys } from '@/lib/shortcuts/bindings';
 
-export type SettingsState = AppSettings & ReturnType<typeof settingsActions>;
+type SettingsState = AppSettings & ReturnType<typeof settingsActions>;
 
 export const useSettingsStore = create<SettingsState>()((set, get) => ({
   ...readSettings({ uiLanguage: loadSettingsFromStorage()['uiLanguage'] }),
@@ -202,11 +202,8 @@ function settingsActions(settings: SettingsInUse) {
       saveWakeWord({ activation: DEFAULT_WAKE_WORD.activation, finish: DEFAULT_WAKE_WORD.finish }),
 
     // Translation
-    setTranslateEnabled(translateEnabled: boolean) {
-      const { liveOutputMode } = get();
-      const mode = liveOutputMode === 'original' ? 'translated' : liveOutputMode;
-      save({ translateEnabled, liveOutputMode: translateEnabled ? mode : 'original' });
-    },
+    setTranslateEnabled: (translateEnabled: boolean) =>
+      save({ translateEnabled, liveOutputMode: effectiveOutputMode(translateEnabled, get().liveOutputMode) }),
     setLiveOutputMode: (liveOutputMode: OutputMode) =>
       save({ liveOutputMode, translateEnabled: liveOutputMode !== 'original' }),
     setTranslateTo: setter('translateTo'),

@@ -1,15 +1,11 @@
 /** Direct links between notes, tasks and Flow cards, which the vocabulary of links still calls "lead". */
 import { defineAction, idString } from '../define';
-import { object, oneOfWords } from '../json-schema';
+import { object } from '../json-schema';
+import { entityType } from '../schemas';
 
 const family = { domain: 'links', handlerBackend: 'backend' } as const;
 const read = { ...family, scope: 'links.read', risk: 'read', result: 'collection' } as const;
 const remove = { ...family, scope: 'links.delete', risk: 'destructive', result: 'operation' } as const;
-
-const entityType = oneOfWords(
-  ['note', 'task', 'lead'],
-  "Entity kind. 'note' is a document and legacy 'lead' is a Flow card.",
-);
 
 const bothEnds = object(
   {

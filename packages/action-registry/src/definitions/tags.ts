@@ -1,17 +1,13 @@
 /** Workspace tags, and their links to notes, tasks and Flow cards. */
 import { defineAction, idString } from '../define';
-import { object, oneOfWords, text } from '../json-schema';
+import { object, text } from '../json-schema';
+import { entityType } from '../schemas';
 
 const read = { domain: 'tags', scope: 'tags.read', risk: 'read', handlerBackend: 'backend' } as const;
 const write = { domain: 'tags', scope: 'tags.write', risk: 'reversible', handlerBackend: 'backend' } as const;
 const remove = { domain: 'tags', scope: 'tags.delete', risk: 'destructive', handlerBackend: 'backend' } as const;
 
 const tagId = idString('Tag ID.');
-
-const entityType = oneOfWords(
-  ['note', 'task', 'lead'],
-  "Entity kind. 'note' is a document and legacy 'lead' is a Flow card.",
-);
 
 const tagLink = object({ tagId, entityType, entityId: idString('ID of the note, task or Flow card.') }, [
   'tagId',

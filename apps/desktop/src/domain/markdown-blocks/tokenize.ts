@@ -3,7 +3,7 @@
  * it is quick on long notes and knows nothing of nesting.
  */
 
-export interface MarkdownLine {
+interface MarkdownLine {
   /** Without its line feed. */
   readonly line: string;
   readonly start: number;

@@ -3,6 +3,7 @@
  * the plain keys; every other account has an envelope that holds all of its values. The plain owner is kept in storage
  * and is not always the current owner: after a start that one is none until the sign-in is known.
  */
+import { type UnknownRecord, isRecord, parseRecord } from '@/domain/unknown-value';
 
 export const MEETING_MIC_HOLD_KEY = 'qv-meeting-mic-hold';
 
@@ -150,9 +151,9 @@ function writePlain(key: string, value: string | null): void {
 // Envelopes
 
 interface AccountLocalEnvelope {
-  readonly version?: unknown;
-  readonly ownerId?: unknown;
-  readonly values: Readonly<Record<string, unknown>>;
+  readonly version: unknown;
+  readonly ownerId: unknown;
+  readonly values: UnknownRecord;
 }
 
 function envelopeKey(owner: Owner): string {
@@ -177,22 +178,8 @@ function writeEnvelope(owner: string, values: Values): void {
 }
 
 function parseEnvelope(text: string | null): AccountLocalEnvelope | undefined {
-  try {
-    const parsed: unknown = JSON.parse(text ?? 'null');
-    return isEnvelope(parsed) ? parsed : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-function isEnvelope(value: unknown): value is AccountLocalEnvelope {
-  return (
-    typeof value === 'object' &&
-    value !== null &&
-    'values' in value &&
-    typeof value.values === 'object' &&
-    value.values !== null
-  );
+  const { version, ownerId, values } = parseRecord(text ?? '') ?? {};
+  return isRecord(values) ? { version, ownerId, values } : undefined;
 }
 
 /** Keeps the text of an envelope that can't be read, once, before the next write replaces it. */

@@ -68,11 +68,11 @@ async function loadAndStart(all: readonly AccountSteps[], owner: string | null):
 }
 
 /** Runs a step for all; what fails is reported and keeps nobody else at the account before. */
-async function each<Part>(parts: readonly Part[], step: (part: Part) => unknown): Promise<void> {
+async function each<Item>(items: readonly Item[], step: (item: Item) => unknown): Promise<void> {
   await Promise.all(
-    parts.map(async (part) => {
+    items.map(async (item) => {
       try {
-        await step(part);
+        await step(item);
       } catch (error) {
         reportError('account.session', error);
       }

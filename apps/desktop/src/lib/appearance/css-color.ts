@@ -1,7 +1,10 @@
-/** Colours as computed styles give them: red, green and blue from 0 to 255, and an opacity from 0 to 1. */
+/** Reads colours as computed styles give them. */
+import { clamp } from '@/domain/numbers';
+
+/** Red, green and blue from 0 to 255, and an opacity from 0 to 1. */
 export type CssColor = readonly [red: number, green: number, blue: number, alpha: number];
 
-/** Reads the forms that computed styles take: rgb(…), rgba(…) and color(srgb …). */
+/** Computed styles write rgb(…), rgba(…) or color(srgb …). */
 export function parseCssColor(text: string): CssColor | null {
   const [, form = '', inside = ''] = /^(rgba?\(|color\(\s*srgb\s)([^()]*)\)$/i.exec(text.trim()) ?? [];
   const [red, green, blue, alpha, ...more] = inside.trim().split(/[\s,/]+/);
@@ -14,7 +17,7 @@ export function parseCssColor(text: string): CssColor | null {
 function parseAlpha(text = ''): number {
   const number = Number.parseFloat(text);
   if (Number.isNaN(number)) return 1;
-  return Math.min(Math.max(text.endsWith('%') ? number / 100 : number, 0), 1);
+  return clamp(text.endsWith('%') ? number / 100 : number, 0, 1);
 }
 
 /** Any CSS colour in its computed form, or null when the text is none. */

@@ -1,6 +1,7 @@
 /** What a person can choose about the look of the app and of the voice widget. Each rule takes any stored value. */
 import { SKIN_IDS, type SkinId } from '@quenvarlis/design-tokens';
-import { clamp, oneOf, roundToTwentieth } from '@/lib/settings/values/stored-value';
+import { clamp, roundToTwentieth } from '@/domain/numbers';
+import { oneOf } from '@/domain/unknown-value';
 
 export type Theme = 'light' | 'dark' | 'system';
 export type AppearanceContrast = 'standard' | 'high' | 'system';
@@ -23,12 +24,15 @@ export function normalizeSkinId(value: unknown): SkinId {
   return oneOf(SKIN_IDS, value, 'original');
 }
 
-export function normalizeAppearanceContrast(value: unknown): AppearanceContrast {
-  return oneOf(['standard', 'high', 'system'], value, 'standard');
+export function normalizeAppearanceContrast(
+  value: unknown,
+  fallback: AppearanceContrast = 'standard',
+): AppearanceContrast {
+  return oneOf(['standard', 'high', 'system'], value, fallback);
 }
 
-export function normalizeAppearanceMotion(value: unknown): AppearanceMotion {
-  return oneOf(['full', 'reduce', 'off', 'system'], value, 'full');
+export function normalizeAppearanceMotion(value: unknown, fallback: AppearanceMotion = 'full'): AppearanceMotion {
+  return oneOf(['full', 'reduce', 'off', 'system'], value, fallback);
 }
 
 export function normalizeAppearanceTransparency(value: unknown): AppearanceTransparency {

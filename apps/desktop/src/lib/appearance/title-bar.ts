@@ -3,6 +3,7 @@
  * there, an open modal's veil included.
  */
 import { getDesktopBridge } from '@/lib/host/desktop-bridge';
+import { isOverlayRenderer } from '@/lib/host/overlay-renderer';
 import { type CssColor, parseCssColor, resolveCssColor } from './css-color';
 
 const TITLE_BAR_SYNC_DELAY_MS = 320;
@@ -14,8 +15,7 @@ export function scheduleTitleBarColorSync(): void {
 
 export function syncTitleBarColors(): void {
   const bridge = getDesktopBridge();
-  // The voice widget's window has no title bar.
-  if (!bridge?.updateTitleBar || location.href.includes('overlay.html')) return;
+  if (!bridge?.updateTitleBar || isOverlayRenderer()) return;
   const send = async () => bridge.updateTitleBar?.(titleBarColors());
   // The title bar keeps its colours then; there is nothing to tell the person.
   send().catch(() => undefined);

@@ -3,6 +3,7 @@
  * one; what this module raises itself is always the one abort error of the API client.
  */
 import { abortError } from '@quenvarlis/api-client';
+import { fieldsOf } from '@/domain/unknown-value';
 
 export function isAbortError(failure: unknown): boolean {
   return isCancellation(failure) || /\bAbortError\b|the operation was aborted/i.test(messageOf(failure));
@@ -42,8 +43,8 @@ export function abortableDelay(signal?: AbortSignal, ms = 2000): Promise<void> {
 }
 
 function hasAbortName(failure: unknown): boolean {
-  if (typeof failure !== 'object' || failure === null || !('name' in failure)) return false;
-  return failure.name === 'AbortError' || failure.name === 'CanceledError' || failure.name === 'CancelledError';
+  const { name } = fieldsOf(failure);
+  return name === 'AbortError' || name === 'CanceledError' || name === 'CancelledError';
 }
 
 function messageOf(failure: unknown): string {

@@ -11,8 +11,8 @@ export const failureTexts = {
   'errors.unauthorized': ['Your session has ended. Sign in again.', 'Tu sesión ha terminado. Inicia sesión de nuevo.'],
   'errors.forbidden': ['You don’t have access to this.', 'No tienes acceso a esto.'],
   'errors.rateLimit': [
-    'Too many requests at once. Wait a moment and try again.',
-    'Demasiadas solicitudes a la vez. Espera un momento e inténtalo de nuevo.',
+    'That was too much at once. Wait a moment and try again.',
+    'Han sido demasiadas cosas a la vez. Espera un momento e inténtalo de nuevo.',
   ],
   'errors.server': [
     'The service has a problem right now. Try again in a while.',
@@ -70,7 +70,7 @@ export const failureTexts = {
     'No queda espacio de almacenamiento. Libera espacio e inténtalo de nuevo.',
   ],
   'errors.transcription.diarizationConfig': [
-    'Speakers can’t be told apart at the moment. Try again without it.',
+    'Speakers can’t be told apart at the moment. Try again with that option off.',
     'Ahora mismo no se pueden distinguir los hablantes. Inténtalo sin esa opción.',
   ],
   'errors.transcription.connectionLost': [
@@ -197,7 +197,7 @@ export const failureTexts = {
   ],
   'assistant.receipt.unknownOutcome': [
     'It is not certain whether this was done. Check before you repeat it.',
-    'No es seguro que esto se haya hecho. Compruébalo antes de repetirlo.',
+    'No se sabe con certeza si esto se hizo. Compruébalo antes de repetirlo.',
   ],
   'assistant.receipt.copyNotVerified': [
     'The copy could not be checked, so the originals were left as they are.',
@@ -252,8 +252,8 @@ export const failureTexts = {
   'crm.local.targetFlowMissing': ['The other flow no longer exists.', 'El otro flujo ya no existe.'],
   'crm.local.chooseFlow': ['Choose a flow.', 'Elige un flujo.'],
   'crm.local.importChooseFlow': [
-    'Choose the flow into which the cards are imported.',
-    'Elige el flujo al que se importan las tarjetas.',
+    'Choose a flow for the imported cards.',
+    'Elige un flujo para las tarjetas importadas.',
   ],
   'crm.local.untitledCard': ['Untitled card', 'Tarjeta sin título'],
   'crm.automation.error.urgentField': [
@@ -282,7 +282,7 @@ export const failureTexts = {
   ],
   'feedback.modal.imageTypes': ['Images of this type can’t be sent.', 'No se pueden enviar imágenes de este tipo.'],
   'feedback.modal.imageLimit': [
-    'That is one image too many for one message.',
+    'These are too many images for one message.',
     'Son demasiadas imágenes para un solo mensaje.',
   ],
 

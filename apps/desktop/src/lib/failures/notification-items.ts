@@ -2,6 +2,8 @@
  * The items of the inbox and of the activity log, and the rules for which list one belongs to, how many are kept and
  * what may be stored. Both lists are one array, newest first.
  */
+import { fieldsOf } from '@/domain/unknown-value';
+
 export type NotificationTone = 'success' | 'info' | 'debug' | 'warning' | 'error';
 
 export interface NotificationItem {
@@ -69,13 +71,12 @@ export function migrateNotificationsState(stored: unknown, version: number): { i
 }
 
 export function storedItems(stored: unknown): NotificationItem[] {
-  const items = typeof stored === 'object' && stored !== null && 'items' in stored ? stored.items : undefined;
+  const { items } = fieldsOf(stored);
   return Array.isArray(items) ? items.filter(isItem) : [];
 }
 
 function isItem(value: unknown): value is NotificationItem {
-  if (typeof value !== 'object' || value === null) return false;
-  const { id, tone, message, timestamp, context }: Partial<Record<keyof NotificationItem, unknown>> = value;
+  const { id, tone, message, timestamp, context } = fieldsOf(value);
   return (
     typeof id === 'string' &&
     typeof tone === 'string' &&

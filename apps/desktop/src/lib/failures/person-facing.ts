@@ -4,6 +4,7 @@
  * status, and a status for more than the wording.
  */
 import { type ApiError, ApiNetworkError } from '@quenvarlis/api-client';
+import { fieldsOf } from '@/domain/unknown-value';
 import type { TextKey } from '@/lib/i18n/dictionary-parts';
 import { currentUiLocale, t } from '@/lib/i18n/translate';
 import { isCancellation, isCancellationText } from './abort';
@@ -115,9 +116,7 @@ function audioQuotaMessage(failure: unknown, refused: ApiError | undefined): str
 }
 
 function isInPersonsLanguage(body: unknown): boolean {
-  if (typeof body !== 'object' || body === null || !('error' in body)) return false;
-  const { error } = body;
-  return typeof error === 'object' && error !== null && 'locale' in error && typeof error.locale === 'string';
+  return typeof fieldsOf(fieldsOf(body)['error'])['locale'] === 'string';
 }
 
 function codeOfStatus(status: number): string {
@@ -151,7 +150,12 @@ export function isTransientFailure(failure: unknown): boolean {
   const refused = apiErrorOf(failure);
   if (!refused) return false;
   if (refused.status === 409) return refused.code === 'PROVIDER_OPERATION_PENDING';
-  return [408, 502, 503, 504].includes(refused.status) && refused.code === '';
+  return isBusyAnswer(refused);
+}
+
+/** The server, or what stands before it, could not answer just now. */
+export function isBusyAnswer({ status, code }: ApiError): boolean {
+  return [408, 502, 503, 504].includes(status) && code === '';
 }
 
 /** One line for an error list or a process log: what the person reads, and in brackets the code and the technical side. */

@@ -1,7 +1,7 @@
 import { ApiNetworkError, abortError } from '@quenvarlis/api-client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type RecordingHost, recordingHost } from '@dev/host/recording-host';
 import { useNotificationsStore } from '@/stores/notifications';
-import { type RecordingHost, recordingHost } from '../../../../../dev/host/recording-host';
 import { logErrorOnly, reportError } from './report-error';
 import { runStoreAction, withStoreError } from './store-action';
 

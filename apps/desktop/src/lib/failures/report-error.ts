@@ -6,7 +6,7 @@ import { useNotificationsStore } from '@/stores/notifications';
 import { appendErrorLog } from './error-log';
 import { type PersonFacingFailure, toPersonFacingError } from './person-facing';
 
-export interface ReportOptions {
+interface ReportOptions {
   /** Shown in place of the classified message. */
   readonly message?: string;
   readonly actionId?: string;
@@ -15,7 +15,7 @@ export interface ReportOptions {
   readonly turnId?: string;
 }
 
-export interface ErrorReport {
+interface ErrorReport {
   readonly message: string;
   readonly detail: string;
   readonly context: string;

@@ -2,10 +2,11 @@
  * The words by which the backend and the assistant name what went wrong, and the texts that people read for them. The
  * words come from outside: they are looked up in maps, and one that isn't there simply has no text.
  */
+import { type UnknownRecord, fieldsOf, parseRecord } from '@/domain/unknown-value';
 import type { TextKey } from '@/lib/i18n/dictionary-parts';
 import { type TextParams, currentUiLocale, t } from '@/lib/i18n/translate';
 import { serverErrorTexts } from './server-error-texts';
-import { causeChain, parseRecord } from './technical-text';
+import { causeChain } from './technical-text';
 
 /** Most codes are their text's key in capitals: "serverError.crmTagTooLong" is the text of CRM_TAG_TOO_LONG. */
 export const SERVER_ERROR_KEYS: ReadonlyMap<string, TextKey> = new Map<string, TextKey>([
@@ -60,10 +61,9 @@ export const RECEIPT_ERROR_KEYS: ReadonlyMap<string, TextKey> = new Map<string, 
 /** The text of the first payload with a code along the causes; a code that nobody knows ends the search. */
 export function serverErrorMessage(failure: unknown, language: string): string | undefined {
   const payload = causeChain(failure)
-    .map((link) => (isRecord(link) ? link['data'] : undefined))
-    .find((data) => isRecord(data) && typeof data['code'] === 'string' && data['code'] !== '');
-  if (!isRecord(payload)) return undefined;
-  return serverCodeMessage(String(payload['code']), payload['params'], language);
+    .map((link) => fieldsOf(fieldsOf(link)['data']))
+    .find(({ code }) => typeof code === 'string' && code !== '');
+  return payload && serverCodeMessage(String(payload['code']), payload['params'], language);
 }
 
 export function serverCodeMessage(code: string, params: unknown, language: string): string | undefined {
@@ -77,8 +77,7 @@ export function serverCodeFromText(text: string): string | undefined {
   if (start && RECEIPT_ERROR_KEYS.has(start)) return start;
 
   const record = parseRecord(text);
-  const data = record?.['data'];
-  const code = record?.['code'] ?? (isRecord(data) ? data['code'] : undefined);
+  const code = record?.['code'] ?? fieldsOf(record?.['data'])['code'];
   return typeof code === 'string' && RECEIPT_ERROR_KEYS.has(code) ? code : undefined;
 }
 
@@ -94,30 +93,22 @@ export function receiptCodeMessage(code: string, language: string = currentUiLoc
 export function withRowErrorMessages(messages: readonly string[], rowErrors: unknown, language: string): string[] {
   if (!Array.isArray(rowErrors) || rowErrors.length > messages.length) return [...messages];
   const first = messages.length - rowErrors.length;
-  return messages.map((message, index) => {
-    const rowError: unknown = rowErrors[index - first];
-    return (index >= first && isRecord(rowError) && rowErrorMessage(rowError, language)) || message;
-  });
+  return messages.map(
+    (message, index) => (index >= first && rowErrorMessage(fieldsOf(rowErrors[index - first]), language)) || message,
+  );
 }
 
-function rowErrorMessage({ row, code, params, message }: OutsideRecord, language: string): string | undefined {
+function rowErrorMessage({ row, code, params, message }: UnknownRecord, language: string): string | undefined {
   const text = typeof code === 'string' ? serverCodeMessage(code, params, language) : message;
   if (typeof text !== 'string' || !text) return undefined;
   const name = (typeof row === 'string' && row.trim()) || t('crm.local.untitledCard', language);
   return `${name}: ${text}`;
 }
 
-type OutsideRecord = Readonly<Record<string, unknown>>;
-
-function isRecord(value: unknown): value is OutsideRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 /** Only texts and numbers can stand in a sentence; the placeholders of anything else stay. */
 function textParams(params: unknown): TextParams {
-  if (!isRecord(params)) return {};
   return Object.fromEntries(
-    Object.entries(params).filter((entry): entry is [string, string | number] =>
+    Object.entries(fieldsOf(params)).filter((entry): entry is [string, string | number] =>
       ['string', 'number'].includes(typeof entry[1]),
     ),
   );

@@ -6,11 +6,11 @@ import type { TextTable } from '@/lib/i18n/text-table';
 
 export const serverErrorTexts = {
   'serverError.feedbackDailyLimit': [
-    'You have sent as much feedback as one day allows. Please go on tomorrow.',
-    'Ya has enviado todos los comentarios que admite un día. Sigue mañana.',
+    'You have sent as much feedback as one day allows. You can send more tomorrow.',
+    'Ya has enviado todos los comentarios que admite un día. Mañana podrás enviar más.',
   ],
   'serverError.feedbackRequestConflict': [
-    'This feedback was already sent with other contents. Send it as a new one.',
+    'This feedback was already sent with different content. Send it as a new one.',
     'Estos comentarios ya se enviaron con otro contenido. Envíalos como nuevos.',
   ],
   'serverError.feedbackTextLength': [
@@ -46,18 +46,18 @@ export const serverErrorTexts = {
     'Han sido muchas imágenes a la vez. Espera un momento e inténtalo de nuevo.',
   ],
   'serverError.feedbackImagesDailyLimit': [
-    'You have sent as many images as one day allows.',
-    'Ya has enviado todas las imágenes que admite un día.',
+    'You have sent as many images as one day allows. You can send more tomorrow.',
+    'Ya has enviado todas las imágenes que admite un día. Mañana podrás enviar más.',
   ],
   'serverError.feedbackImageBytesDailyLimit': [
-    'The images you sent today are as large as one day allows.',
-    'Las imágenes que has enviado hoy ya ocupan lo que admite un día.',
+    'The images you sent today take up all the space of one day. You can send more tomorrow.',
+    'Las imágenes que has enviado hoy ya ocupan lo que admite un día. Mañana podrás enviar más.',
   ],
   'serverError.feedbackLogSize': ['The log is too large to be sent.', 'El registro es demasiado grande para enviarlo.'],
   'serverError.feedbackImageTooLarge': ['The image is too large.', 'La imagen es demasiado grande.'],
-  'serverError.feedbackImageEdge': ['The image is too wide or too high.', 'La imagen es demasiado ancha o alta.'],
+  'serverError.feedbackImageEdge': ['The image is too wide or too tall.', 'La imagen es demasiado ancha o alta.'],
 
-  'serverError.crmRevenueNotFinite': ['The revenue must be a number.', 'El ingreso debe ser un número.'],
+  'serverError.crmRevenueNotFinite': ['The revenue must be a number.', 'Los ingresos deben ser un número.'],
   'serverError.crmFlowNameRequired': ['Give the flow a name.', 'Ponle un nombre al flujo.'],
   'serverError.crmFlowNameTooLong': ['The name of the flow is too long.', 'El nombre del flujo es demasiado largo.'],
   'serverError.crmCardNameRequired': ['Give the card a name.', 'Ponle un nombre a la tarjeta.'],
@@ -72,9 +72,15 @@ export const serverErrorTexts = {
   ],
   'serverError.crmCardFieldsLimit': ['The card has too many fields.', 'La tarjeta tiene demasiados campos.'],
   'serverError.crmFlowFieldsLimit': ['The flow has too many fields.', 'El flujo tiene demasiados campos.'],
-  'serverError.crmFieldKeyEmpty': ['A field has no key.', 'Hay un campo sin clave.'],
-  'serverError.crmFieldKeyTooLong': ['The key of a field is too long.', 'La clave de un campo es demasiado larga.'],
-  'serverError.crmFieldDuplicate': ['Two fields have the same key.', 'Hay dos campos con la misma clave.'],
+  'serverError.crmFieldKeyEmpty': ['A field has no internal name.', 'Hay un campo sin nombre interno.'],
+  'serverError.crmFieldKeyTooLong': [
+    'The internal name of a field is too long.',
+    'El nombre interno de un campo es demasiado largo.',
+  ],
+  'serverError.crmFieldDuplicate': [
+    'Two fields have the same internal name.',
+    'Hay dos campos con el mismo nombre interno.',
+  ],
   'serverError.crmFieldValueTooLong': ['The value of a field is too long.', 'El valor de un campo es demasiado largo.'],
   'serverError.crmFieldTitleRequired': ['Give the field a title.', 'Ponle un título al campo.'],
   'serverError.crmFieldTitleTooLong': [
@@ -86,8 +92,8 @@ export const serverErrorTexts = {
     'Este tipo de campo no está disponible aquí.',
   ],
   'serverError.crmFieldOrderInvalid': [
-    'The order of the fields could not be saved. Load the flow again and repeat it.',
-    'No se pudo guardar el orden de los campos. Vuelve a cargar el flujo y repítelo.',
+    'The order of the fields could not be saved. Open the flow again and arrange them once more.',
+    'No se pudo guardar el orden de los campos. Abre el flujo otra vez y vuelve a ordenarlos.',
   ],
   'serverError.crmFieldOptionsLimit': ['The field has too many options.', 'El campo tiene demasiadas opciones.'],
   'serverError.crmFieldOptionEmpty': ['An option of the field is empty.', 'Una opción del campo está vacía.'],
@@ -99,7 +105,10 @@ export const serverErrorTexts = {
     'The field has the same option twice.',
     'El campo tiene la misma opción dos veces.',
   ],
-  'serverError.crmProgressRange': ['The progress is outside its range.', 'El progreso está fuera de su rango.'],
+  'serverError.crmProgressRange': [
+    'This progress is too low or too high.',
+    'Este progreso es demasiado bajo o demasiado alto.',
+  ],
   'serverError.crmRulesSameNextStep': [
     'Two rules lead to the same next step.',
     'Dos reglas llevan al mismo paso siguiente.',
@@ -137,7 +146,7 @@ export const serverErrorTexts = {
   ],
   'serverError.crmAutomationNeedsSetup': [
     'Finish setting up the automation first.',
-    'Termina antes de configurar la automatización.',
+    'Primero termina de configurar la automatización.',
   ],
   'serverError.crmTargetStageMissing': [
     'The stage that the card should move to no longer exists.',
@@ -224,8 +233,8 @@ export const serverErrorTexts = {
   ],
   'serverError.automationTaskTitle': ['Give the task a title.', 'Ponle un título a la tarea.'],
   'serverError.automationDueDaysRange': [
-    'The number of days until the due date is outside its range.',
-    'El número de días hasta el vencimiento está fuera de su rango.',
+    'The number of days until the due date is too low or too high.',
+    'El número de días hasta el vencimiento es demasiado bajo o demasiado alto.',
   ],
   'serverError.automationRepeatDays': [
     'Choose the days on which the automation repeats.',

@@ -3,6 +3,7 @@
  * secrets and folders that must not travel. Nothing here throws, whatever was thrown.
  */
 import { ApiError } from '@quenvarlis/api-client';
+import { fieldsOf, parseRecord } from '@/domain/unknown-value';
 
 /** One line that says what failed; an answer of the server begins with its status. */
 export function describeError(failure: unknown): string {
@@ -43,7 +44,7 @@ export function causeChain(failure: unknown): unknown[] {
   const chain = [failure];
   while (chain.length < 5) {
     const last = chain.at(-1);
-    const cause = typeof last === 'object' && last !== null && 'cause' in last ? last.cause : undefined;
+    const { cause } = fieldsOf(last);
     if (cause == null || cause === last) break;
     chain.push(cause);
   }
@@ -93,16 +94,6 @@ function messageInJson(text: string): string | undefined {
   if (!record) return undefined;
   const words = [record['error'], record['detail'], record['message'], record['reason']];
   return words.map((word) => (typeof word === 'string' ? word.trim() : '')).find(Boolean);
-}
-
-/** The object that a text holds as JSON, if it holds one. */
-export function parseRecord(text: string): Readonly<Record<string, unknown>> | undefined {
-  if (!/^\s*\{/.test(text)) return undefined;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 /** Hides tokens and the parts of a signed address that grant access. */

@@ -4,7 +4,7 @@
  */
 import { ApiError, ApiNetworkError } from '@quenvarlis/api-client';
 import { currentUiLocale, t } from '@/lib/i18n/translate';
-import { isNetworkFailure, personFacingMessage } from './person-facing';
+import { isBusyAnswer, isNetworkFailure, personFacingMessage } from './person-facing';
 import { plainText } from './technical-text';
 
 export interface TranscriptionFailure {
@@ -39,7 +39,7 @@ export function classifyTranscriptionFailure(failure: unknown): TranscriptionFai
     return found('result_expired', text || JOB_GONE, true);
   }
   if (status === 429) return found('generic', 'HTTP 429: rate limit. Retry shortly.');
-  if (failure instanceof ApiNetworkError || ([408, 502, 503, 504].includes(status) && !code)) {
+  if (failure instanceof ApiNetworkError || (refused && isBusyAnswer(refused))) {
     return found('connection', text || 'Connection lost');
   }
   if (says('failed to fetch', 'networkerror')) return found('generic', UNREACHABLE);

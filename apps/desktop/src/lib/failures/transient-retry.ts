@@ -7,7 +7,7 @@ import { abortableDelay } from './abort';
 import { isTransientFailure } from './person-facing';
 import { retryAfterFromServer } from './retry-after';
 
-export interface RetryReport {
+interface RetryReport {
   /** The try that just failed, from 1. */
   readonly retry: number;
   /** How many waits there can be at most. */

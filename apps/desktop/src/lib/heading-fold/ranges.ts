@@ -4,6 +4,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Transform } from '@milkdown/kit/prose/transform';
+import type { TextRange } from '@/domain/text-ranges';
 
 export interface FoldRange {
   /** Position of the folded heading. */
@@ -84,26 +85,22 @@ export function unfoldHeadingAt(transform: Transform, pos: number): void {
   transform.setNodeAttribute(pos, 'collapsed', false).setNodeAttribute(pos, 'foldSize', null);
 }
 
-interface Span {
-  readonly from: number;
-  readonly to: number;
-}
-
-/** Opens every fold that hides something of these spans, and tells whether there was one. */
-export function unfoldOverlapping(transform: Transform, spans: readonly Span[]): boolean {
-  const folds = foldedRanges(transform.doc).filter((fold) => spans.some((span) => foldMeets(fold, span)));
+/** Opens every fold that hides something of these ranges, and tells whether there was one. */
+export function unfoldOverlapping(transform: Transform, ranges: readonly TextRange[]): boolean {
+  const folds = foldedRanges(transform.doc).filter((fold) => ranges.some((range) => foldMeets(fold, range)));
   for (const { pos } of folds) unfoldHeadingAt(transform, pos);
   return folds.length > 0;
 }
 
-function foldMeets(fold: FoldRange, span: Span): boolean {
-  if (span.from === span.to) return fold.from < span.from && span.from < fold.to;
-  return span.from < fold.to && fold.from < span.to;
+function foldMeets(fold: FoldRange, { from, to }: TextRange): boolean {
+  if (from === to) return fold.from < from && from < fold.to;
+  return from < fold.to && fold.from < to;
 }
 
-const LIVE_CAPTURE_BLOCKS: ReadonlySet<string> = new Set(['processing_block', 'meeting_recording_block']);
+/** The blocks that show a running recording or its processing. */
+export const LIVE_CAPTURE_BLOCKS: ReadonlySet<string> = new Set(['processing_block', 'meeting_recording_block']);
 
-/** True for a block that shows a recording or its processing, or holds one. Such a block must never be hidden. */
+/** True for such a block and for one that holds any: neither may ever be hidden. */
 export function holdsLiveCaptureBlock(node: Node): boolean {
   if (LIVE_CAPTURE_BLOCKS.has(node.type.name)) return true;
   return !node.isTextblock && node.children.some(holdsLiveCaptureBlock);

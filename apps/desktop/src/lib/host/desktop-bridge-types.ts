@@ -170,7 +170,7 @@ interface AssistantServices extends Calls<'readAssistantAttachment' | 'renderDoc
   readonly assistantWeb?: Calls<'fetch' | 'cancel'>;
 }
 
-export interface HostDiagnostic {
+interface HostDiagnostic {
   readonly message: string;
   readonly detail?: string;
   readonly context: string;

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { recordingHost } from '@dev/host/recording-host';
 import { syncMainUiStrings } from '@/lib/i18n/host-strings';
-import { recordingHost } from '../../../../../dev/host/recording-host';
 import { desktopBridgeAtLoad, getDesktopBridge, hasDesktopBridge, withDesktopBridge } from './desktop-bridge';
 
 afterEach(() => vi.unstubAllGlobals());

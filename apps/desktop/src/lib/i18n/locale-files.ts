@@ -2,6 +2,7 @@
  * The texts of the languages beyond English and Spanish. They come from locale files, on demand; until a file is here,
  * or when it can't be had, its language shows English.
  */
+import { isRecord } from '@/domain/unknown-value';
 import { LOCALE_FILE_URLS } from './locale-file-urls';
 
 export type Dictionary = ReadonlyMap<string, string>;
@@ -41,6 +42,6 @@ async function fetchDictionary(url: string): Promise<Dictionary> {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`The locale file answered ${response.status}.`);
   const file: unknown = await response.json();
-  if (typeof file !== 'object' || file === null) throw new Error('The locale file holds no dictionary.');
+  if (!isRecord(file)) throw new Error('The locale file holds no dictionary.');
   return new Map(Object.entries(file).filter((entry): entry is [string, string] => typeof entry[1] === 'string'));
 }

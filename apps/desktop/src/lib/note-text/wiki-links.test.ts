@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { findWikiLinks, parseWikiLinkSource } from './wiki-links';
 
 test.each([
-  ['[[Note#Part]]', 'Note', 'Note#Part'],
+  ['[[Note#Heading]]', 'Note', 'Note#Heading'],
   ['[[Note|]]', 'Note', 'Note|'],
   ['[[Note\\|Alias]]', 'Note', 'Alias'],
   ['[[quenvarlis:note:1|a [b] c]]', 'quenvarlis:note:1', 'a [b] c'],

@@ -1,5 +1,5 @@
 /**
- * Finds wiki links in a text: `[[Title#Part|Label]]`, and the canonical form that names its target by id, whose label
+ * Finds wiki links in a text: `[[Title#Heading|Label]]`, and the canonical form that names its target by id, whose label
  * may hold brackets. Each character is read a bounded number of times, however hostile the text.
  */
 import { parseEntityWikiTarget } from '@quenvarlis/connector-core/notes/note-links';
@@ -48,7 +48,7 @@ export function isEscapedAt(text: string, index: number): boolean {
   return (index - start) % 2 === 1;
 }
 
-export interface WikiLinkClose {
+interface WikiLinkClose {
   /** Where the closing `]]` begins, or -1. */
   readonly close: number;
   /** False when more text could still change the answer. */

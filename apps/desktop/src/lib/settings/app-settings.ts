@@ -4,9 +4,14 @@
  * record (see secret-store.ts).
  */
 import { DEFAULT_HOTKEYS } from '@host-shared/shortcut-contract';
+import { clamp } from '@/domain/numbers';
+import { booleanOr, fieldsOf, nonEmptyTextOr, oneOf } from '@/domain/unknown-value';
 import {
+  normalizeAppearanceContrast,
+  normalizeAppearanceMotion,
   normalizeAppearanceTransparency,
   normalizeSkinId,
+  normalizeTheme,
   normalizeWidgetSize,
   normalizeWidgetVariant,
 } from '@/lib/appearance/preferences';
@@ -34,7 +39,6 @@ import {
   normalizeTtsVoice,
   normalizeWidgetTranslatorMode,
 } from './values/speech';
-import { booleanOr, clamp, fieldsOf, nonEmptyTextOr, oneOf } from './values/stored-value';
 import { normalizeTranscribeChoice } from './values/transcribe-choice';
 import { normalizeWakeWord } from './values/wake-word';
 import { activeVaultPath, vaultSourcesFromSettings } from './vault-sources';
@@ -63,10 +67,10 @@ export function readSettings(stored: StoredRecord) {
 
   return {
     // Appearance
-    theme: oneOf(['light', 'dark', 'system'], stored.theme, 'light'),
+    theme: normalizeTheme(stored.theme),
     skinId: normalizeSkinId(stored.skinId),
-    appearanceContrast: oneOf(['standard', 'high', 'system'], stored.appearanceContrast, 'system'),
-    appearanceMotion: oneOf(['full', 'reduce', 'off', 'system'], stored.appearanceMotion, 'system'),
+    appearanceContrast: normalizeAppearanceContrast(stored.appearanceContrast, 'system'),
+    appearanceMotion: normalizeAppearanceMotion(stored.appearanceMotion, 'system'),
     appearanceTransparency: normalizeAppearanceTransparency(stored.appearanceTransparency),
     uiLanguage,
     uiLanguageFollowsSystem,

@@ -1,8 +1,8 @@
 /** Takes over the settings that the person changed on another device. The cloud holds the last change of any device. */
+import { fieldsOf } from '@/domain/unknown-value';
 import { getAccountLocalGeneration } from '@/lib/account/account-local';
 import { backendFunctions } from '@/lib/cloud/backend/backend-functions';
 import { type StoredRecord, mergeIntoRecord, pickSyncedSettings } from './persistence';
-import { fieldsOf } from './values/stored-value';
 
 /** Gives what was taken over, or null. Whoever gets something runs `load` of the settings store. */
 export async function rehydrateAppSettings(): Promise<StoredRecord | null> {

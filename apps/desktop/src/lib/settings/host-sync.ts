@@ -2,22 +2,19 @@
  * What the desktop host must know of the settings: global shortcuts, tray, dictation key and voice widget. Every call is
  * skipped without a host or without the member, and a host that fails never keeps a setting from being changed.
  */
+import { fieldsOf } from '@/domain/unknown-value';
 import { logErrorOnly } from '@/lib/failures/report-error';
 import { type DesktopBridge, desktopBridgeAtLoad } from '@/lib/host/desktop-bridge';
+import { isOverlayRenderer } from '@/lib/host/overlay-renderer';
 import { defaultGlobalHotkey, effectiveGlobalHotkeys } from '@/lib/shortcuts/bindings';
 import type { StoredSettings } from './app-settings';
 import type { StoredRecord } from './persistence';
-import { fieldsOf } from './values/stored-value';
 
 export function tellHost(call: (host: DesktopBridge) => unknown): void {
-  if (!desktopBridgeAtLoad) return;
   const host = desktopBridgeAtLoad;
-  new Promise((resolve) => resolve(call(host))).catch((error) => logErrorOnly('settings.host', error));
-}
-
-/** The voice widget has a window of its own, which shares the settings and leaves the host alone. */
-export function isOverlayRenderer(): boolean {
-  return typeof location !== 'undefined' && location.href.includes('overlay.html');
+  if (!host) return;
+  const tell = async () => call(host);
+  tell().catch((error) => logErrorOnly('settings.host', error));
 }
 
 const HOST_FIELDS = [

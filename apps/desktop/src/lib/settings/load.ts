@@ -5,8 +5,9 @@
 import { applyAppearance, followSystemTheme } from '@/lib/appearance/appearance';
 import { reportError } from '@/lib/failures/report-error';
 import { desktopBridgeAtLoad } from '@/lib/host/desktop-bridge';
+import { isOverlayRenderer } from '@/lib/host/overlay-renderer';
 import { type AppSettings, type SettingsInUse, type StoredSettings, readSettings } from './app-settings';
-import { isOverlayRenderer, sendSettingsToHost, tellHost } from './host-sync';
+import { sendSettingsToHost, tellHost } from './host-sync';
 import { SETTINGS_STORAGE_KEY, type StoredRecord, loadSettingsFromStorage, persistSettings } from './persistence';
 import { loadSecrets } from './secret-settings';
 import { onSecretsChanged } from './secret-store';

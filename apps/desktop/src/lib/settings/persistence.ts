@@ -2,14 +2,14 @@
  * The stored settings record: one JSON object in local storage that belongs to the account and holds only what was
  * chosen. No store is imported here, because the settings store and the texts both read the record while they load.
  */
+import { type UnknownRecord, fieldsOf, parseRecord } from '@/domain/unknown-value';
 import { getAccountLocalOwner, getPlainOwner, readAccountLocal, writeAccountLocal } from '@/lib/account/account-local';
 import { fireAndForgetCloudMutation } from '@/lib/cloud/backend/backend-functions';
-import { fieldsOf, isRecord } from './values/stored-value';
 import { normalizeWakeWord } from './values/wake-word';
 
-export type StoredRecord = Readonly<Record<string, unknown>>;
+export type StoredRecord = UnknownRecord;
 /** A field without a value leaves the record. Provider keys may leave it, and never enter it. */
-export type StoredChanges = StoredRecord & { readonly codexApiKey?: undefined; readonly byokKeys?: undefined };
+type StoredChanges = StoredRecord & { readonly codexApiKey?: undefined; readonly byokKeys?: undefined };
 
 export const SETTINGS_STORAGE_KEY = 'quenvarlis-settings';
 
@@ -79,15 +79,6 @@ function tidied(stored: StoredRecord): StoredRecord {
   const fields = Object.entries(stored).filter(([name]) => !LEGACY_SETTINGS_FIELDS.includes(name));
   const record = Object.fromEntries(fields);
   return record['wakeWord'] ? { ...record, wakeWord: normalizeWakeWord(record['wakeWord']) } : record;
-}
-
-function parseRecord(text: string): StoredRecord | undefined {
-  try {
-    const parsed: unknown = JSON.parse(text);
-    return isRecord(parsed) ? parsed : undefined;
-  } catch {
-    return undefined;
-  }
 }
 
 /** Until the sign-in is known, the settings are those of the account that was last here. */

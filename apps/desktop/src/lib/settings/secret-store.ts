@@ -3,10 +3,10 @@
  * its own that the browser never gives out. What can't be stored there stays in memory until the window closes, and the
  * change that brought it fails, so that the person can be told.
  */
+import { type UnknownRecord, fieldsOf, trimmedText } from '@/domain/unknown-value';
 import { isFirstAccount } from '@/lib/account/account-local';
 import { logErrorOnly } from '@/lib/failures/report-error';
 import { BYOK_KEY_NAMES, type ByokKeyName } from './values/provider-keys';
-import { fieldsOf, trimmedText } from './values/stored-value';
 
 export interface Secrets {
   /** For the external codex engine. */
@@ -53,7 +53,7 @@ export function onSecretsChanged(listener: () => void): void {
 }
 
 /** The well-formed keys among these fields. */
-export function secretsIn(fields: Readonly<Record<string, unknown>>): Secrets {
+export function secretsIn(fields: UnknownRecord): Secrets {
   const byokKeys = fieldsOf(fields['byokKeys']);
   const keys = BYOK_KEY_NAMES.map((name) => [name, trimmedText(byokKeys[name])] as const);
   return {

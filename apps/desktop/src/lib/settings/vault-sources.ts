@@ -2,8 +2,8 @@
  * The vaults that a person registered: folders of Markdown notes on their disk. The active vault is the first mounted
  * one, so the order of the list matters. Every change takes a list and gives a new one.
  */
+import { type UnknownRecord, fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
 import { desktopBridgeAtLoad } from '@/lib/host/desktop-bridge';
-import { fieldsOf, nonEmptyTextOr } from './values/stored-value';
 
 export interface VaultSource {
   /** "vlt_" and 32 hex digits; the folder itself carries the same id in a marker. */
@@ -126,7 +126,7 @@ export function createVaultSourceId(): string {
 
 /** Reads the stored list. Older versions of the app kept a single path, which becomes a vault like the others. */
 export function vaultSourcesFromSettings(
-  { vaultSources, vaultPath }: Readonly<Record<string, unknown>>,
+  { vaultSources, vaultPath }: UnknownRecord,
   platform = hostPlatform,
 ): VaultSource[] {
   const sources = Array.isArray(vaultSources)

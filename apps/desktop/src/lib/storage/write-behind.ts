@@ -3,10 +3,11 @@
  * They are also written when the page goes away, or at once with `flush`. Where storage refuses, they live in memory.
  */
 import type { PersistStorage, StorageValue } from 'zustand/middleware';
+import { tryStorage } from './try-storage';
 
 const PAUSE_MS = 800;
 
-export interface WriteBehindStorage<State> extends PersistStorage<State> {
+interface WriteBehindStorage<State> extends PersistStorage<State> {
   getItem(name: string): StorageValue<State> | null;
   flush(): void;
 }
@@ -17,7 +18,7 @@ export function writeBehindStorage<State>(): WriteBehindStorage<State> {
 
   const flush = () => {
     clearTimeout(timer);
-    for (const [name, value] of pending) attempt(() => localStorage.setItem(name, JSON.stringify(value)));
+    for (const [name, value] of pending) tryStorage(() => localStorage.setItem(name, JSON.stringify(value)));
     pending.clear();
   };
   if (typeof window !== 'undefined') {
@@ -27,7 +28,7 @@ export function writeBehindStorage<State>(): WriteBehindStorage<State> {
 
   return {
     flush,
-    getItem: (name) => pending.get(name) ?? attempt(() => JSON.parse(localStorage.getItem(name) ?? 'null')) ?? null,
+    getItem: (name) => pending.get(name) ?? tryStorage(() => JSON.parse(localStorage.getItem(name) ?? 'null')) ?? null,
     setItem(name, value) {
       pending.set(name, value);
       clearTimeout(timer);
@@ -35,16 +36,7 @@ export function writeBehindStorage<State>(): WriteBehindStorage<State> {
     },
     removeItem(name) {
       pending.delete(name);
-      attempt(() => localStorage.removeItem(name));
+      tryStorage(() => localStorage.removeItem(name));
     },
   };
-}
-
-/** Storage may be missing, closed or full, and what it holds may be damaged. */
-function attempt<Result>(step: () => Result): Result | undefined {
-  try {
-    return step();
-  } catch {
-    return undefined;
-  }
 }

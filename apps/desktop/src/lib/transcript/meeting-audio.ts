@@ -2,8 +2,8 @@
  * What a transcript section knows about the audio of its meeting. The record stands in the note and is checked field by
  * field: what isn't valid is left out, and without valid sessions there is no record.
  */
+import { fieldsOf } from '@/domain/unknown-value';
 import { reportError } from '@/lib/failures/report-error';
-import { fieldsOf } from '@/lib/settings/values/stored-value';
 
 export interface MeetingAudioMetadata {
   /** The host's recording sessions that hold the audio. */

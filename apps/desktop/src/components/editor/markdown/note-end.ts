@@ -3,10 +3,10 @@
  * one there by itself; the serializer asks, because only an empty line that the person made belongs to the text.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import { foldedSectionEnd, isCollapsedHeading } from '@/lib/heading-fold/ranges';
+import { LIVE_CAPTURE_BLOCKS, foldedSectionEnd, isCollapsedHeading } from '@/lib/heading-fold/ranges';
 import { isTypingArea } from './empty-lines';
 
-export const LIVE_CAPTURE_BLOCKS: ReadonlySet<string> = new Set(['processing_block', 'meeting_recording_block']);
+export { LIVE_CAPTURE_BLOCKS };
 
 const CLOSING_BLOCKS: ReadonlySet<string> = new Set([
   ...LIVE_CAPTURE_BLOCKS,

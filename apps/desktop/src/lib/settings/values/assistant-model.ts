@@ -2,7 +2,7 @@
  * Which model answers as the assistant: one of the own service, or one of a runtime that the person brings. The older
  * engine preference ("normal", "deep", a runtime's name) is always derived from the selection.
  */
-import { isRecord, oneOf, trimmedText } from './stored-value';
+import { isRecord, oneOf, trimmedText } from '@/domain/unknown-value';
 
 const OWN_MODEL_ID = 'quenvarlis';
 const RUNTIMES = ['copilot', 'codex', 'grok', 'opencode', 'custom'] as const;

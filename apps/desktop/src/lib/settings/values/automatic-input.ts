@@ -1,8 +1,10 @@
 /**
  * Remembers that the app changed the microphone by itself, because the one in use fell silent, and what it replaced, so
- * that it can go back. The record lives in local storage; a switch that is running is known to this page alone.
+ * that it can go back. The record lives in local storage, and without it the app only forgets which microphone it left;
+ * a switch that is running is known to this page alone.
  */
-import { fieldsOf, nonEmptyTextOr } from './stored-value';
+import { fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
+import { tryStorage } from '@/lib/storage/try-storage';
 
 export interface AutomaticInputFallback {
   /** The microphone in use now. */
@@ -17,7 +19,7 @@ export interface AutomaticInputFallback {
 const AUTOMATIC_INPUT_FALLBACK_KEY = 'qv.audio.automaticInput';
 
 function loadAutomaticInputFallback(): AutomaticInputFallback | null {
-  const stored = fieldsOf(readRecord());
+  const stored = fieldsOf(tryStorage(() => JSON.parse(localStorage.getItem(AUTOMATIC_INPUT_FALLBACK_KEY) ?? 'null')));
   const use = nonEmptyTextOr(stored['use'], '');
   const insteadOf = nonEmptyTextOr(stored['insteadOf'], '');
   if (!use || !insteadOf) return null;
@@ -35,19 +37,6 @@ export function saveAutomaticInputFallback(fallback: AutomaticInputFallback): vo
 
 export function clearAutomaticInputFallback(): void {
   tryStorage(() => localStorage.removeItem(AUTOMATIC_INPUT_FALLBACK_KEY));
-}
-
-function readRecord(): unknown {
-  return tryStorage((): unknown => JSON.parse(localStorage.getItem(AUTOMATIC_INPUT_FALLBACK_KEY) ?? 'null'));
-}
-
-/** Without storage the app only forgets which microphone it left; capture must go on. */
-function tryStorage<Result>(access: () => Result): Result | undefined {
-  try {
-    return access();
-  } catch {
-    return undefined;
-  }
 }
 
 interface InputSwitch {

@@ -1,5 +1,5 @@
 /** The dictation key that the desktop host proposes on the first run; a key that the person chose comes before it. */
-import { fieldsOf } from './stored-value';
+import { fieldsOf } from '@/domain/unknown-value';
 
 export interface DictationKeyDefault {
   readonly binding: string;

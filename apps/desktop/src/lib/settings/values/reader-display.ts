@@ -1,5 +1,6 @@
 /** How the reader shows a text that is read aloud. */
-import { booleanOr, clamp, fieldsOf, oneOf } from './stored-value';
+import { clamp } from '@/domain/numbers';
+import { booleanOr, fieldsOf, oneOf } from '@/domain/unknown-value';
 
 /** Field names as they are stored. */
 export interface ReaderDisplaySettings {

@@ -1,5 +1,5 @@
 /** How long recordings are kept from which a lost dictation or meeting can be recovered. */
-import { oneOf } from './stored-value';
+import { oneOf } from '@/domain/unknown-value';
 
 const RECOVERY_RETENTIONS = ['forever', '30d', '7d', '1d', 'off'] as const;
 

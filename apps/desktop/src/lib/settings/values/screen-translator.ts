@@ -1,5 +1,6 @@
 /** The screen translator: its lens reads text on the screen and shows the translation over it. */
-import { booleanOr, clamp, fieldsOf, nonEmptyTextOr, numberFrom, oneOf, roundToTwentieth } from './stored-value';
+import { clamp, roundToTwentieth } from '@/domain/numbers';
+import { booleanOr, fieldsOf, nonEmptyTextOr, numberFrom, oneOf } from '@/domain/unknown-value';
 
 /** Field names as they are stored. */
 export interface ScreenTranslatorSettings {

@@ -1,6 +1,6 @@
 /** Read-aloud and dictation: languages, voice, output and the words that dictation should know. */
+import { oneOf, trimmedText } from '@/domain/unknown-value';
 import type { OutputMode } from '@/lib/i18n/output-modes';
-import { oneOf, trimmedText } from './stored-value';
 
 const TTS_LANGUAGES = ['en', 'es', 'fr', 'de', 'pt', 'it', 'ja', 'ko', 'zh'];
 

@@ -1,5 +1,5 @@
 /** What the person last chose when a file was transcribed. */
-import { fieldsOf } from './stored-value';
+import { fieldsOf } from '@/domain/unknown-value';
 
 export interface TranscribeChoice {
   readonly language: string;

@@ -2,7 +2,7 @@
  * The two phrases that start and end dictation by voice. They only count while both can be told apart by ear, so a
  * record whose phrases can't is disabled, whatever it says.
  */
-import { fieldsOf } from './stored-value';
+import { fieldsOf } from '@/domain/unknown-value';
 
 export const WAKE_PHRASE_MAX_CHARS = 48;
 

@@ -1,12 +1,28 @@
-/** Reads values of unknown shape: settings come from storage, from other versions of the app and from the cloud. */
+/**
+ * Reads values of unknown shape: what comes from storage, from a server, from the desktop host or from another version
+ * of the app. A value that doesn't fit gives the fallback, and nothing here throws.
+ */
+
+export type UnknownRecord = Readonly<Record<string, unknown>>;
 
 /** The fields of a record; anything else has none. */
-export function fieldsOf(value: unknown): Readonly<Record<string, unknown>> {
+export function fieldsOf(value: unknown): UnknownRecord {
   return isRecord(value) ? value : {};
 }
 
-export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+/** True for every object but a list. */
+export function isRecord(value: unknown): value is UnknownRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** The record that a text holds as JSON, if it holds one. */
+export function parseRecord(text: string): UnknownRecord | undefined {
+  if (!/^\s*\{/.test(text)) return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
 }
 
 export function oneOf<const T>(allowed: readonly T[], value: unknown, fallback: T): T {
@@ -29,13 +45,4 @@ export function trimmedText(value: unknown): string {
 export function numberFrom(value: unknown): number | undefined {
   const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
-}
-
-export function clamp(value: number, min: number, max: number): number {
-  return Math.min(Math.max(value, min), max);
-}
-
-/** To the nearest twentieth; dividing last keeps 0.15 from becoming 0.15000000000000002. */
-export function roundToTwentieth(value: number): number {
-  return Math.round(value * 20) / 20;
 }
