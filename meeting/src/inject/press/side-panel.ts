@@ -1,0 +1,24 @@
+/** Opens the chat or the participants, on Zoom over the whole of a phone's screen, and closes what is open. */
+import { MAP } from '../page/control-maps';
+import { find } from '../page/find-control';
+import { removeStyle, setStyle } from '../page/page-style';
+import { readsOpen } from '../page/report';
+import { tap } from './press';
+
+const STYLE = '__qv_panel';
+const PANELS = ['CHAT', 'PARTICIPANTS'] as const;
+const WHOLE_SCREEN =
+  'inset:0!important;width:100%!important;max-width:100%!important;height:100%!important;max-height:100%!important;' +
+  'margin:0!important;border-radius:0!important';
+
+export async function openPanel(name: string): Promise<void> {
+  if (MAP.panel !== undefined) setStyle(STYLE, `${MAP.panel}{${WHOLE_SCREEN}}`);
+  if (!readsOpen(find(MAP.controls.get(name)))) await tap(name);
+}
+
+export async function closePanels(): Promise<void> {
+  removeStyle(STYLE);
+  for (const name of PANELS) {
+    if (readsOpen(find(MAP.controls.get(name)))) await tap(name);
+  }
+}
