@@ -12,6 +12,30 @@ test('what is typed stands in the file after a pause, and the rest of the file s
   await hand.close();
 });
 
+test('a tap anywhere under the last line leads into the note', async () => {
+  const note = '| a |\n|---|\n| b |\n';
+  const hand = await phoneWithNote(note);
+  const page = await hand.open();
+  await page.mouse.click(200, 600);
+  await page.keyboard.type('after');
+  await vi.waitFor(() => expect(hand.file()).toBe(`${note}\nafter\n`), 3_000);
+  await hand.close();
+});
+
+test('a dragged word lands in the line where it is dropped', async () => {
+  const hand = await phoneWithNote('one-two\n\nend\n');
+  const page = await hand.open();
+  await page.getByText('one').click();
+  await page.keyboard.press('Control+Shift+ArrowLeft');
+  await page.getByText('one').hover({ position: { x: 45, y: 12 } });
+  await page.mouse.down();
+  const line = await page.getByText('end').boundingBox();
+  if (line) await page.mouse.move(line.x + 200, line.y + 12, { steps: 50 });
+  await page.mouse.up();
+  await vi.waitFor(() => expect(hand.file()).toBe('one-\n\nendtwo\n'), 3_000);
+  await hand.close();
+});
+
 test('a browser that is killed loses nothing that was typed', async () => {
   const hand = await phoneWithNote('Start\n');
   const page = await hand.open();

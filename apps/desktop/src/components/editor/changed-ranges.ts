@@ -32,6 +32,11 @@ export function changedRangesOfTransactions(transactions: readonly Transaction[]
   return mergeRanges(ranges);
 }
 
+/** A deletion leaves an empty range. What stands behind it now may be concerned, too, where the note goes on. */
+export function withNextNode(doc: Node, ranges: readonly TextRange[]): TextRange[] {
+  return ranges.map(({ from, to }) => clampRange(doc, from, Math.max(to, from + 1)));
+}
+
 /** Each end that lies inside a textblock moves to the edge of that textblock's content. */
 export function widenToTextblocks(doc: Node, ranges: readonly TextRange[]): TextRange[] {
   const widened = ranges.map((range) => {

@@ -4,19 +4,24 @@
  */
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import { clipboard } from '@milkdown/kit/plugin/clipboard';
-import { cursor } from '@milkdown/kit/plugin/cursor';
+import { gapCursorPlugin } from '@milkdown/kit/plugin/cursor';
 import { history } from '@milkdown/kit/plugin/history';
 import {
   commonmark,
+  emphasisStarInputRule,
   hardbreakClearMarkPlugin,
+  strongInputRule,
   syncHeadingIdPlugin,
   syncListOrderPlugin,
 } from '@milkdown/kit/preset/commonmark';
-import { gfm, keepTableAlignPlugin } from '@milkdown/kit/preset/gfm';
+import { gfm, keepTableAlignPlugin, strikethroughInputRule } from '@milkdown/kit/preset/gfm';
 import type { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { markRunPass } from './markdown/mark-runs';
 import { sourceMarkdownPlugin } from './markdown/source-markdown-plugin';
+import { dropCursorPlugin } from './plugins/dropCursor';
+import { emptyListItemPlugin } from './plugins/emptyListItem';
+import { formatInputRules } from './plugins/formatInputRules';
 import { linkKeymapPlugin } from './plugins/linkKeymap';
 import { trailingParagraphPlugin } from './plugins/trailing/trailingParagraph';
 import { transcriptEditableTailPlugin } from './plugins/trailing/transcriptEditableTail';
@@ -62,12 +67,19 @@ export interface PluginListOptions {
 
 export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions): MilkdownPlugin[] {
   const plugins = [
-    without(commonmark, hardbreakClearMarkPlugin, syncHeadingIdPlugin, syncListOrderPlugin),
+    without(
+      commonmark,
+      emphasisStarInputRule,
+      strongInputRule,
+      hardbreakClearMarkPlugin,
+      syncHeadingIdPlugin,
+      syncListOrderPlugin,
+    ),
     hardbreakClearMarksPlugin,
     headingIdsPlugin,
     listOrderSyncPlugin,
     noteDocumentSchema,
-    without(gfm, keepTableAlignPlugin),
+    without(gfm, keepTableAlignPlugin, strikethroughInputRule),
 
     // The Markdown of a note, read and written
     markdownConventions,
@@ -89,6 +101,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     headingCollapsedTransform,
 
     // Formats
+    formatInputRules,
     underlineSchema,
     underlineKeymap,
     subscriptSchema,
@@ -105,11 +118,13 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     collapsibleHeadingSchema,
     noteOrderedListSchema,
     noteListItemSchema,
+    emptyListItemPlugin,
 
     history,
     ownPlugin(changeEmitter),
     clipboard,
-    cursor,
+    gapCursorPlugin,
+    dropCursorPlugin,
     trailingParagraphPlugin,
     revealSchema,
     transcriptionBlockSchema,

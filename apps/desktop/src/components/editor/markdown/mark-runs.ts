@@ -4,8 +4,9 @@
  */
 import type { Root } from 'mdast';
 import type { Handle } from 'mdast-util-to-markdown';
+import { writeAddressesBare } from './bare-addresses';
 import { escapeLiteralDollars } from './literal-dollars';
-import { applyNoteSerializerOptions } from './serializer-options';
+import { applyNoteSerializerOptions, keepsAddressBrackets } from './serializer-options';
 import { type SyntaxNode, syntaxExtension, textOf } from './syntax-tree';
 
 /** Every serialization begins here, at the root of the tree. */
@@ -14,7 +15,8 @@ export const markRunPass = syntaxExtension('qvMarkRunPass', {
     handlers: {
       root: ((root: Root, _parent, state, info) => {
         applyNoteSerializerOptions(state);
-        const tree = escapeLiteralDollars(moveEdgeSpacesOutOfMarks(regroupMarkRuns(root as SyntaxNode))) as Root;
+        const marked = escapeLiteralDollars(moveEdgeSpacesOutOfMarks(regroupMarkRuns(root as SyntaxNode)));
+        const tree = (keepsAddressBrackets() ? marked : writeAddressesBare(marked)) as Root;
         if (!tree.children.some((child) => PHRASING.has(child.type))) return state.containerFlow(tree, info);
         const exit = state.enter('phrasing');
         const text = state.containerPhrasing({ type: 'paragraph', children: tree.children as never }, info);

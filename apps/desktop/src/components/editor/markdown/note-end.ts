@@ -31,6 +31,13 @@ export function needsTrailingParagraph(document: Node, isEndHidden = foldHidesDo
   return !isTypingArea(last) && (CLOSING_BLOCKS.has(last.type.name) || holdsOnlyImages(last));
 }
 
+/** Whether the note ends in an empty paragraph only because the block before it takes no text at its end. */
+export function endsInKeptParagraph(document: Node): boolean {
+  const last = document.lastChild;
+  if (!last || !isTypingArea(last)) return false;
+  return needsTrailingParagraph(document.cut(0, document.content.size - last.nodeSize));
+}
+
 /** Whether the note's last block lies under a heading that is folded. */
 export function foldHidesDocumentEnd(document: Node): boolean {
   let lowestLevel = Number.POSITIVE_INFINITY;

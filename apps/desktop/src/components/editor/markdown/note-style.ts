@@ -1,11 +1,14 @@
 /**
- * How a note's author writes Markdown: which bullet, which delimiter behind a number, how many tildes. Changed blocks are
- * written the same way. What a note doesn't show stays undefined, and the serializer's own default holds.
+ * How a note's author writes Markdown: which bullet, which delimiter behind a number, how many tildes, whether addresses
+ * stand in brackets. Changed blocks are written the same way. What a note doesn't show stays undefined, and the
+ * serializer's own default holds.
  */
 export interface NoteMarkdownStyle {
   readonly bullet?: Bullet;
   readonly bulletOrdered?: OrderedDelimiter;
   readonly strike?: '~' | '~~';
+  /** Absent where addresses stand bare. */
+  readonly address?: '<';
 }
 
 export type Bullet = '-' | '*' | '+';
@@ -16,6 +19,7 @@ const BULLETS = /^[ \t]*(?:>[ \t]*)*([-*+])[ \t]+(?![-*+][ \t]*$)\S/gm;
 const NUMBERS = /^[ \t]*(?:>[ \t]*)*\d{1,9}([.)])[ \t]+\S/gm;
 const SINGLE_STRIKES = /(?<![~\\])~(?=[^\s~])[^~\r\n]*(?<=[^\s~])~(?!~)/g;
 const DOUBLE_STRIKES = /(?<![~\\])~~(?=[^\s~])[^~\r\n]*(?<=[^\s~])~~(?!~)/g;
+const ADDRESSES = /(?<![\w"'([<=])(<?)https?:\/\//gi;
 
 export function detectNoteMarkdownStyle(text: string): NoteMarkdownStyle {
   const bullet = mostFrequent(text.matchAll(BULLETS)) as Bullet | undefined;
@@ -25,6 +29,7 @@ export function detectNoteMarkdownStyle(text: string): NoteMarkdownStyle {
   return {
     ...(bullet && { bullet }),
     ...(bulletOrdered && { bulletOrdered }),
+    ...(mostFrequent(text.matchAll(ADDRESSES)) === '<' && { address: '<' }),
     ...(single + double > 0 && { strike: single > double ? '~' : '~~' }),
   };
 }

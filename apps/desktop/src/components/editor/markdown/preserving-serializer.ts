@@ -6,8 +6,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Serializer } from '@milkdown/kit/transformer';
 import { parseStretch } from './definitions';
-import { isTypingArea } from './empty-lines';
-import { needsTrailingParagraph } from './note-end';
+import { endsInKeptParagraph } from './note-end';
 import { addKept, countedChildren, groupPieces, type Part, type Piece } from './pieces';
 import { takenMarkers, writeRun } from './run-text';
 import { createSeamProver, type SeamProver } from './seams';
@@ -189,12 +188,7 @@ function blockToRewrite(before: Part, after: Part): SourceBlock | null {
 /** A changed note ends as it did; a note that held no text yet gets a last line break. */
 function endingOf(document: Node, parts: readonly Part[], reference: SourceRecord): string {
   const { blocks, eol } = reference;
-  const last = document.lastChild;
-  const isOwnEmptyLine =
-    last &&
-    isTypingArea(last) &&
-    countedChildren(document) === document.childCount - 1 &&
-    !needsTrailingParagraph(document.cut(0, document.content.size - last.nodeSize));
+  const isOwnEmptyLine = countedChildren(document) < document.childCount && !endsInKeptParagraph(document);
   if (isOwnEmptyLine) return eol + eol;
 
   const lastPart = parts.at(-1);

@@ -20,6 +20,11 @@ export function withNoteStyle<T>(style: NoteMarkdownStyle, work: () => T): T {
   }
 }
 
+/** Whether this note's author writes `<https://example.org>`. */
+export function keepsAddressBrackets(): boolean {
+  return activeStyle.address === '<';
+}
+
 /** Called at the start of every serialization, by the handler of the tree's root. */
 export function applyNoteSerializerOptions(state: State): void {
   state.unsafe = [

@@ -21,6 +21,7 @@ test.each([
   ['<a href="x"> <span></span><br></a>'],
   ['<span style="font-family:"A B", serif">a</span>', `<span style="font-family:'A B', serif">a</span>`],
   ['\\<b \\[a]\\(b) **c**'],
+  ['5 \\* 3 \\_ \\*a', '5 * 3 _ \\*a'],
 ])('%s', async (line, expected = line) => {
   const note = await openNote(`x ${line}\n`);
   expect(note.text()).toBe(`x ${line}\n`);
@@ -28,6 +29,20 @@ test.each([
   await note.type('y');
   expect(note.text()).toBe(`xy ${expected}\n`);
   note.close();
+});
+
+test('a blank that Enter leaves at the start of a line is not written, an indent by hand is', async () => {
+  const note = await openNote('one two\n\n**three**\n');
+  note.select('one', 'after');
+  await note.press('Enter');
+  expect(note.text()).toBe('one\n\ntwo\n\n**three**\n');
+  note.select('three', 'before');
+  await note.press('Home');
+  await note.type('    ');
+  const reopened = await note.reopen();
+  expect(reopened.text()).toContain('**three**');
+  expect(reopened.view.state.doc.child(2).textContent).toBe('    three');
+  reopened.close();
 });
 
 test('underlines with its key, and hides a tag that shows nothing', async () => {

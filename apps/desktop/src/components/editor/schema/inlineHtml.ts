@@ -2,6 +2,7 @@
  * The character formats that Markdown has no syntax for: underline, spoiler, subscript, superscript, reveal, colours and
  * fonts. Each is a mark in the editor and a pair of HTML tags in the note.
  */
+import type { Text } from 'mdast';
 import type { Handle } from 'mdast-util-to-markdown';
 import { remarkStringifyOptionsCtx } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
@@ -137,15 +138,24 @@ export const hideBareInlineTags: MilkdownPlugin = (ctx) => {
   return () => {};
 };
 
+/** Between blanks, and not at the start of a line, a star or an underscore means nothing: "5 * 3". */
+const LONE_DELIMITER = /(?<=[^\s] )\\([*_])(?= )/g;
+
 /**
  * Escapes whatever would read as markup. The framework leaves a text that ends in a blank as it is, and a typed "<b> "
  * or "[a](b) " would come back as something else; only the blanks themselves need no escape.
  */
 export const escapeTextWithAngle: MilkdownPlugin = (ctx) => {
-  const text: Handle = ({ value }: { value: string }, _parent, state, info) => {
+  const text: Handle = (node: Text, parent, state, info) => {
+    const opensLine = /[\r\n]$/.test(info.before) || (parent?.type === 'heading' && parent.children[0] === node);
+    // One blank there is left over from Enter in the middle of a text; more are meant, and four would make code of it.
+    const value = opensLine ? node.value.replace(/^ (?! )/, '') : node.value;
     const words = value.trimEnd();
     const blanks = value.slice(words.length);
-    return state.safe(words, { ...info, after: blanks || info.after, encode: [] }) + blanks;
+    const isIndent = opensLine && words === '' && !/^[\r\n]/.test(info.after);
+    if (isIndent) return blanks.replace(/^ /, '&#x20;');
+    const safe = state.safe(words, { ...info, after: blanks || info.after, encode: [] });
+    return safe.replace(LONE_DELIMITER, '$1') + blanks;
   };
   ctx.update(remarkStringifyOptionsCtx, (options) => ({ ...options, handlers: { ...options.handlers, text } }));
   return () => {};

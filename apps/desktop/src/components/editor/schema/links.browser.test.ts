@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
 import { openNote } from '@dev/testing/editor';
 
-test('addresses with backslashes and bars survive an edit beside them', async () => {
+test('addresses survive an edit beside them', async () => {
   const { raw } = String;
   const cases = [
+    ['See https://x.org/a_b?c=1&d=2, www.x.org (https://x.org/a_(b)) and me@x.org'],
+    ['one\n**https://x.org** *https://x.org*.'],
+    ['<https://x.org>'],
+    // Bare, it would take in what follows.
+    ['https://a.org https://b.org https://c.org <https://x.org>b and <https://x.org>**b**'],
     [raw`[a](https://x.org/a\b) [b](https://x.org/a|b)`],
     [raw`<https://x.org/a\b>`, raw`[https://x.org/a\b](https://x.org/a\b)`],
     [raw`[https://x.org/a\\\_b](https://x.org/a\\_b)`],
@@ -11,7 +16,7 @@ test('addresses with backslashes and bars survive an edit beside them', async ()
     [raw`<https://x.org/a\_b\*>`, '<https://x.org/a_b*>'],
     [raw`https://x.org/a\*b\_`, raw`<https://x.org/a*b>\_`],
     [raw`\[Docs](<https://x.org/a\_b> "T")`, '[Docs](https://x.org/a_b "T")'],
-    [raw`!\[Docs](<https://x.org/a\_b>)`, raw`!\[Docs]\(<https://x.org/a_b>)`],
+    [raw`!\[Docs](<https://x.org/a\_b>)`, raw`!\[Docs]\(https://x.org/a_b)`],
   ] as const;
   for (const [before, after = before] of cases) {
     const note = await openNote(`${before} end\n`);

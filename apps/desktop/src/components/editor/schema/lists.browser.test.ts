@@ -62,6 +62,16 @@ test('a list grows as it is written, and can be saved at any moment', async () =
   note.close();
 });
 
+test('Backspace takes back an item that was begun by mistake', async () => {
+  const note = await openNote('- a\n- b\n');
+  note.select('a', 'after');
+  await note.press('Enter');
+  await note.press('Backspace');
+  await note.type('!');
+  expect(note.text()).toBe('- a!\n- b\n');
+  note.close();
+});
+
 test('a pasted list begins with a number that Markdown can write', async () => {
   const note = await openNote('a\n');
   note.select('a');

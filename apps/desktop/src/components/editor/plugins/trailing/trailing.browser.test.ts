@@ -17,6 +17,25 @@ test('behind a last block without an end to write at there is always a place to 
   note.close();
 });
 
+test.each(['- a\n', '> a\n'])(
+  'Enter leads out of %j at the end, and only what is written there is saved',
+  async (text) => {
+    const note = await openNote(text);
+    note.select('a', 'after');
+    await note.press('Enter');
+    await note.press('Enter');
+    expect(blocks(note)).toHaveLength(2);
+    expect(note.text()).toBe(text);
+    await note.type('b');
+    expect(note.text()).toBe(`${text}\nb\n`);
+    await note.press('Enter');
+    await note.press('Enter');
+    await note.type('c');
+    expect(note.text()).toBe(`${text}\nb\n\n<br />\n\nc\n`);
+    note.close();
+  },
+);
+
 test('a folded end gets a paragraph that the fold does not hide, and one only', async () => {
   const note = await openNote('x\n\n<div data-qv-collapsed="true">\n\n# A\n\n</div>\n\nhidden\n');
   note.select('x', 'after');

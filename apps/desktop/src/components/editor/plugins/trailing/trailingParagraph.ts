@@ -17,7 +17,12 @@ import { $prose } from '@milkdown/kit/utils';
 import { foldedChildIndexes, foldedSectionEnd, headingFoldSize, isCollapsedHeading } from '@/lib/heading-fold/ranges';
 import { stepsStayInTextblocks } from '../../changed-ranges';
 import { isTypingArea } from '../../markdown/empty-lines';
-import { foldHidesDocumentEnd, LIVE_CAPTURE_BLOCKS, needsTrailingParagraph } from '../../markdown/note-end';
+import {
+  endsInKeptParagraph,
+  foldHidesDocumentEnd,
+  LIVE_CAPTURE_BLOCKS,
+  needsTrailingParagraph,
+} from '../../markdown/note-end';
 import { isPersonsEdit } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
 
@@ -29,6 +34,7 @@ export const trailingParagraphPlugin = $prose(() => {
     if (!transactions.every(isPersonsEdit)) return null;
     const { doc, tr } = state;
     if (needsParagraph(state)) appendParagraph(tr);
+    else if (isPlaceDoubled(state, transactions[0]?.before)) tr.delete(doc.content.size - 2, doc.content.size);
     if (LIVE_CAPTURE_BLOCKS.has(doc.firstChild?.type.name ?? '')) insertParagraph(tr, 0);
     return tr;
   });
@@ -59,6 +65,14 @@ export const trailingParagraphPlugin = $prose(() => {
 
 function needsParagraph(state: EditorState): boolean {
   return needsTrailingParagraph(state.doc, KEY.getState(state));
+}
+
+/** An empty line that has just left a list or a quote at the end is the place to write; the one behind it is too much. */
+function isPlaceDoubled({ doc, selection }: EditorState, before: Node | undefined): boolean {
+  const { $from, empty } = selection;
+  const isBeforeLast = empty && $from.depth === 1 && $from.index(0) === doc.childCount - 2;
+  if (!isBeforeLast || !isTypingArea($from.parent) || !isTypingArea(doc.lastChild)) return false;
+  return before !== undefined && endsInKeptParagraph(before);
 }
 
 /** Goes into the empty paragraph at the end, and makes one where it's missing. */

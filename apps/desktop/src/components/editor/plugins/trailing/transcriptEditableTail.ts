@@ -5,6 +5,7 @@
 import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
+import { withNextNode } from '../../changed-ranges';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isPersonsEdit } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
@@ -15,8 +16,8 @@ export const transcriptEditableTailPlugin = $prose(() => {
   const upkeep = upkeepPlugin(KEY, ({ ranges, transactions, state: { doc, tr } }) => {
     if (!transactions.every(isPersonsEdit)) return null;
     const ends = new Set<number>();
-    for (const { from, to } of ranges) {
-      doc.nodesBetween(from, Math.max(to, from + 1), (node, position) => {
+    for (const { from, to } of withNextNode(doc, ranges)) {
+      doc.nodesBetween(from, to, (node, position) => {
         if (node.type.name === 'transcription_block') ends.add(position + node.nodeSize);
         return !node.isTextblock;
       });

@@ -6,6 +6,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
+import { withNextNode } from '../../changed-ranges';
 import { upkeepPlugin } from '../upkeepPlugin';
 import { isPlainEdit } from './editOrigin';
 
@@ -25,8 +26,8 @@ export const listOrderSyncPlugin = $prose(() =>
  */
 function listsOutOfOrder(doc: Node, ranges: readonly TextRange[]): Map<number, Node> {
   const lists = new Map<number, Node>();
-  for (const { from, to } of ranges) {
-    doc.nodesBetween(from, Math.max(to, from + 1), (node, position, parent, index) => {
+  for (const { from, to } of withNextNode(doc, ranges)) {
+    doc.nodesBetween(from, to, (node, position, parent, index) => {
       if (isList(node) && !isInOrder(node, node.childCount - 1)) lists.set(position, node);
       if (parent && isList(parent) && !isInOrder(parent, index)) lists.set(doc.resolve(position).before(), parent);
       return !node.isTextblock;

@@ -1,0 +1,84 @@
+/**
+ * An address that stands for itself, such as `https://example.org`, is written bare, as people type it. Brackets stay
+ * where the text around it would be read into it, and in notes whose author writes them.
+ */
+import remarkGfm from 'remark-gfm';
+import remarkParse from 'remark-parse';
+import { unified } from 'unified';
+import { isAutolink } from './conventions';
+import { type SyntaxNode, textOf } from './syntax-tree';
+
+const INLINE_CONTAINERS: ReadonlySet<string> = new Set(['paragraph', 'heading', 'tableCell']);
+
+export function writeAddressesBare(node: SyntaxNode): SyntaxNode {
+  if (!node.children) return node;
+  if (!INLINE_CONTAINERS.has(node.type)) return { ...node, children: node.children.map(writeAddressesBare) };
+  const bare = new Set<SyntaxNode>();
+  const leaves = node.children.flatMap(leavesOf);
+  const line = leaves.map(({ text }) => text).join('');
+  let start = 0;
+  for (const { address, text } of leaves) {
+    if (address && readsBare(address, line, start)) bare.add(address);
+    start += text.length;
+  }
+  return bare.size > 0 ? withBareAddresses(node, bare) : node;
+}
+
+/** Roughly what the line will look like, so that it shows where a bare address would end. */
+function leavesOf(node: SyntaxNode): { readonly address?: SyntaxNode; readonly text: string }[] {
+  if (node.type === 'text') return [{ text: textOf(node).replace(/[\\`*_~[<&]/g, '\\$&') }];
+  if (node.type === 'html') return [{ text: textOf(node) }];
+  if (node.type === 'break') return [{ text: '\n' }];
+  const address = node.type === 'link' ? addressOf(node) : null;
+  if (address) return [{ address: node, text: address }];
+  const edge = EDGES.get(node.type);
+  return edge ? [{ text: edge }, ...(node.children ?? []).flatMap(leavesOf), { text: edge }] : [{ text: 'x' }];
+}
+
+/** What stands at both edges of a format. */
+const EDGES: ReadonlyMap<string, string> = new Map([
+  ['strong', '**'],
+  ['emphasis', '*'],
+  ['delete', '~~'],
+  ['qvInlineHtml', '<>'],
+]);
+
+/** Null for a link that has words or a title of its own, and where only parentheses keep the address whole. */
+function addressOf({ url, title, children = [] }: SyntaxNode): string | null {
+  const text = children.map(textOf).join('');
+  return !title && isAutolink(url, text) && !/[\\|]/.test(text) ? text : null;
+}
+
+/** Longer text without a blank behind an address is no sentence, and not worth reading for each address in it. */
+const LONGEST_TAIL = 100;
+
+const reader = unified().use(remarkParse).use(remarkGfm);
+
+function readsBare(link: SyntaxNode, line: string, start: number): boolean {
+  const text = addressOf(link) ?? '';
+  const before = start > 0 ? `x ${line.charAt(start - 1)}` : '';
+  const end = start + text.length;
+  const after = /^\S*/.exec(line.slice(end, end + LONGEST_TAIL))?.[0] ?? '';
+  if (after.length === LONGEST_TAIL) return false;
+  const [paragraph] = reader.parse(before + text + after).children;
+  const read = paragraph ? firstLink(paragraph as SyntaxNode) : null;
+  return read !== null && read['url'] === link['url'] && addressOf(read) === text;
+}
+
+function firstLink(node: SyntaxNode): SyntaxNode | null {
+  if (node.type === 'link') return node;
+  for (const child of node.children ?? []) {
+    const found = firstLink(child);
+    if (found) return found;
+  }
+  return null;
+}
+
+function withBareAddresses(node: SyntaxNode, bare: ReadonlySet<SyntaxNode>): SyntaxNode {
+  if (bare.has(node)) return asItStands(addressOf(node) ?? '');
+  return node.children ? { ...node, children: node.children.map((child) => withBareAddresses(child, bare)) } : node;
+}
+
+function asItStands(value: string): SyntaxNode {
+  return { type: 'qvEscapedMarkdownConvention', value, raw: value, visible: value, literal: false };
+}
