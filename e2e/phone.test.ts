@@ -36,6 +36,22 @@ test('a dragged word lands in the line where it is dropped', async () => {
   await hand.close();
 });
 
+test('the app fetches pictures from the web, and the note keeps their address', async () => {
+  const note = 'See ![a map](https://example.org/a%20map.png) here\n';
+  const hand = await phoneWithNote(note);
+  const page = await hand.open();
+  await vi.waitFor(async () => {
+    expect(await page.getByAltText('a map').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(
+      0,
+    );
+  }, 3_000);
+  await page.getByText('See').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('!');
+  await vi.waitFor(() => expect(hand.file()).toBe(note.replace('here', 'here!')), 3_000);
+  await hand.close();
+});
+
 test('a browser that is killed loses nothing that was typed', async () => {
   const hand = await phoneWithNote('Start\n');
   const page = await hand.open();

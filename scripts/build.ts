@@ -21,6 +21,8 @@ export default async function buildAll(): Promise<void> {
 }
 
 export async function buildEditorPage(): Promise<void> {
+  // Loading this script through Vite has set it to "development", and React would ship its slow half.
+  process.env['NODE_ENV'] = 'production';
   await build({
     ...EDITOR_PAGE,
     build: {

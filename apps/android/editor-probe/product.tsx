@@ -8,7 +8,9 @@ import { raiseRevision } from './bridge/envelope';
 import { reportEditorError } from './bridge/events';
 import { handleAppMessage } from './bridge/messages';
 import { type EditorCommand, runEditorCommand } from './commands';
+import { setImageDisplayUrlResolver } from '@/components/editor/plugins/image-resize/imageView';
 import { AndroidEditorRoot } from './page/AndroidEditorRoot';
+import { toMediaProxyUrl } from './page/media-url';
 import { editorReady } from './page/ready';
 import { type EditorPageMetrics, type JournalRecovery, page, readyHandle } from './page/state';
 import './styles.css';
@@ -43,6 +45,7 @@ async function startEditorPage(root: HTMLElement): Promise<void> {
   createRoot(root).render(<AndroidEditorRoot note={note} onReady={onReady} />);
 }
 
+setImageDisplayUrlResolver(toMediaProxyUrl);
 window.__quenvarEditor = pageObject;
 window.addEventListener('error', (event) => reportEditorError(event.message));
 window.addEventListener('unhandledrejection', (event) => reportEditorError(event.reason));

@@ -22,6 +22,7 @@ import { sourceMarkdownPlugin } from './markdown/source-markdown-plugin';
 import { dropCursorPlugin } from './plugins/dropCursor';
 import { emptyListItemPlugin } from './plugins/emptyListItem';
 import { formatInputRules } from './plugins/formatInputRules';
+import { imageView } from './plugins/image-resize/imageView';
 import { linkKeymapPlugin } from './plugins/linkKeymap';
 import { trailingParagraphPlugin } from './plugins/trailing/trailingParagraph';
 import { transcriptEditableTailPlugin } from './plugins/trailing/transcriptEditableTail';
@@ -114,6 +115,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     fontSizeSchema,
 
     // Blocks
+    imageView,
     alignedParagraphSchema,
     collapsibleHeadingSchema,
     noteOrderedListSchema,
