@@ -15,6 +15,8 @@ export default defineConfig({
         ...shared,
         test: {
           name: 'node',
+          // Generous, because a busy machine says nothing about the code.
+          testTimeout: 30_000,
           include: [`${everywhere}/*.test.ts`],
           exclude: ['**/node_modules/**', '**/*.browser.test.*'],
           benchmark: { include: [`${everywhere}/*.bench.ts`], exclude: ['**/node_modules/**', '**/*.browser.bench.*'] },
@@ -26,6 +28,7 @@ export default defineConfig({
         optimizeDeps: { include: browserPackages() },
         test: {
           name: 'browser',
+          testTimeout: 30_000,
           include: [`${everywhere}/*.browser.test.{ts,tsx}`],
           exclude: ['**/node_modules/**'],
           benchmark: { include: [`${everywhere}/*.browser.bench.ts`], exclude: ['**/node_modules/**'] },

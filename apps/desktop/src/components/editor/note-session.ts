@@ -65,7 +65,8 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
   });
   const journalFilter = new Plugin({
     key: new PluginKey('qv-crash-journal'),
-    filterTransaction: (transaction) => journal.admits(transaction),
+    // A note that can only be read has nothing to journal: its text goes out as it came.
+    filterTransaction: (transaction) => head.isLocked() || journal.admits(transaction),
   });
 
   const editor = Editor.make()

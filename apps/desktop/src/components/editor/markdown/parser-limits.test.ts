@@ -8,6 +8,8 @@ test.each([
   ['lists on one line', '- '.repeat(150) + 'x', true],
   ['lists by indentation', nested(120), true],
   ['unmatched brackets', '['.repeat(100_000), true],
+  ['unmatched backticks', '` '.repeat(50_000), true],
+  ['a log without blank lines', '[12:30] [info] some_long_name\n'.repeat(30_000), false],
   ['a deep but sane outline', nested(40), false],
   ['a long rule', '- '.repeat(160), false],
   ['JSON in a code block', `\`\`\`json\n${'[[1],[2]]\n'.repeat(10_000)}\`\`\`\n`, false],

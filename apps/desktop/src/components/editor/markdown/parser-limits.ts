@@ -8,6 +8,7 @@ const MOST_MARKS_IN_PARAGRAPH = 20_000;
 export function exceedsParserLimits(markdown: string): boolean {
   let fence: string | null = null;
   let marks = 0;
+  let openBrackets = 0;
   for (const line of markdown.split(/\r?\n|\r/)) {
     const fenceHere = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/.exec(line)?.[1];
     // Code is taken as it stands, whatever it holds.
@@ -17,10 +18,19 @@ export function exceedsParserLimits(markdown: string): boolean {
     }
     if (fenceHere) fence = fenceHere;
     if (nestingOf(line) > DEEPEST_NESTING) return true;
-    marks = line.trim() === '' ? 0 : marks + (line.match(/[[*_~]/g)?.length ?? 0);
-    if (marks > MOST_MARKS_IN_PARAGRAPH) return true;
+    if (line.trim() === '') marks = openBrackets = 0;
+    marks += countOf(line, FORMAT_MARKS);
+    openBrackets += countOf(line, /\[/g) - countOf(line, /\]/g);
+    if (marks + Math.abs(openBrackets) > MOST_MARKS_IN_PARAGRAPH) return true;
   }
   return false;
+}
+
+/** An underscore inside a word is a letter. */
+const FORMAT_MARKS = /[*~`]|(?<!\w)_|_(?!\w)/g;
+
+function countOf(line: string, pattern: RegExp): number {
+  return line.match(pattern)?.length ?? 0;
 }
 
 /** How many quotes and lists the line begins inside of, counting two blanks of indentation as one. */
