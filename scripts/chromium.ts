@@ -17,8 +17,8 @@ export function findChromium(): string | undefined {
   return folders.flatMap((folder) => NAMES.map((name) => join(folder, name))).find(isProgram);
 }
 
-/** Installs Chromium where that needs nobody's consent: as root on Debian. Elsewhere it says how to get one. */
-export function ensureChromium(): string {
+/** Installs Chromium where that needs nobody's consent: as root on Debian. */
+export function ensureChromium(): string | undefined {
   const found = findChromium();
   if (found) return found;
   if (process.getuid?.() === 0 && isProgram('/usr/bin/apt-get')) {
@@ -27,9 +27,7 @@ export function ensureChromium(): string {
     apt('update');
     apt('install', '--no-install-recommends', 'chromium', 'fonts-liberation');
   }
-  const installed = findChromium();
-  if (installed) return installed;
-  throw new Error('Chromium is needed for the browser tests: install it, or put its path into CHROMIUM.');
+  return findChromium();
 }
 
 function isProgram(path: string): boolean {

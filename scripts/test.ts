@@ -14,17 +14,23 @@ const STEPS: Readonly<Record<string, readonly string[]>> = {
 
 export default function test(chosen: readonly string[]): void {
   const unknown = chosen.find((name) => !Object.hasOwn(STEPS, name));
-  if (unknown) throw new Error(`There is no step "${unknown}"; there are: ${Object.keys(STEPS).join(', ')}.`);
+  if (unknown) stop(`There is no step "${unknown}"; there are: ${Object.keys(STEPS).join(', ')}.`);
 
-  process.env['CHROMIUM'] = ensureChromium();
+  const chromium = ensureChromium();
+  if (!chromium) stop('Chromium is needed for the browser tests: install it, or put its path into CHROMIUM.');
+  process.env['CHROMIUM'] = chromium;
   for (const [name, words] of Object.entries(STEPS)) {
     if (chosen.length > 0 && !chosen.includes(name)) continue;
     console.log(`\n— ${name}`);
     const [program = '', ...options] = words[0] === 'node' ? words : ['npx', '--no-install', ...words];
     const { status } = spawnSync(program, options, { stdio: 'inherit', shell: process.platform === 'win32' });
     if (status === 0) continue;
-    console.error(`\n"${name}" failed. Alone: npm test -- ${name}`);
-    process.exit(1);
+    stop(`\n"${name}" failed. Alone: npm test -- ${name}`);
   }
   console.log('\nAll of it holds.');
+}
+
+function stop(message: string): never {
+  console.error(message);
+  process.exit(1);
 }
