@@ -6,8 +6,6 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { LIVE_CAPTURE_BLOCKS, foldedSectionEnd, isCollapsedHeading } from '@/lib/heading-fold/ranges';
 import { isTypingArea } from './empty-lines';
 
-export { LIVE_CAPTURE_BLOCKS };
-
 const CLOSING_BLOCKS: ReadonlySet<string> = new Set([
   ...LIVE_CAPTURE_BLOCKS,
   'transcription_block',

@@ -18,6 +18,7 @@ import {
   lastSourceRecord,
   registrationOf,
   rememberLastSourceRecord,
+  sameObjects,
   type SourceBlock,
   type SourceRecord,
 } from './source-record';
@@ -80,10 +81,6 @@ function unchangedText(document: Node): string | null {
 
 function isRecorded(document: Node): boolean {
   return document.children.some((node) => registrationOf(node));
-}
-
-function sameObjects(a: readonly Node[], b: readonly Node[]): boolean {
-  return a.length === b.length && a.every((node, index) => node === b[index]);
 }
 
 /** The note's text, or the kept block that has to be written anew before another try, or null. */

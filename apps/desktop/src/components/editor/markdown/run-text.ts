@@ -8,7 +8,7 @@ import { endsSerializedNote } from './empty-lines';
 import type { Bullet, NoteMarkdownStyle, OrderedDelimiter } from './note-style';
 import { withNoteStyle } from './serializer-options';
 import { isList, type NewPiece, type Part, type Piece } from './pieces';
-import { blockText, type SourceRecord } from './source-record';
+import { blockText, sameObjects, type SourceRecord } from './source-record';
 
 type WrittenRun = Part & { readonly kind: 'new' };
 
@@ -61,8 +61,4 @@ function freeStyle(style: NoteMarkdownStyle, taken: TakenMarkers): NoteMarkdownS
     bullet: bullets.find((bullet) => !taken.has(bullet)),
     bulletOrdered: delimiters.find((delimiter) => !taken.has(delimiter)),
   };
-}
-
-function sameObjects(a: readonly Node[], b: readonly Node[]): boolean {
-  return a.length === b.length && a.every((node, index) => node === b[index]);
 }

@@ -5,7 +5,7 @@
 import type { Node, Schema } from '@milkdown/kit/prose/model';
 import { ParserState, type RemarkParser } from '@milkdown/kit/transformer';
 import { collectDefinitions } from './definitions';
-import { isRecordingSuppressed, type ParsedBlock, recordSource } from './source-record';
+import { isRecordingSuppressed, type ParsedBlock, recordSource, sameObjects } from './source-record';
 import type { SyntaxNode } from './syntax-tree';
 
 export type RecordingParser = (markdown: string, record?: boolean) => Node;
@@ -21,7 +21,8 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
     };
 
     const tree = remark.parse(markdown);
-    const definitions = collectDefinitions(tree as SyntaxNode, markdown);
+    // Read before the plugins run: they take the definitions out of the tree.
+    const definitions = record && !isRecordingSuppressed() ? collectDefinitions(tree as SyntaxNode, markdown) : null;
     const changed = remark.runSync(tree, markdown) as SyntaxNode;
     if (markdown.includes('\r')) joinLineBreaks(changed);
     state.next(changed);
@@ -30,9 +31,7 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
     if (parsed.every(({ nodes }) => nodes.length === 0)) {
       parsed.splice(0, parsed.length, { nodes: document.children, start: markdown.length, end: markdown.length });
     }
-    if (record && !isRecordingSuppressed() && holdsExactly(document, parsed)) {
-      recordSource(markdown, parsed, definitions);
-    }
+    if (definitions && holdsExactly(document, parsed)) recordSource(markdown, parsed, definitions);
     return document;
   };
 }
@@ -57,5 +56,5 @@ function fillFrom(state: ParserState, child: SyntaxNode): ParsedBlock {
 /** The schema may have filled or changed the document; then the stretches wouldn't fit. */
 function holdsExactly(document: Node, parsed: readonly ParsedBlock[]): boolean {
   const nodes = parsed.flatMap((block) => block.nodes);
-  return nodes.length === document.childCount && nodes.every((node, index) => node === document.child(index));
+  return sameObjects(document.children, nodes);
 }

@@ -44,6 +44,11 @@ export function registrationOf(node: Node): Registration | undefined {
   return registrations.get(node);
 }
 
+/** Whether both hold the very same nodes, which also means that nothing in them changed. */
+export function sameObjects(a: readonly Node[], b: readonly Node[]): boolean {
+  return a.length === b.length && a.every((node, index) => node === b[index]);
+}
+
 export function isRecordingSuppressed(): boolean {
   return suppressed > 0;
 }

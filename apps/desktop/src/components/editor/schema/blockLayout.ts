@@ -6,6 +6,7 @@
 import { headingSchema, paragraphSchema } from '@milkdown/kit/preset/commonmark';
 import type { Node, NodeType, TagParseRule } from '@milkdown/kit/prose/model';
 import type { NodeSchema, ParserState, SerializerState } from '@milkdown/kit/transformer';
+import { isRecord } from '@/domain/unknown-value';
 import { serializeParagraphKeepingEmptyLines } from '../markdown/empty-lines';
 import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
 import { holdsBlocks, type HtmlTag, replaceTagPairs } from '../markdown/tag-pairs';
@@ -119,7 +120,7 @@ function layoutAttributes(node: Node, style?: unknown): Record<string, string> {
 }
 
 function isAttributeRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) && !('nodeType' in value);
+  return isRecord(value) && !('nodeType' in value);
 }
 
 function withLayoutOfElement(rule: TagParseRule | { tag?: undefined }): TagParseRule {

@@ -14,15 +14,16 @@ import {
 } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import { foldedChildIndexes, foldedSectionEnd, headingFoldSize, isCollapsedHeading } from '@/lib/heading-fold/ranges';
+import {
+  foldedChildIndexes,
+  foldedSectionEnd,
+  headingFoldSize,
+  isCollapsedHeading,
+  LIVE_CAPTURE_BLOCKS,
+} from '@/lib/heading-fold/ranges';
 import { stepsStayInTextblocks } from '../../changed-ranges';
 import { isTypingArea } from '../../markdown/empty-lines';
-import {
-  endsInKeptParagraph,
-  foldHidesDocumentEnd,
-  LIVE_CAPTURE_BLOCKS,
-  needsTrailingParagraph,
-} from '../../markdown/note-end';
+import { endsInKeptParagraph, foldHidesDocumentEnd, needsTrailingParagraph } from '../../markdown/note-end';
 import { isPersonsEdit } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
 
