@@ -7,11 +7,11 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { createElement } from 'react';
 import { createRoot } from 'react-dom/client';
 import { cdp, userEvent } from 'vitest/browser';
-import type { EditorHandle } from '@/components/editor/handle/editor-handle';
+import type { SessionHandle } from '@/components/editor/handle/editor-handle';
 import { NoteEditor, type NoteEditorProps } from '@/components/editor/NoteEditor';
 
 export interface OpenNote {
-  readonly handle: EditorHandle;
+  readonly handle: SessionHandle;
   readonly view: EditorView;
   /** The whole note as it would be saved now. */
   text(): string;
@@ -36,7 +36,7 @@ export async function openNote(content: string, options: Options = {}): Promise<
   const element = document.createElement('div');
   document.body.append(element);
   const root = createRoot(element);
-  const handle = await new Promise<EditorHandle>((resolve) => {
+  const handle = await new Promise<SessionHandle>((resolve) => {
     root.render(createElement(NoteEditor, { ...options, content, onEditorReady: resolve }));
   });
   const { view } = handle;

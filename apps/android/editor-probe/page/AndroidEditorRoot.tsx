@@ -2,13 +2,13 @@
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { NoteEditor } from '@/components/editor/NoteEditor';
-import type { EditorHandle } from '@/components/editor/handle/editor-handle';
+import type { SessionHandle } from '@/components/editor/handle/editor-handle';
 import { appendDurableTransaction, compactDurableNote, handleJournalReplay, noteChanged } from '../bridge/durability';
 import { type JournalRecovery, page } from './state';
 
 interface Props {
   readonly note: JournalRecovery;
-  readonly onReady: (handle: EditorHandle) => void;
+  readonly onReady: (handle: SessionHandle) => void;
 }
 
 export function AndroidEditorRoot({ note, onReady }: Props) {

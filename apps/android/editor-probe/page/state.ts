@@ -1,5 +1,5 @@
 /** What the page knows of its one note, from the moment it loads until the web view drops it. */
-import type { EditorHandle } from '@/components/editor/handle/editor-handle';
+import type { SessionHandle } from '@/components/editor/handle/editor-handle';
 import type { CrashJournalReplay } from '@/components/editor/journal/contract';
 
 /** The app's answer to "/journal/recovery". */
@@ -25,7 +25,7 @@ export interface EditorPageMetrics {
 interface PageState {
   note: JournalRecovery | null;
   /** There once the note can be read and its journal is armed. */
-  handle: EditorHandle | null;
+  handle: SessionHandle | null;
   setEditable: (editable: boolean) => void;
   readonly openedAt: number;
 }
@@ -38,7 +38,7 @@ export const page: PageState = {
 };
 
 /** The editor's command surface; a command that comes before the editor is ready fails here. */
-export function readyHandle(): EditorHandle {
+export function readyHandle(): SessionHandle {
   if (!page.handle) throw new Error('editor_not_ready');
   return page.handle;
 }

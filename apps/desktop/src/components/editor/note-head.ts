@@ -19,6 +19,7 @@ export interface OpenedBody {
 
 export interface NoteHead {
   readonly prefs: () => DocTextPrefs;
+  readonly setPrefs: (prefs: DocTextPrefs) => void;
   /** True for a note that can only be read; whatever happens, its text goes out as it came. */
   readonly isLocked: () => boolean;
   /** Keeps the head of a whole note text and answers its body. */
@@ -33,6 +34,9 @@ export function createNoteHead(): NoteHead {
   let lockedText: string | null = null;
   return {
     prefs: () => prefs,
+    setPrefs: (next) => {
+      prefs = next;
+    },
     isLocked: () => lockedText !== null,
     open: (text) => {
       const parts = splitDocumentText(text);

@@ -15,7 +15,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { createChangeEmitter } from './change-emitter';
-import type { EditorHandle } from './handle/editor-handle';
+import { createEditorHandle, type SessionHandle } from './handle/editor-handle';
 import { armJournal } from './journal/arming';
 import type { CrashJournalReplay, JournalHost } from './journal/contract';
 import { createNoteJournal } from './journal/note-journal';
@@ -30,7 +30,7 @@ export interface NoteSessionProps extends JournalHost {
   /** The whole note text after a change, and its plain text. */
   readonly onChange?: (markdown: string, text: string) => void;
   /** Called once, when the note can be read and its journal is armed. */
-  readonly onEditorReady?: (handle: EditorHandle) => void;
+  readonly onEditorReady?: (handle: SessionHandle) => void;
 }
 
 export interface NoteSession {
@@ -89,15 +89,21 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     emitter.accept(opened.state.doc, text(opened));
     refreshEditable();
     if (replay?.transactions.length) props().onChange?.(text(opened), opened.state.doc.textContent);
-    props().onEditorReady?.({
-      view: opened,
-      getBodyMarkdown: () => bodyOf(opened.state.doc),
-      getDocumentMarkdown: () => text(opened),
-      getDocTextPrefs: head.prefs,
-      getText: () => opened.state.doc.textContent,
-      focus: () => opened.focus(),
-      flushCrashJournal: journal.flush,
+    const handle = createEditorHandle({
+      ctx: editor.ctx,
+      view: () => view,
+      bodyOf,
+      muteNextChange: () => undefined,
+      prefs: { get: head.prefs, set: head.setPrefs },
+      noteText: { parse: (given) => head.open(given).body, compose: head.compose },
     });
+    const own = {
+      flushPendingChange: () => null,
+      isContentSyncPending: () => false,
+      isSettling: () => false,
+      flushCrashJournal: journal.flush,
+    };
+    props().onEditorReady?.(Object.defineProperties(handle, Object.getOwnPropertyDescriptors(own)) as SessionHandle);
   };
 
   const whenHidden = () => {

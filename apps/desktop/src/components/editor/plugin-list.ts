@@ -24,6 +24,7 @@ import { emptyListItemPlugin } from './plugins/emptyListItem';
 import { formatInputRules } from './plugins/formatInputRules';
 import { imageView } from './plugins/image-resize/imageView';
 import { linkKeymapPlugin } from './plugins/linkKeymap';
+import { primaryPasteGuardPlugin } from './plugins/primaryPasteGuard';
 import { trailingParagraphPlugin } from './plugins/trailing/trailingParagraph';
 import { transcriptEditableTailPlugin } from './plugins/trailing/transcriptEditableTail';
 import { hardbreakClearMarksPlugin } from './plugins/upkeep/hardbreakClearMarks';
@@ -54,6 +55,7 @@ import {
   underlineSchema,
 } from './schema/inlineHtml';
 import { inlineHtmlTransform } from './schema/inlineHtmlReader';
+import { htmlCommentNode } from './schema/htmlComment';
 import { noteDocumentSchema } from './schema/noteDocument';
 import { storedHtmlBlocksTransform } from './schema/storedHtmlBlocks';
 import { transcriptionBlockSchema, transcriptionBodySchema, transcriptTurnSchema } from './schema/transcription';
@@ -124,6 +126,8 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
 
     history,
     ownPlugin(changeEmitter),
+    // Before the clipboard, which takes every paste.
+    primaryPasteGuardPlugin,
     clipboard,
     gapCursorPlugin,
     dropCursorPlugin,
@@ -133,6 +137,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     transcriptionBodySchema,
     transcriptTurnSchema,
     transcriptEditableTailPlugin,
+    htmlCommentNode,
     linkKeymapPlugin,
 
     ownPlugin(journalFilter),

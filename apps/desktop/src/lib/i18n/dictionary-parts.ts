@@ -3,6 +3,7 @@
  * of their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
  */
 import { editorTexts } from '@/components/editor/editor-texts';
+import { uiTexts } from '@/components/ui/ui-texts';
 import { failureTexts } from '@/lib/failures/failure-texts';
 import { hostTexts } from '@/lib/i18n/host-texts';
 import { settingsTexts } from '@/lib/settings/settings-texts';
@@ -14,6 +15,7 @@ export const DICTIONARY_PARTS = {
   host: hostTexts,
   settings: settingsTexts,
   shortcuts: shortcutTexts,
+  ui: uiTexts,
 };
 
 type Parts = typeof DICTIONARY_PARTS;

@@ -1,0 +1,30 @@
+/** An HTML comment that stands by itself. It shows nowhere and is written back as it was. */
+import type { NodeSchema } from '@milkdown/kit/transformer';
+import { $node } from '@milkdown/kit/utils';
+import { textOf } from '../markdown/syntax-tree';
+
+export const htmlCommentNode = $node('html_comment', (): NodeSchema => ({
+  group: 'block',
+  atom: true,
+  selectable: false,
+  draggable: false,
+  attrs: { value: { default: '', validate: 'string' } },
+  parseDOM: [
+    {
+      tag: 'div.qv-html-comment',
+      getAttrs: (element) => ({ value: element.dataset['value'] ?? '' }),
+    },
+  ],
+  toDOM: ({ attrs }) => [
+    'div',
+    { class: 'qv-html-comment', 'data-quenvarlis-block': 'html-comment', 'data-value': attrs['value'], hidden: '' },
+  ],
+  parseMarkdown: {
+    match: ({ type }) => type === 'qvHtmlComment',
+    runner: (state, node, type) => void state.addNode(type, { value: textOf(node).trim() }),
+  },
+  toMarkdown: {
+    match: ({ type }) => type.name === 'html_comment',
+    runner: (state, { attrs }) => void state.addNode('html', undefined, String(attrs['value']).trim()),
+  },
+}));
