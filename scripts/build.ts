@@ -5,6 +5,7 @@
 import { resolve } from 'node:path';
 import { build, type InlineConfig } from 'vite';
 import { buildMeeting } from './build-meeting';
+import { iconFont } from './icon-font';
 
 export const EDITOR_FOLDER = 'dist/editor';
 
@@ -14,6 +15,7 @@ export const EDITOR_PAGE: InlineConfig = {
   publicDir: false,
   logLevel: 'warn',
   resolve: { tsconfigPaths: true },
+  plugins: [iconFont()],
 };
 
 export default async function buildAll(): Promise<void> {

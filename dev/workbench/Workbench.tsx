@@ -1,5 +1,7 @@
 /** The page on which features without a screen of their own can be tried: a list of pages, who is signed in, and a host. */
 import { Suspense, useState, useSyncExternalStore } from 'react';
+import { Checkbox, Radio } from '@/components/ui/Choice';
+import { MotionProvider } from '@/components/ui/motion/MotionProvider';
 import { host, switchHost } from './host';
 import { PAGES } from './pages';
 import { PEOPLE, chosenPerson, signInAs } from './person';
@@ -9,7 +11,7 @@ export function Workbench() {
   const name = Object.hasOwn(PAGES, hash) ? hash : Object.keys(PAGES)[0];
   const Page = PAGES[name ?? ''];
   return (
-    <>
+    <MotionProvider>
       <nav>
         <h1>Workbench</h1>
         <ul>
@@ -22,15 +24,12 @@ export function Workbench() {
           ))}
         </ul>
         <PersonSwitch />
-        <label>
-          <input type="checkbox" checked={host !== undefined} onChange={(event) => switchHost(event.target.checked)} />
-          Desktop host
-        </label>
+        <Checkbox label="Desktop host" checked={host !== undefined} onChange={switchHost} />
       </nav>
       <main>
         <Suspense>{Page && <Page />}</Suspense>
       </main>
-    </>
+    </MotionProvider>
   );
 }
 
@@ -44,10 +43,7 @@ function PersonSwitch() {
     <fieldset>
       <legend>Signed in</legend>
       {PEOPLE.map((name) => (
-        <label key={name}>
-          <input type="radio" name="person" checked={name === person} onChange={() => choose(name)} />
-          {name}
-        </label>
+        <Radio key={name} name="person" label={name} checked={name === person} onChange={() => choose(name)} />
       ))}
     </fieldset>
   );

@@ -1,6 +1,7 @@
 /** Starts the workbench as a window of the app starts: host, settings and language first, then the sign-in. */
 import { createRoot } from 'react-dom/client';
 import { host } from './host';
+import '@/components/ui/kit.css';
 import './workbench.css';
 
 if (host) Object.assign(window, { quenvarlis: host.bridge });

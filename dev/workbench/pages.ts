@@ -2,6 +2,7 @@
 import { type ComponentType, lazy } from 'react';
 
 export const PAGES: Readonly<Record<string, ComponentType>> = {
+  'UI kit': lazy(() => import('./pages/kit')),
   Settings: lazy(() => import('./pages/settings')),
   Texts: lazy(() => import('./pages/texts')),
   Failures: lazy(() => import('./pages/failures')),

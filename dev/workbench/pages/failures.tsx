@@ -1,5 +1,6 @@
 /** Lets things fail, and shows what the person is told and what goes to the log. */
 import { ApiError, ApiNetworkError, abortError } from '@quenvarlis/api-client';
+import { Button } from '@/components/ui/Button';
 import { reportError } from '@/lib/failures/report-error';
 import { useNotificationsStore } from '@/stores/notifications';
 
@@ -21,19 +22,19 @@ export default function FailuresPage() {
       <p>The same failure twice makes one notification. With a desktop host, its log lines stand under “Host”.</p>
       <div className="buttons">
         {Object.entries(FAILURES).map(([name, fail]) => (
-          <button key={name} type="button" onClick={() => reportError('workbench.failure', fail())}>
+          <Button key={name} variant="outline" size="sm" onClick={() => reportError('workbench.failure', fail())}>
             {name}
-          </button>
+          </Button>
         ))}
       </div>
       <h3>Notifications and activity</h3>
       <div className="buttons">
-        <button type="button" onClick={markAllRead}>
+        <Button variant="outline" size="sm" onClick={markAllRead}>
           Mark all read
-        </button>
-        <button type="button" onClick={clear}>
+        </Button>
+        <Button variant="outline" size="sm" onClick={clear}>
           Clear
-        </button>
+        </Button>
       </div>
       <table>
         <tbody>
@@ -45,9 +46,9 @@ export default function FailuresPage() {
               <td>{detail}</td>
               <td>{channel}</td>
               <td>
-                <button type="button" onClick={() => dismiss(id)}>
+                <Button variant="outline" size="sm" onClick={() => dismiss(id)}>
                   Dismiss
-                </button>
+                </Button>
               </td>
             </tr>
           ))}

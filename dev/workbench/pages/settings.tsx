@@ -1,18 +1,21 @@
 /** Some settings to change, and below them all that are in use. A second window shows how they follow. */
 import { EDITOR_CONFIGURABLE_SHORTCUTS, GLOBAL_CONFIGURABLE_SHORTCUTS } from '@host-shared/shortcut-contract';
-import { SKINS } from '@quenvarlis/design-tokens';
+import { Button } from '@/components/ui/Button';
 import { SUPPORTED_UI_LOCALES } from '@/lib/i18n/locales';
 import { BYOK_KEY_NAMES } from '@/lib/settings/values/provider-keys';
 import { formatShortcut } from '@/lib/shortcuts/bindings';
 import { useSettingsStore } from '@/stores/settings';
+import { Appearance, Choice } from '../Appearance';
 
 export default function SettingsPage() {
   return (
     <>
       <h2>Settings</h2>
       <p>They belong to whoever is signed in. Other windows follow, and a reload keeps them.</p>
-      <h3>Appearance and language</h3>
+      <h3>Appearance</h3>
       <Appearance />
+      <h3>Language</h3>
+      <Language />
       <h3>Provider keys</h3>
       <p>Kept encrypted, apart from the other settings.</p>
       <ProviderKeys />
@@ -24,53 +27,18 @@ export default function SettingsPage() {
   );
 }
 
-function Appearance() {
-  const settings = useSettingsStore();
-  const language = settings.uiLanguageFollowsSystem ? 'system' : settings.uiLanguage;
-  const skins = SKINS.map(({ id }) => id);
+function Language() {
+  const { uiLanguage, uiLanguageFollowsSystem, setUiLanguage } = useSettingsStore();
+  const languages = SUPPORTED_UI_LOCALES.map((locale) => [locale, locale] as const);
   return (
     <div className="fields">
-      <Choice name="Theme" of={['light', 'dark', 'system']} value={settings.theme} onChoice={settings.setTheme} />
-      <Choice name="Skin" of={skins} value={settings.skinId} onChoice={settings.setSkinId} />
-      <Choice
-        name="Contrast"
-        of={['standard', 'high', 'system']}
-        value={settings.appearanceContrast}
-        onChoice={settings.setAppearanceContrast}
-      />
-      <Choice
-        name="Motion"
-        of={['full', 'reduce', 'off', 'system']}
-        value={settings.appearanceMotion}
-        onChoice={settings.setAppearanceMotion}
-      />
       <Choice
         name="Language"
-        of={['system', ...SUPPORTED_UI_LOCALES]}
-        value={language}
-        onChoice={settings.setUiLanguage}
+        of={[['system', 'As the system'], ...languages]}
+        value={uiLanguageFollowsSystem ? 'system' : uiLanguage}
+        onChoice={setUiLanguage}
       />
     </div>
-  );
-}
-
-interface ChoiceProps<Value extends string> {
-  readonly name: string;
-  readonly of: readonly Value[];
-  readonly value: Value;
-  readonly onChoice: (value: Value) => void;
-}
-
-function Choice<Value extends string>({ name, of, value, onChoice }: ChoiceProps<Value>) {
-  return (
-    <label>
-      {name}
-      <select value={value} onChange={({ target }) => of.filter((each) => each === target.value).forEach(onChoice)}>
-        {of.map((each) => (
-          <option key={each}>{each}</option>
-        ))}
-      </select>
-    </label>
   );
 }
 
@@ -128,9 +96,9 @@ function Shortcuts() {
                 </td>
                 <td>{formatShortcut(binding)}</td>
                 <td>
-                  <button type="button" onClick={() => resetHotkey(preferenceKey)}>
+                  <Button variant="ghost" size="sm" onClick={() => resetHotkey(preferenceKey)}>
                     Reset
-                  </button>
+                  </Button>
                 </td>
               </tr>
             );

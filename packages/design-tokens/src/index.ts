@@ -1,1 +1,3 @@
+export * from './icons';
+export * from './motion';
 export * from './skins';

@@ -1,0 +1,75 @@
+import { show } from '@dev/testing/show';
+import { type ReactNode, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { Button, type ButtonProps } from './Button';
+import { Checkbox, Radio } from './Choice';
+
+function showNow(piece: ReactNode): void {
+  document.body.replaceChildren();
+  flushSync(() => show(piece));
+}
+const button = () => document.querySelector('button');
+/** What stands in the button, in its order; a spinner as its label. */
+const content = () => [...(button()?.childNodes ?? [])].map(({ textContent }) => textContent);
+
+test('a busy button can’t be pressed and shows a spinner in place of its first icon', () => {
+  const props: ButtonProps = { children: 'Save', leftIcon: 'check', rightIcon: 'expand_more' };
+  showNow(<Button {...props} />);
+  expect([content(), button()?.disabled, button()?.ariaBusy]).toEqual([['check', 'Save', 'expand_more'], false, null]);
+  showNow(<Button {...props} loading />);
+  expect([content(), button()?.disabled, button()?.ariaBusy]).toEqual([
+    ['Loading', 'Save', 'expand_more'],
+    true,
+    'true',
+  ]);
+});
+
+test('a button with only an icon is named by its title, and one without a name is reported', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  const nameOf = (props: ButtonProps) => {
+    showNow(<Button size="icon" leftIcon="close" {...props} />);
+    return button()?.ariaLabel;
+  };
+  expect(nameOf({ title: 'Close' })).toBe('Close');
+  expect(nameOf({ title: 'Close', children: false })).toBe('Close');
+  expect(nameOf({ title: 'Close', 'aria-label': 'Close the note' })).toBe('Close the note');
+  expect(nameOf({ title: 'Close', children: 'x' })).toBeNull();
+  expect(warn).not.toHaveBeenCalled();
+  nameOf({});
+  expect(warn).toHaveBeenCalledWith(
+    '[Button] icon-only button (leftIcon="close") has no accessible name — pass aria-label or title.',
+  );
+  warn.mockRestore();
+});
+
+test('a checkbox for several things shows that only some are checked', async () => {
+  function Tasks() {
+    const [done, setDone] = useState([true, false]);
+    const all = done.every(Boolean);
+    return (
+      <Checkbox
+        label="All"
+        checked={all}
+        indeterminate={!all && done.some(Boolean)}
+        onChange={(checked) => setDone([checked, checked])}
+      />
+    );
+  }
+  showNow(<Tasks />);
+  const box = page.getByRole('checkbox', { name: 'All' });
+  await expect.element(box).toBePartiallyChecked();
+  // The words belong to the box.
+  await page.getByText('All').click();
+  await expect.element(box).toBeChecked();
+  await expect.element(box).not.toBePartiallyChecked();
+});
+
+test('a radio button says that it was chosen, and its owner decides', async () => {
+  const chosen = vi.fn();
+  showNow(<Radio label="Today" checked={false} onChange={chosen} />);
+  await page.getByText('Today').click();
+  expect(chosen.mock.calls).toEqual([[]]);
+  await expect.element(page.getByRole('radio')).not.toBeChecked();
+});

@@ -1,0 +1,140 @@
+import { show } from '@dev/testing/show';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Locator, cdp, page, userEvent } from 'vitest/browser';
+import { Button } from '../Button';
+import type { ContextMenuItem } from '../context-menu-items';
+import { ContextMenu } from '../ContextMenu';
+import { Select } from '../Select';
+import { useContextMenu } from '../use-context-menu';
+import { Tooltip } from './Tooltip';
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const days = Array.from({ length: 40 }, (_, index) => `Day ${index + 1}`);
+
+beforeEach(() => page.viewport(800, 600));
+afterEach(() => cdp().send('Emulation.setTouchEmulationEnabled', { enabled: false }));
+
+/** A page that scrolls, with a select and a place for a menu in the window's lower right corner. */
+function Corner() {
+  const menu = useContextMenu();
+  const items: ContextMenuItem[] = days.map((day) => ({ id: day, label: day, onSelect: () => undefined }));
+  return (
+    <div style={{ blockSize: 2000 }}>
+      <div
+        data-testid="corner"
+        style={{ position: 'fixed', right: 0, bottom: 0, width: 300, height: 80 }}
+        onContextMenu={menu.openAtEvent}
+      >
+        <Select
+          aria-label="Day"
+          options={days.map((day) => ({ value: day, label: day }))}
+          value="Day 30"
+          onChange={() => undefined}
+        />
+      </div>
+      <ContextMenu items={items} position={menu.position} onClose={menu.close} />
+    </div>
+  );
+}
+
+const openers = {
+  'context menu': () => userEvent.click(page.getByTestId('corner'), { button: 'right', position: { x: 298, y: 78 } }),
+  select: () => page.getByRole('button', { name: 'Day' }).click(),
+};
+
+const layer = () => document.querySelector('[data-qv-floating]:not([inert])');
+const edges = () => layer()?.getBoundingClientRect() ?? new DOMRect();
+const isClosed = () => vi.waitFor(() => expect(layer()).toBeNull());
+
+test.each(['context menu', 'select'] as const)(
+  'a %s at the edge stays in the window and closes with the page',
+  async (kind) => {
+    show(<Corner />);
+    const open = async () => {
+      await openers[kind]();
+      // Its movement is over.
+      await vi.waitFor(() => expect(layer()?.getAnimations()).toEqual([]));
+    };
+
+    await open();
+    const button = page.getByRole('button', { name: 'Day' }).element().getBoundingClientRect();
+    expect(edges().bottom).toBe(kind === 'select' ? button.top - 4 : 592);
+    expect(edges().right).toBeLessThanOrEqual(792);
+    expect(edges().top).toBeGreaterThanOrEqual(8);
+
+    await userEvent.wheel(page.getByRole('menu'), { delta: { y: 60 } });
+    await vi.waitFor(() => expect(layer()?.scrollTop).toBeGreaterThan(0));
+    await wait(250);
+    expect(layer()).not.toBeNull();
+    window.scrollBy(0, 50);
+    await isClosed();
+
+    await open();
+    await page.viewport(780, 600);
+    await isClosed();
+  },
+);
+
+test('a tooltip comes late, the next one at once, and none for a click', async () => {
+  const tip = page.getByRole('tooltip');
+  show(
+    <>
+      <Tooltip label="Copy it" delay={800}>
+        <Button aria-describedby="note">Copy</Button>
+      </Tooltip>
+      <Tooltip label="Paste it" delay={20_000}>
+        <Button>Paste</Button>
+      </Tooltip>
+    </>,
+  );
+  const copy = page.getByRole('button', { name: 'Copy' });
+  await copy.hover();
+  expect(tip.query()).toBeNull();
+  await expect.element(tip).toHaveTextContent('Copy it');
+  expect(copy.element().getAttribute('aria-describedby')).toBe(`note ${tip.element().id}`);
+  await page.getByRole('button', { name: 'Paste' }).hover();
+  await expect.element(tip, { timeout: 5000 }).toHaveTextContent('Paste it');
+
+  await copy.click();
+  await wait(1000);
+  expect(tip.query()).toBeNull();
+  await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift}');
+  await expect.element(tip).toHaveTextContent('Copy it');
+});
+
+test('with a finger: a select stays while the keyboard comes, and a tap beside it only closes it', async () => {
+  await cdp().send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  const onClick = vi.fn();
+  show(
+    // Away from where the mouse was left.
+    <div style={{ paddingInlineStart: 300 }}>
+      <Tooltip label="What is behind" delay={0}>
+        <Button onClick={onClick}>Behind</Button>
+      </Tooltip>
+      <Corner />
+    </div>,
+  );
+  await tap(page.getByRole('button', { name: 'Day' }));
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await page.viewport(800, 300);
+  await vi.waitFor(() => expect(edges().bottom).toBeLessThan(300));
+  expect(edges().top).toBeGreaterThanOrEqual(8);
+
+  const behind = page.getByText('Behind', { exact: true });
+  await tap(behind);
+  await isClosed();
+  expect(onClick).not.toHaveBeenCalled();
+  await tap(behind);
+  await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce());
+  await wait(300);
+  expect(page.getByRole('tooltip').query()).toBeNull();
+});
+
+async function tap(target: Locator): Promise<void> {
+  const frame = window.frameElement?.getBoundingClientRect() ?? { left: 0, top: 0 };
+  const element = await vi.waitFor(() => target.element());
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const touchPoints = [{ x: frame.left + left + width / 2, y: frame.top + top + height / 2 }];
+  await cdp().send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await cdp().send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}

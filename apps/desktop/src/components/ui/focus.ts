@@ -1,0 +1,35 @@
+/** Where the keyboard's focus goes when something opens above the page, and where it returns to. */
+export const FOCUSABLE_SELECTOR =
+  'a[href], :is(button, textarea, input, select):enabled, [tabindex]:not([tabindex="-1"])';
+
+/** The elements that Tab reaches, in order. Of a group of radio buttons that is the chosen one. */
+export function tabStops(container: Element): HTMLElement[] {
+  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
+    (element) => element.tabIndex >= 0 && element.checkVisibility() && !isPassedOver(element),
+  );
+}
+
+function isPassedOver(element: Element): boolean {
+  if (!(element instanceof HTMLInputElement) || element.type !== 'radio' || element.checked) return false;
+  const group = element.form ?? element.ownerDocument;
+  const radios = group.querySelectorAll<HTMLInputElement>(`input[type="radio"][name="${CSS.escape(element.name)}"]`);
+  return [...radios].some((radio) => radio.checked);
+}
+
+/** The first of these elements, or the container itself. */
+export function focusFirst(container: HTMLElement): void {
+  const target = tabStops(container)[0] ?? container;
+  target.focus({ preventScroll: true });
+}
+
+/** Null when nothing in particular has the focus. */
+export function focusedElement(): HTMLElement | null {
+  const { activeElement, body } = document;
+  return activeElement instanceof HTMLElement && activeElement !== body ? activeElement : null;
+}
+
+/** For a layer that closes: gives the focus back, unless it has moved on to something that stays. */
+export function returnFocus(layer: Element, target: HTMLElement | null): void {
+  const focused = focusedElement();
+  if (!focused || layer.contains(focused) || focused.closest('[inert]')) target?.focus({ preventScroll: true });
+}
