@@ -70,9 +70,15 @@ async function sendCompaction(text: string): Promise<Receipt | undefined> {
   return answer.status === 204 ? undefined : answer.json();
 }
 
+/** The phone's screen sets the page up; without it the note can be written in, unless the address says otherwise. */
+function setUpAlone(): void {
+  const isEditable = new URLSearchParams(location.search).get('editable') !== 'false';
+  if (window.parent === window && isEditable) command({ id: 'editable', value: true });
+}
+
 /** This phone has no assistant. */
 function answerEvent({ type, id, cancel }: PageMessage['payload']): void {
-  if (type === 'ready') command({ id: 'editable', value: true });
+  if (type === 'ready') setUpAlone();
   if (type === 'assistantCall' && !cancel) {
     command({ id: 'assistantResult', callId: id, ok: false, error: 'assistant_unavailable' });
   }

@@ -9,6 +9,7 @@ import type { AddressInfo } from 'node:net';
 import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { type Palette, SKIN_DESIGNS } from '@quenvarlis/design-tokens';
 import { transformWithOxc } from 'vite';
 import { HttpError, readBody, readHost, refuseOtherOrigins, send, sendFile, sendJson } from './http';
 import { type Faults, NO_FAULTS, readAppend, readCompaction, readFaults } from './messages';
@@ -124,6 +125,8 @@ export async function startPhone(options: PhoneOptions): Promise<Phone> {
           response,
           listNotes(notes).map((name) => ({ name, url: noteUrl(name) })),
         );
+      case 'GET /phone/skins':
+        return sendJson(response, SKINS);
       case 'GET /phone/faults':
         return sendJson(response, faults);
       case 'POST /phone/faults':
@@ -162,6 +165,13 @@ export async function startPhone(options: PhoneOptions): Promise<Phone> {
     return store;
   }
 }
+
+/** The page takes colours by the names that its style sheets read. */
+const colorsOf = ({ base, text, primary, accent2 }: Palette) => ({ bg: base, fg: text, accent: primary, ai: accent2 });
+
+const SKINS = Object.values(SKIN_DESIGNS).map(({ name, light, dark }) => {
+  return { name, light: colorsOf(light), dark: colorsOf(dark) };
+});
 
 const HERE = fileURLToPath(new URL('.', import.meta.url));
 

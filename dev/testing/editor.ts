@@ -7,8 +7,9 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { createElement } from 'react';
 import { createRoot } from 'react-dom/client';
 import { cdp, userEvent } from 'vitest/browser';
-import type { SessionHandle } from '@/components/editor/handle/editor-handle';
+import type { SessionHandle } from '@/components/editor/handle/session-handle';
 import { NoteEditor, type NoteEditorProps } from '@/components/editor/NoteEditor';
+import type { TextRange } from '@/domain/text-ranges';
 
 export interface OpenNote {
   readonly handle: SessionHandle;
@@ -25,6 +26,8 @@ export interface OpenNote {
   compose(...steps: string[]): Promise<void>;
   /** Drags with the mouse from one element to a place in another. */
   drag(from: Element, to: Element, options?: { readonly at?: 'top' | 'bottom' }): Promise<void>;
+  /** What the host gives from now on: another text, another note, a lock. */
+  give(props: Partial<Omit<NoteEditorProps, 'onEditorReady'>>): Promise<void>;
   /** Closes the note and opens it again from its saved text. */
   reopen(): Promise<OpenNote>;
   close(): void;
@@ -36,8 +39,10 @@ export async function openNote(content: string, options: Options = {}): Promise<
   const element = document.createElement('div');
   document.body.append(element);
   const root = createRoot(element);
+  let props: NoteEditorProps = { ...options, content };
   const handle = await new Promise<SessionHandle>((resolve) => {
-    root.render(createElement(NoteEditor, { ...options, content, onEditorReady: resolve }));
+    props = { ...props, onEditorReady: resolve };
+    root.render(createElement(NoteEditor, props));
   });
   const { view } = handle;
   const close = () => {
@@ -54,16 +59,19 @@ export async function openNote(content: string, options: Options = {}): Promise<
     type: (letters) => userEvent.keyboard(letters.replace(/[{[]/g, '$&$&')),
     press: (key) => pressKey(key),
     compose: async (...steps) => {
-      for (const text of steps) {
-        await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
-      }
-      await cdp().send('Input.insertText', { text: steps.at(-1) ?? '' });
+      for (const text of steps) await phoneKeyboard.show(text);
+      await phoneKeyboard.take(steps.at(-1) ?? '');
       await settled();
     },
     drag: async (from, to, { at = 'top' } = {}) => {
       const { width, height } = to.getBoundingClientRect();
       const targetPosition = { x: width / 2, y: at === 'top' ? 1 : height - 1 };
       await userEvent.dragAndDrop(from, to, { targetPosition });
+    },
+    give: async (given) => {
+      props = { ...props, ...given };
+      root.render(createElement(NoteEditor, props));
+      await settled();
     },
     reopen: () => {
       const saved = handle.getDocumentMarkdown();
@@ -72,6 +80,23 @@ export async function openNote(content: string, options: Options = {}): Promise<
     },
   };
 }
+
+/** The two things that a phone keyboard does to a note; `compose` is both, for one word. */
+export const phoneKeyboard = {
+  /** Shows a word that isn't taken yet, in place of the one shown before or of a range of the note's plain text. */
+  show: async (text: string, over?: TextRange): Promise<void> => {
+    await cdp().send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+      ...(over && { replacementStart: over.from, replacementEnd: over.to }),
+    });
+  },
+  /** Writes a text for good, in place of the word shown. */
+  take: async (text: string): Promise<void> => {
+    await cdp().send('Input.insertText', { text });
+  },
+};
 
 /** Resolves when the editor has taken in what the browser just did to the page. */
 export function settled(): Promise<void> {

@@ -15,9 +15,39 @@ export interface PhoneInHand {
   file(): string;
   /** Opens the note in a new browser and waits until it can be typed into. */
   open(): Promise<Page>;
+  /** Opens the page and waits for nothing: for a note that stays closed to typing, or doesn't open at all. */
+  show(search?: string): Promise<Page>;
   /** Ends the browser as a crash does. */
   kill(): Promise<void>;
   close(): Promise<void>;
+}
+
+/** What the page tells the app: an event, the whole note, or the steps of an edit. */
+export interface PageMessage {
+  readonly kind: 'event' | 'compact' | 'append';
+  readonly documentId?: string;
+  readonly revision: number;
+  readonly requestId?: number;
+  readonly payload: Readonly<Record<string, unknown>>;
+}
+
+/** All that the page has told the app so far, in its order. */
+export function messagesOf(page: Page): Promise<readonly PageMessage[]> {
+  return page.evaluate(() => messagesToApp);
+}
+
+/** The note on screen as it would be saved now. */
+export function noteText(page: Page): Promise<string | undefined> {
+  return page.evaluate(() => window.__quenvarEditor?.snapshot().markdown);
+}
+
+/** What the app does: resolves when the page has done it, or has reported why not. */
+export async function command(page: Page, id: unknown, fields: object = {}): Promise<void> {
+  await page.evaluate((given) => window.__quenvarEditor?.command(given), { id, ...fields });
+}
+
+declare global {
+  var messagesToApp: PageMessage[];
 }
 
 export async function phoneWithNote(text: string): Promise<PhoneInHand> {
@@ -31,14 +61,20 @@ export async function phoneWithNote(text: string): Promise<PhoneInHand> {
     await browser?.kill();
     browser = null;
   };
+  const show = async (search = '') => {
+    browser = await chromium.launchServer({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+    const page = await (await chromium.connect(browser.wsEndpoint())).newPage();
+    await page.addInitScript(recordMessages);
+    await page.goto(phone.noteUrl('Note.md') + search);
+    return page;
+  };
   return {
     phone,
     kill,
+    show,
     file: () => readFileSync(path, 'utf8'),
     open: async () => {
-      browser = await chromium.launchServer({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
-      const page = await (await chromium.connect(browser.wsEndpoint())).newPage();
-      await page.goto(phone.noteUrl('Note.md'));
+      const page = await show();
       await page.locator('.ProseMirror[contenteditable=true]').waitFor();
       return page;
     },
@@ -47,5 +83,33 @@ export async function phoneWithNote(text: string): Promise<PhoneInHand> {
       await phone.close();
       rmSync(folder, { recursive: true });
     },
+  };
+}
+
+/** Runs in the page before its own scripts. Edits go to the app as requests, everything else through its bridge. */
+function recordMessages(): void {
+  globalThis.messagesToApp = [];
+  // Of a long note only the beginning: tests ask for the messages again and again.
+  const keep = (message: string) => {
+    const start = (_name: string, value: unknown) => (typeof value === 'string' ? value.slice(0, 1_000) : value);
+    messagesToApp.push(JSON.parse(message, start));
+  };
+  let app: Window['QuenvarEditor'];
+  Object.defineProperty(window, 'QuenvarEditor', {
+    get: () => app,
+    set: (given: NonNullable<typeof app>) => {
+      const post = given.postMessage.bind(given);
+      given.postMessage = (message) => {
+        keep(message);
+        post(message);
+      };
+      app = given;
+    },
+  });
+  const { open } = XMLHttpRequest.prototype;
+  XMLHttpRequest.prototype.open = function (method: string, url: string | URL) {
+    const message = new URL(url, location.href).searchParams.get('message');
+    if (message) keep(message);
+    open.call(this, method, url, false);
   };
 }

@@ -3,25 +3,29 @@
  * the editor, and obeys the app's commands through `__quenvarEditor`. It opens no connection but to its own origin.
  */
 import { createRoot } from 'react-dom/client';
-import { confirmedJournal } from './bridge/durability';
-import { raiseRevision } from './bridge/envelope';
+import type { SessionHandle } from '@/components/editor/handle/session-handle';
+import { setImageDisplayUrlResolver } from '@/components/editor/plugins/image-resize/imageView';
+import { useSettingsStore } from '@/stores/settings';
+import { deliveries } from './bridge/deliveries';
 import { reportEditorError } from './bridge/events';
 import { handleAppMessage } from './bridge/messages';
-import { type EditorCommand, runEditorCommand } from './commands';
-import { setImageDisplayUrlResolver } from '@/components/editor/plugins/image-resize/imageView';
+import { runEditorCommand } from './commands';
 import { AndroidEditorRoot } from './page/AndroidEditorRoot';
 import { toMediaProxyUrl } from './page/media-url';
-import { editorReady } from './page/ready';
-import { type EditorPageMetrics, type JournalRecovery, page, readyHandle } from './page/state';
+import { currentNote, textForEditor } from './page/note-text';
+import { type EditorPageMetrics, editorReady } from './page/ready';
+import { fetchRecovery } from './page/recovery';
+import { page } from './page/state';
 import './styles.css';
 
+const openedAt = performance.now();
+
 const pageObject = {
-  command: (command: EditorCommand): Promise<void> => runEditorCommand(command).catch(reportEditorError),
-  snapshot: () => ({
-    markdown: readyHandle().getDocumentMarkdown(),
-    document: readyHandle().view.state.doc.toJSON() as unknown,
-    ...confirmedJournal(),
-  }),
+  command: (command: unknown): Promise<void> => runEditorCommand(command).catch(reportEditorError),
+  snapshot: () => {
+    const { text, editorDocument } = currentNote();
+    return { markdown: text, document: editorDocument.document, ...page.durable };
+  },
   handle: () => page.handle,
   metrics: undefined as EditorPageMetrics | undefined,
 };
@@ -32,19 +36,13 @@ declare global {
   }
 }
 
-async function startEditorPage(root: HTMLElement): Promise<void> {
-  const response = await fetch('/journal/recovery');
-  if (!response.ok) throw new Error('local_recovery_failed');
-  const note = (await response.json()) as JournalRecovery;
-  page.note = note;
-  raiseRevision(note.revision);
-  if (window.QuenvarEditor) window.QuenvarEditor.onmessage = handleAppMessage;
-  const onReady: Parameters<typeof AndroidEditorRoot>[0]['onReady'] = (handle) => {
-    pageObject.metrics = editorReady(handle);
-  };
-  createRoot(root).render(<AndroidEditorRoot note={note} onReady={onReady} />);
-}
-
+// The app has the person's choices and tells the page those that matter here.
+useSettingsStore.setState({
+  assistantAutocomplete: false,
+  assistantAcceptKey: 'Tab',
+  grammarCheck: false,
+  uiLanguage: navigator.language.startsWith('en') ? 'en' : 'es',
+});
 setImageDisplayUrlResolver(toMediaProxyUrl);
 window.__quenvarEditor = pageObject;
 window.addEventListener('error', (event) => reportEditorError(event.message));
@@ -56,4 +54,21 @@ if (root) {
     root.textContent = String(failure);
     reportEditorError(failure);
   });
+}
+
+async function startEditorPage(element: HTMLElement): Promise<void> {
+  const { documentId, title, revision, delivered, body, replay } = await fetchRecovery();
+  page.documentId = documentId;
+  page.title = title;
+  page.durable = { ...page.durable, revision };
+  for (const id of delivered) deliveries.delivered.add(id);
+  const isLazy = new URLSearchParams(location.search).get('lazy') !== 'false';
+  document.documentElement.dataset['lazy'] = String(isLazy);
+
+  const content = textForEditor(body, replay?.editorDocument);
+  if (window.QuenvarEditor) window.QuenvarEditor.onmessage = handleAppMessage;
+  const onReady = (handle: SessionHandle) => {
+    pageObject.metrics = editorReady(handle, { at: openedAt, isReplayed: replay !== undefined });
+  };
+  createRoot(element).render(<AndroidEditorRoot content={content} replay={replay} onReady={onReady} />);
 }

@@ -4,6 +4,12 @@ interface Note {
   readonly url: string;
 }
 
+interface Skin {
+  readonly name: string;
+  readonly light: object;
+  readonly dark: object;
+}
+
 /** An event or a compaction of the page, a receipt or a command of the app. */
 interface Message {
   readonly kind?: string;
@@ -22,6 +28,7 @@ const messages = find('#messages', HTMLElement);
 
 startMessages();
 startCommands();
+await startSetup();
 await startFaults();
 await startNotes();
 
@@ -83,14 +90,57 @@ function startCommands(): void {
   find('#command', HTMLFormElement).addEventListener('submit', (event) => {
     event.preventDefault();
     try {
-      const command: unknown = text.value.startsWith('{') ? JSON.parse(text.value) : { id: text.value };
-      page.contentWindow?.postMessage(command, alone.origin);
+      send(text.value.startsWith('{') ? JSON.parse(text.value) : { id: text.value });
     } catch (error) {
       text.setCustomValidity(String(error));
       text.reportValidity();
     }
   });
   text.addEventListener('input', () => text.setCustomValidity(''));
+
+  find('#commands', HTMLElement).addEventListener('click', ({ target }) => {
+    if (target instanceof HTMLButtonElement) send({ id: target.value });
+  });
+  find('#text', HTMLFormElement).addEventListener('submit', (event) => {
+    event.preventDefault();
+    const id = event.submitter instanceof HTMLButtonElement && event.submitter.value;
+    send({ id, value: find('#text textarea', HTMLTextAreaElement).value });
+  });
+}
+
+/** What was chosen for the page holds for every note: one that opens hears all of it, the open one hears each change. */
+async function startSetup(): Promise<void> {
+  const skins: Skin[] = await (await fetch('/phone/skins')).json();
+  const form = find('#setup', HTMLFormElement);
+  const dark = find('#setup [name=dark]', HTMLInputElement);
+  const skin = find('#setup [name=skin]', HTMLSelectElement);
+  dark.checked = matchMedia('(prefers-color-scheme: dark)').matches;
+  skin.append(...skins.map(({ name }) => new Option(name)));
+
+  let told: readonly string[] = [];
+  const tellChanges = (): void => {
+    const chosen = new FormData(form);
+    const commands = [
+      { id: 'theme', value: dark.checked },
+      { id: 'skin', colors: skins[skin.selectedIndex]?.[dark.checked ? 'dark' : 'light'] },
+      { id: 'pageWidth', value: chosen.get('width') },
+      { id: 'insets', top: chosen.get('top'), bottom: chosen.get('bottom') },
+      { id: 'editable', value: chosen.has('editable') },
+    ].map((command) => JSON.stringify(command));
+    for (const command of commands) if (!told.includes(command)) send(JSON.parse(command));
+    told = commands;
+  };
+  form.addEventListener('submit', (event) => event.preventDefault());
+  form.addEventListener('change', tellChanges);
+  window.addEventListener('message', ({ origin, data }) => {
+    if (origin !== alone.origin || data.message.payload?.type !== 'ready') return;
+    told = [];
+    tellChanges();
+  });
+}
+
+function send(command: unknown): void {
+  page.contentWindow?.postMessage(command, alone.origin);
 }
 
 async function startFaults(): Promise<void> {

@@ -8,28 +8,20 @@ import type {
   CrashJournalReplayResult,
   CrashJournalTransaction,
 } from '@/components/editor/journal/contract';
-import { editorDocumentOf } from '@/components/editor/journal/document-json';
+import { editorDocumentJson, editorDocumentOf } from '@/components/editor/journal/document-json';
+import { storedNote } from '../page/note-text';
 import { page, readyHandle } from '../page/state';
-import { envelopeOf, postToApp, raiseRevision } from './envelope';
+import { clearDeliveryReports, withDeliveryReports } from './deliveries';
+import { envelopeOf, postToApp } from './envelope';
 import { reportEditorError, sendEditorEvent } from './events';
-
-export interface DurableReceipt {
-  readonly ok: boolean;
-  /** A code, when the app refused. */
-  readonly error?: string;
-  readonly generation?: string;
-  readonly txSeq?: number;
-  readonly revision?: number;
-}
+import { afterReceipt, type DurableReceipt, readReceipt } from './receipts';
 
 const LARGE_NOTE_COMPACT_CHARS = 200_000;
 const LARGE_NOTE_COMPACT_INTERVAL_MS = 5_000;
 const DURABLE_RECEIPT_TIMEOUT_MS = 15_000;
 
-/** The last journal entry that the app has, as far as the page knows. */
-const confirmed = { generation: '', sequence: 0 };
+const receipts = new Map<unknown, { resolve: (durable: true) => void; reject: (failure: Error) => void }>();
 const lastCompaction = { generation: '', throughSeq: -1, at: 0 };
-const receipts = new Map<number, { resolve: (durable: true) => void; reject: (failure: Error) => void }>();
 let requests = 0;
 let changes = 0;
 let deferredFlush: ReturnType<typeof setTimeout> | undefined;
@@ -41,30 +33,31 @@ export function noteChanged(): void {
   sendEditorEvent('changed');
 }
 
-export function confirmedJournal(): Readonly<typeof confirmed> {
-  return confirmed;
-}
-
 export function appendDurableTransaction(transaction: CrashJournalTransaction): boolean {
   const { generation, txSeq } = transaction;
-  const message = encodeURIComponent(envelopeOf('append', { ...transaction }));
+  const payload = withDeliveryReports(transaction);
   try {
-    const request = new XMLHttpRequest();
-    request.open('GET', `/journal/append?message=${message}`, false);
-    request.send();
-    if (request.status !== 200) throw new Error('durable_append_rejected');
-    const receipt = JSON.parse(request.responseText) as DurableReceipt;
-    const isOurs = receipt.ok === true && receipt.generation === generation && receipt.txSeq === txSeq;
+    const receipt = sendAppend(payload);
+    const isOurs = receipt.ok && receipt.generation === generation && receipt.txSeq === txSeq;
     if (!isOurs) throw new Error('durable_receipt_mismatch');
     noteDurableReceipt(receipt);
-    sendEditorEvent('saved', { pendingSync: true });
-    return true;
   } catch (failure) {
     // The number is spent all the same: the app may have stored the steps although its answer was lost.
     noteDurableReceipt({ ok: false, generation, txSeq });
     reportEditorError(failure, true);
     return false;
   }
+  clearDeliveryReports(payload);
+  sendEditorEvent('saved', { pendingSync: true });
+  return true;
+}
+
+function sendAppend(payload: object): DurableReceipt {
+  const request = new XMLHttpRequest();
+  request.open('GET', `/journal/append?message=${encodeURIComponent(envelopeOf('append', payload))}`, false);
+  request.send();
+  if (request.status !== 200) throw new Error('durable_append_rejected');
+  return readReceipt(JSON.parse(request.responseText));
 }
 
 /**
@@ -75,7 +68,6 @@ export async function compactDurableNote(
   compaction: CrashJournalCompaction,
   isForced = false,
 ): Promise<true | undefined> {
-  const { editorDocument, ...rest } = compaction;
   const changesBefore = changes;
   await Promise.resolve();
   // The editor calls its change listener in the same turn in which it hands over a compaction of that change.
@@ -87,13 +79,18 @@ export async function compactDurableNote(
     return undefined;
   }
 
-  const payload = { ...rest, editorDocumentJson: JSON.stringify(editorDocument), title: page.note?.title };
-  await requestDurableReceipt('compact', payload);
-  Object.assign(lastCompaction, {
-    generation: compaction.generation,
-    throughSeq: compaction.throughSeq,
-    at: performance.now(),
+  const { body, editorDocument, ...journal } = compaction;
+  const stored = storedNote(body, editorDocument);
+  const payload = withDeliveryReports({
+    ...journal,
+    body: stored.text,
+    editorDocumentJson: editorDocumentJson(stored.editorDocument),
+    title: page.title,
   });
+  await requestDurableReceipt(payload);
+  clearDeliveryReports(payload);
+  const { generation, throughSeq } = compaction;
+  Object.assign(lastCompaction, { generation, throughSeq, at: performance.now() });
   sendEditorEvent('saved', { pendingSync: true });
   return true;
 }
@@ -113,19 +110,19 @@ export async function flushDurableNote(): Promise<void> {
   deferredFlush = undefined;
   const handle = readyHandle();
   await handle.flushCrashJournal();
-  const { generation, sequence } = confirmed;
+  const { generation, sequence } = page.durable;
   if (generation === '') throw new Error('durable_base_unavailable');
-  const compaction = { generation, throughSeq: sequence, body: handle.getDocumentMarkdown() };
+  const body = handle.getDocumentMarkdown();
   const editorDocument = editorDocumentOf(handle.view.state.doc);
-  await compactDurableNote({ ...compaction, editorDocument }, true);
+  await compactDurableNote({ generation, throughSeq: sequence, body, editorDocument }, true);
 }
 
-function requestDurableReceipt(kind: 'compact', payload: Readonly<Record<string, unknown>>): Promise<true> {
+function requestDurableReceipt(payload: object): Promise<true> {
   requests += 1;
   const requestId = requests;
   return new Promise((resolve, reject) => {
     receipts.set(requestId, { resolve, reject });
-    postToApp(envelopeOf(kind, payload, requestId));
+    postToApp(envelopeOf('compact', payload, requestId));
     setTimeout(
       () => settleReceipt(requestId, { ok: false, error: 'durable_receipt_timeout' }),
       DURABLE_RECEIPT_TIMEOUT_MS,
@@ -134,24 +131,22 @@ function requestDurableReceipt(kind: 'compact', payload: Readonly<Record<string,
 }
 
 /** A receipt that nobody waits for any more is ignored. */
-export function settleReceipt(requestId: number, receipt: DurableReceipt): void {
+export function settleReceipt(requestId: unknown, receipt: DurableReceipt): void {
   const waiting = receipts.get(requestId);
   if (!waiting) return;
   receipts.delete(requestId);
   if (receipt.ok) {
     noteDurableReceipt(receipt);
     waiting.resolve(true);
-  } else {
-    reportEditorError(receipt.error, true);
-    waiting.reject(new Error(receipt.error));
+    return;
   }
+  const refusal = new Error(receipt.error);
+  reportEditorError(refusal, true);
+  waiting.reject(refusal);
 }
 
-function noteDurableReceipt({ generation, txSeq = 0, revision = 0 }: DurableReceipt): void {
-  raiseRevision(revision);
-  if (!generation) return;
-  confirmed.sequence = generation === confirmed.generation ? Math.max(confirmed.sequence, txSeq) : txSeq;
-  confirmed.generation = generation;
+function noteDurableReceipt(receipt: DurableReceipt): void {
+  page.durable = afterReceipt(page.durable, receipt);
 }
 
 export function handleJournalReplay(result: CrashJournalReplayResult): void {
@@ -160,6 +155,6 @@ export function handleJournalReplay(result: CrashJournalReplayResult): void {
     hasReportedReplay = true;
     return;
   }
-  confirmed.generation = result.generation;
-  confirmed.sequence = result.throughSeq;
+  const { generation, throughSeq: sequence } = result;
+  page.durable = { ...page.durable, generation, sequence };
 }

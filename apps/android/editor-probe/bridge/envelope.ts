@@ -19,27 +19,16 @@ export interface EditorBridgeEnvelope {
   readonly documentId: string | undefined;
   readonly revision: number;
   readonly kind: 'event' | 'compact' | 'append';
-  readonly payload: Readonly<Record<string, unknown>>;
+  readonly payload: object;
   /** Names the receipt that a compaction waits for. */
   readonly requestId?: number;
 }
 
-let revision = 0;
-
-/** The highest revision that the app has named; it never goes down. */
-export function raiseRevision(named: number): void {
-  revision = Math.max(revision, named);
-}
-
-export function envelopeOf(
-  kind: EditorBridgeEnvelope['kind'],
-  payload: EditorBridgeEnvelope['payload'],
-  requestId?: number,
-): string {
+export function envelopeOf(kind: EditorBridgeEnvelope['kind'], payload: object, requestId?: number): string {
   const envelope: EditorBridgeEnvelope = {
     version: 1,
-    documentId: page.note?.documentId,
-    revision,
+    documentId: page.documentId,
+    revision: page.durable.revision,
     kind,
     payload,
     ...(requestId !== undefined && { requestId }),

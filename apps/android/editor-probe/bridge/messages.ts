@@ -1,7 +1,9 @@
 /** What the app says to the page outside of commands: receipts for compactions. */
-import { type DurableReceipt, settleReceipt } from './durability';
+import { fieldsOf } from '@/domain/unknown-value';
+import { settleReceipt } from './durability';
+import { readReceipt } from './receipts';
 
 export function handleAppMessage({ data }: { readonly data: string }): void {
-  const message = JSON.parse(data) as DurableReceipt & { readonly requestId?: number };
-  if (message.requestId !== undefined) settleReceipt(message.requestId, message);
+  const message: unknown = JSON.parse(data);
+  settleReceipt(fieldsOf(message)['requestId'], readReceipt(message));
 }

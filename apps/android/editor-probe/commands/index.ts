@@ -1,40 +1,19 @@
-/** The app's commands. Each runs to its end before its promise resolves; a failure is a code. */
-import { flushDurableNote } from '../bridge/durability';
-import { sendEditorEvent } from '../bridge/events';
-import { page, readyHandle } from '../page/state';
+/** The app's commands. Each runs to its end before its promise resolves; a failure is an error whose message is a code. */
+import { fieldsOf } from '@/domain/unknown-value';
+import { readyHandle } from '../page/state';
+import type { CommandTable } from './command-table';
+import { noteCommands } from './note';
+import { pageCommands } from './page';
+import { viewCommands } from './view';
+import { wikiLinkCommands } from './wiki-links';
 
-export interface EditorCommand {
-  readonly id: unknown;
-  readonly value?: unknown;
-  readonly [field: string]: unknown;
-}
+const tables: readonly CommandTable[] = [pageCommands, noteCommands, viewCommands, wikiLinkCommands];
+const commands = new Map(tables.flatMap((table) => Object.entries(table)));
 
-type Run = (value: unknown, command: EditorCommand) => void | Promise<void>;
-
-const NAMED_COMMANDS = new Map<string, Run>([
-  [
-    'editable',
-    (value) => {
-      const handle = readyHandle();
-      page.setEditable(Boolean(value));
-      if (value) handle.focus();
-    },
-  ],
-  [
-    'flush',
-    async () => {
-      try {
-        await flushDurableNote();
-        sendEditorEvent('flushed');
-      } catch (failure) {
-        sendEditorEvent('flushed', { error: (failure instanceof Error && failure.message) || 'flush_failed' });
-      }
-    },
-  ],
-]);
-
-export async function runEditorCommand(command: EditorCommand): Promise<void> {
-  const run = NAMED_COMMANDS.get(String(command.id));
+/** `command` is what the app gave: an `id`, mostly a `value`, and fields of its own. */
+export async function runEditorCommand(command: unknown): Promise<void> {
+  const fields = fieldsOf(command);
+  const run = commands.get(String(fields['id']));
   if (!run) throw new Error('unsupported_editor_command');
-  await run(command.value ?? '', command);
+  await run({ ...fields, value: fields['value'] ?? '' }, readyHandle());
 }

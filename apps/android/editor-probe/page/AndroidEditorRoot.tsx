@@ -2,26 +2,33 @@
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { NoteEditor } from '@/components/editor/NoteEditor';
-import type { SessionHandle } from '@/components/editor/handle/editor-handle';
+import type { SessionHandle } from '@/components/editor/handle/session-handle';
+import type { CrashJournalReplay } from '@/components/editor/journal/contract';
+import { useNotificationsStore } from '@/stores/notifications';
 import { appendDurableTransaction, compactDurableNote, handleJournalReplay, noteChanged } from '../bridge/durability';
-import { type JournalRecovery, page } from './state';
+import { reportEditorError } from '../bridge/events';
+import { page } from './state';
 
 interface Props {
-  readonly note: JournalRecovery;
+  readonly content: string;
+  readonly replay: CrashJournalReplay | undefined;
   readonly onReady: (handle: SessionHandle) => void;
 }
 
-export function AndroidEditorRoot({ note, onReady }: Props) {
+export function AndroidEditorRoot({ content, replay, onReady }: Props) {
   const [editable, setEditable] = useState(false);
   useEffect(() => {
     // The app may focus the editor or press a key right after the command.
     page.setEditable = (next) => flushSync(() => setEditable(next));
   }, []);
+  useEffect(() => useNotificationsStore.subscribe(reportUnreadError), []);
   return (
     <NoteEditor
-      content={note.body}
+      documentId={page.documentId}
+      content={content}
       readOnly={!editable}
-      crashJournalReplay={note.replay}
+      nodeViews={page.blocks.nodeViews()}
+      crashJournalReplay={replay}
       onChange={noteChanged}
       onCrashJournalTransaction={appendDurableTransaction}
       onCrashJournalCompact={compactDurableNote}
@@ -29,4 +36,10 @@ export function AndroidEditorRoot({ note, onReady }: Props) {
       onEditorReady={onReady}
     />
   );
+}
+
+/** The page has no inbox, so the app shows what went wrong. */
+function reportUnreadError({ items }: ReturnType<typeof useNotificationsStore.getState>): void {
+  const error = items.find(({ tone, read }) => tone === 'error' && !read);
+  if (error) reportEditorError(error.message);
 }

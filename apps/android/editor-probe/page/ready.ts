@@ -1,16 +1,36 @@
-/** What happens once, when the editor can be read and its journal is armed: the page measures itself and says "ready". */
-import type { SessionHandle } from '@/components/editor/handle/editor-handle';
+/** What happens once, when the note can be read and its journal is armed. The page can take commands from then on. */
+import type { SessionHandle } from '@/components/editor/handle/session-handle';
 import { sendEditorEvent } from '../bridge/events';
-import { type EditorPageMetrics, page } from './state';
+import { putCaretInText } from './caret-in-text';
+import { keepCaretVisible, setCaretBounds } from './caret-visible';
+import { currentNote } from './note-text';
+import { reportSelection } from './selection-events';
+import { page } from './state';
 
-export function editorReady(handle: SessionHandle): EditorPageMetrics {
+export interface EditorPageMetrics {
+  readonly openMs: number;
+  readonly chars: number;
+  readonly replayed: boolean;
+  readonly domNodes: number;
+}
+
+export function editorReady(handle: SessionHandle, opened: { at: number; isReplayed: boolean }): EditorPageMetrics {
+  const { view } = handle;
   page.handle = handle;
+  page.blocks.forgetUnused(handle.getBodyMarkdown());
+  // The desktop's blocks remember how they read before anybody changes them.
+  currentNote();
+  view.setProps({ transformCopied: page.blocks.copied });
+  putCaretInText(view);
+  setCaretBounds(view, { top: 0, bottom: 0 });
+  window.addEventListener('resize', () => requestAnimationFrame(() => keepCaretVisible(view)));
   const metrics: EditorPageMetrics = {
-    openMs: performance.now() - page.openedAt,
+    openMs: performance.now() - opened.at,
     chars: handle.getText().length,
-    replayed: page.note?.replay !== undefined,
+    replayed: opened.isReplayed,
     domNodes: document.getElementsByTagName('*').length,
   };
   sendEditorEvent('ready', { ...metrics });
+  reportSelection(view.dom);
   return metrics;
 }

@@ -1,40 +1,27 @@
 /** What the page knows of its one note, from the moment it loads until the web view drops it. */
-import type { SessionHandle } from '@/components/editor/handle/editor-handle';
-import type { CrashJournalReplay } from '@/components/editor/journal/contract';
-
-/** The app's answer to "/journal/recovery". */
-export interface JournalRecovery {
-  readonly documentId: string;
-  title: string;
-  /** The last revision that the app has stored. */
-  readonly revision: number;
-  /** Ids of insert deliveries that the note already holds. */
-  readonly delivered?: readonly string[];
-  /** The whole note text. */
-  readonly body: string;
-  readonly replay?: CrashJournalReplay;
-}
-
-export interface EditorPageMetrics {
-  readonly openMs: number;
-  readonly chars: number;
-  readonly replayed: boolean;
-  readonly domNodes: number;
-}
+import type { SessionHandle } from '@/components/editor/handle/session-handle';
+import type { DurableState } from '../bridge/receipts';
+import { createProtectedBlockStore, type ProtectedBlockStore } from '../product-blocks';
 
 interface PageState {
-  note: JournalRecovery | null;
+  /** Absent while no note is loaded. */
+  documentId: string | undefined;
+  title: string;
+  /** The desktop's own blocks: all that the note had since it opened, for an undo can bring them back. */
+  readonly blocks: ProtectedBlockStore;
   /** There once the note can be read and its journal is armed. */
   handle: SessionHandle | null;
   setEditable: (editable: boolean) => void;
-  readonly openedAt: number;
+  durable: DurableState;
 }
 
 export const page: PageState = {
-  note: null,
+  documentId: undefined,
+  title: '',
+  blocks: createProtectedBlockStore(),
   handle: null,
   setEditable: () => undefined,
-  openedAt: performance.now(),
+  durable: { revision: 0, generation: '', sequence: 0 },
 };
 
 /** The editor's command surface; a command that comes before the editor is ready fails here. */

@@ -5,3 +5,6 @@
  * is still opening. Such a change isn't journaled, and promises that the host already has it.
  */
 export const EXTERNAL_SYNC_META = 'qv-external-sync';
+
+/** Set by whoever changes the note away from where the person reads. The change promises to leave the scroll offset alone. */
+export const PRESERVE_SCROLL_META = 'qv-preserve-scroll';

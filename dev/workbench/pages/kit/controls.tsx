@@ -189,7 +189,7 @@ function Marks() {
         <ShortcutKeys size="md" tone="error">
           Ctrl W
         </ShortcutKeys>
-        <span className="kit-bubble">
+        <span className="qv-tooltip kit-bubble">
           Search <ShortcutKeys tone="inverse">Ctrl K</ShortcutKeys>
         </span>
       </Row>

@@ -1,18 +1,35 @@
 /** The rich-text editor of one note, shared by the phone's page and the workspace. */
-import { useEffect, useRef } from 'react';
+import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import './editor.css';
+import type { EditorHandle } from './handle/editor-handle';
+import { createStandbyEditorHandle } from './handle/standby-handle';
 import { type NoteSession, type NoteSessionProps, openNoteSession } from './note-session';
 import { notePlugins } from './plugin-list';
 
-export type NoteEditorProps = NoteSessionProps;
+export interface NoteEditorProps extends NoteSessionProps {
+  readonly ref?: Ref<EditorHandle>;
+  /** Shown while the note is empty. */
+  readonly placeholder?: string;
+  /** Sets the lines closer. */
+  readonly compact?: boolean;
+}
 
-export function NoteEditor(props: NoteEditorProps) {
+export function NoteEditor({ ref, placeholder = '', compact = false, ...props }: NoteEditorProps) {
   const root = useRef<HTMLDivElement>(null);
   const session = useRef<NoteSession | null>(null);
-  const latest = useRef(props);
+  const latest = useRef<NoteSessionProps>(props);
+  const [handle, setHandle] = useState<EditorHandle>(createStandbyEditorHandle);
+  useImperativeHandle(ref, () => handle, [handle]);
+
   useEffect(() => {
-    latest.current = props;
-    session.current?.refreshEditable();
+    latest.current = {
+      ...props,
+      onEditorReady: (ready) => {
+        setHandle(ready);
+        props.onEditorReady?.(ready);
+      },
+    };
+    session.current?.update();
   });
   useEffect(() => {
     if (!root.current) return undefined;
@@ -20,5 +37,9 @@ export function NoteEditor(props: NoteEditorProps) {
     session.current = opened;
     return () => opened.close();
   }, []);
-  return <div className="qv-note-editor" ref={root} />;
+
+  const style: CSSProperties & { '--qv-editor-placeholder': string } = {
+    '--qv-editor-placeholder': JSON.stringify(placeholder),
+  };
+  return <div className="qv-note-editor" data-qv-compact={compact || undefined} style={style} ref={root} />;
 }

@@ -9,10 +9,18 @@ import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 export interface ChangeEmitter {
   /** Watches the editor's transactions. */
   readonly plugin: Plugin;
-  /** Takes the text on screen as known to the host. */
-  accept(document: Node, text: string): void;
-  /** Emits a waiting change at once. */
+  /** Takes the text on screen as known to the host; an edit that still waits was made to another text and is dropped. */
+  accept(text: string): void;
+  /** Tells the host at once what it doesn't know yet. */
   flush(): void;
+  /** The host isn't told about the next change. */
+  muteNext(): void;
+  /** An edit waits to be told. */
+  isWaiting(): boolean;
+  /** The note text as it was last written; null when nothing changed since it was accepted. */
+  writtenText(): string | null;
+  /** True when the host gives back a text that it got from here; the ones before it are then no echoes any more. */
+  takeEcho(text: string): boolean;
 }
 
 interface EmitterPorts {
@@ -24,6 +32,7 @@ interface EmitterPorts {
 const SHORTEST_WAIT_MS = 200;
 const LONGEST_WAIT_MS = 2_000;
 const CHEAP_SERIALIZATION_MS = 40;
+const MOST_ECHOES = 16;
 
 /** How long to wait after a change, when the last serialization took `duration`. */
 export function changeDebounceWait(duration: number): number {
@@ -34,26 +43,50 @@ export function changeDebounceWait(duration: number): number {
 export function createChangeEmitter({ document: liveDocument, noteText, emit }: EmitterPorts): ChangeEmitter {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lastDuration = 0;
-  let known: { readonly document: Node; readonly text: string } | null = null;
+  let knownText: string | null = null;
+  let writtenText: string | null = null;
+  let emitted: string[] = [];
+  let isMuted = false;
 
-  const flush = () => {
-    if (timer === undefined) return;
+  const stopWaiting = () => {
     clearTimeout(timer);
     timer = undefined;
+  };
+
+  const flush = () => {
+    stopWaiting();
     const document = liveDocument();
-    if (!document || document === known?.document) return;
+    if (!document || knownText === null) return;
     const start = performance.now();
     const text = noteText(document);
     lastDuration = performance.now() - start;
-    const isNew = text !== known?.text;
-    known = { document, text };
-    if (isNew) emit(document, text);
+    if (text === knownText) return;
+    knownText = text;
+    writtenText = text;
+    const wasMuted = isMuted;
+    isMuted = false;
+    if (wasMuted) return;
+    emitted = [...emitted, text].slice(-MOST_ECHOES);
+    emit(document, text);
   };
 
   return {
     flush,
-    accept: (document, text) => {
-      known = { document, text };
+    accept: (text) => {
+      stopWaiting();
+      knownText = text;
+      writtenText = null;
+      emitted = [];
+    },
+    muteNext: () => {
+      isMuted = true;
+    },
+    isWaiting: () => timer !== undefined,
+    writtenText: () => writtenText,
+    takeEcho: (text) => {
+      const index = emitted.indexOf(text);
+      emitted.splice(0, index + 1);
+      return index >= 0;
     },
     plugin: new Plugin({
       key: new PluginKey('qv-change-emitter'),

@@ -9,12 +9,18 @@ import {
   joinDocumentText,
   splitDocumentText,
 } from '@host-shared/document-text';
+import { normalizeIncomingBody } from '@/lib/note-text/legacy-html';
 import { exceedsParserLimits } from './markdown/parser-limits';
 
-export interface OpenedBody {
+/** A whole note text, taken apart. */
+export interface ReadNote {
+  readonly envelope: DocumentTextEnvelope;
+  readonly prefs: DocTextPrefs;
   readonly body: string;
   /** The body is to be shown word for word: the Markdown parser can't take it. */
   readonly isPlainText: boolean;
+  /** The text of a note that can only be read. */
+  readonly lockedText: string | null;
 }
 
 export interface NoteHead {
@@ -22,13 +28,27 @@ export interface NoteHead {
   readonly setPrefs: (prefs: DocTextPrefs) => void;
   /** True for a note that can only be read; whatever happens, its text goes out as it came. */
   readonly isLocked: () => boolean;
-  /** Keeps the head of a whole note text and answers its body. */
-  open(text: string): OpenedBody;
+  /** From now on texts go out with the head of this note. */
+  keep(note: ReadNote): void;
   /** The whole note text with this body. */
   compose(body: () => string): string;
 }
 
-export function createNoteHead(): NoteHead {
+export function readNote(text: string): ReadNote {
+  const { envelope, prefs, body } = splitDocumentText(text);
+  const isPlainText = exceedsParserLimits(body);
+  const isLocked = isPlainText || envelope.state === 'unterminated';
+  return {
+    envelope,
+    prefs,
+    body: isPlainText ? body : normalizeIncomingBody(body),
+    isPlainText,
+    lockedText: isLocked ? text : null,
+  };
+}
+
+/** `showPrefs` hears the reading preferences whenever they may have changed. */
+export function createNoteHead(showPrefs: (prefs: DocTextPrefs) => void): NoteHead {
   let envelope: DocumentTextEnvelope = { bom: '', frontmatter: '', state: 'none' };
   let prefs = DEFAULT_DOC_TEXT_PREFS;
   let lockedText: string | null = null;
@@ -36,14 +56,12 @@ export function createNoteHead(): NoteHead {
     prefs: () => prefs,
     setPrefs: (next) => {
       prefs = next;
+      showPrefs(prefs);
     },
     isLocked: () => lockedText !== null,
-    open: (text) => {
-      const parts = splitDocumentText(text);
-      ({ envelope, prefs } = parts);
-      const isPlainText = exceedsParserLimits(parts.body);
-      lockedText = isPlainText || envelope.state === 'unterminated' ? text : null;
-      return { body: parts.body, isPlainText };
+    keep: (note) => {
+      ({ envelope, prefs, lockedText } = note);
+      showPrefs(prefs);
     },
     compose: (body) => lockedText ?? joinDocumentText(envelope, prefs, body()),
   };

@@ -1,32 +1,41 @@
 /**
- * One note on screen, from opening to closing: the framework's editor, the journal that makes edits durable and the
- * emitter that tells the host about changes. The component above it only mounts it and hands it new properties.
+ * One editor on screen, from mounting to closing: the framework's editor, the journal that makes edits durable and the
+ * emitter that tells the host about changes. The component above it only mounts it and says when its properties changed.
  */
+import type { DocTextPrefs } from '@host-shared/document-text';
 import {
   defaultValueCtx,
   Editor,
   editorViewCtx,
   editorViewOptionsCtx,
+  nodeViewCtx,
   rootCtx,
   serializerCtx,
 } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
-import type { EditorView } from '@milkdown/kit/prose/view';
+import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
+import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
+import { captureScrollPosition, restoreScrollPosition } from '@/lib/editor-scroll/editor-caret-scroll';
+import { reportError } from '@/lib/failures/report-error';
 import { createChangeEmitter } from './change-emitter';
-import { createEditorHandle, type SessionHandle } from './handle/editor-handle';
+import { type GivenNote, isSameBody, relationTo } from './content-sync';
+import { createSessionHandle, type SessionHandle } from './handle/session-handle';
 import { armJournal } from './journal/arming';
 import type { CrashJournalReplay, JournalHost } from './journal/contract';
 import { createNoteJournal } from './journal/note-journal';
 import { withMarkdownSerializeContext } from './markdown/empty-lines';
-import { createNoteHead } from './note-head';
+import { takeOverSourceRecord } from './markdown/source-record';
+import { createNoteHead, readNote } from './note-head';
+import { createNoteOpener, documentOf } from './note-opener';
+import { plainTextOf } from './plain-text';
+import { replaceDocument } from './replace-document';
 
-export interface NoteSessionProps extends JournalHost {
-  /** The whole note text. */
-  readonly content: string;
+export interface NoteSessionProps extends JournalHost, GivenNote {
   readonly readOnly?: boolean;
-  readonly crashJournalReplay?: CrashJournalReplay;
+  /** The host's own views, by the names of their nodes; asked for once. */
+  readonly nodeViews?: Readonly<Record<string, NodeViewConstructor>>;
   /** The whole note text after a change, and its plain text. */
   readonly onChange?: (markdown: string, text: string) => void;
   /** Called once, when the note can be read and its journal is armed. */
@@ -34,104 +43,203 @@ export interface NoteSessionProps extends JournalHost {
 }
 
 export interface NoteSession {
-  /** Looks again at whether the note may be edited. */
-  refreshEditable(): void;
+  /** The properties may have changed. */
+  update(): void;
   close(): void;
 }
 
 /** The editor's plugins, with the two that belong to one session at their places. */
 export type PluginList = (own: { readonly changeEmitter: Plugin; readonly journalFilter: Plugin }) => MilkdownPlugin[];
 
-export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps, plugins: PluginList): NoteSession {
-  const head = createNoteHead();
-  const { body, isPlainText } = head.open(props().content);
-  let view: EditorView | null = null;
-  let isClosed = false;
+const COMPOSITION_CHECK_MS = 50;
 
+export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps, plugins: PluginList): NoteSession {
+  let view: EditorView | null = null;
+  let handle: SessionHandle | null = null;
+  let isClosed = false;
+  let latest = props();
+  /** What the host gave last, as far as it is on screen. */
+  let shown: GivenNote = latest;
+  /** The host's text can't be shown, so an edit of the old one would take its place. */
+  let isUnreadable = false;
+  let isTakeover = false;
+  /** A replay is for one time; a host may go on giving it. */
+  let usedReplay: CrashJournalReplay | undefined;
+  /** Each attempt to arm the journal makes the one before it void. */
+  let attempts = 0;
+
+  const head = createNoteHead((prefs) => showTextPrefs(root, prefs));
+  const opener = createNoteOpener(() => editor.ctx);
   const liveDocument = () => view?.state.doc ?? null;
   const bodyOf = (document: Node) => withMarkdownSerializeContext(editor.ctx.get(serializerCtx), true)(document);
   const noteText = (document: Node) => head.compose(() => bodyOf(document));
-  const isEditable = () => !props().readOnly && !head.isLocked() && journal.state.isArmed;
-  const refreshEditable = () => view?.setProps({ editable: isEditable });
 
-  const journal = createNoteJournal({ host: props, document: liveDocument, noteText });
-  const emitter = createChangeEmitter({
-    document: liveDocument,
-    noteText,
-    emit: (document, text) => {
-      journal.compactChange(document, text);
-      props().onChange?.(text, document.textContent);
-    },
-  });
+  const openJournal = () => createNoteJournal({ host: props, document: liveDocument, noteText });
+  let journal = openJournal();
   const journalFilter = new Plugin({
     key: new PluginKey('qv-crash-journal'),
     // A note that can only be read has nothing to journal: its text goes out as it came.
     filterTransaction: (transaction) => head.isLocked() || journal.admits(transaction),
   });
 
+  const tellChange = (document: Node, text: string) => {
+    journal.compactChange(document, text);
+    props().onChange?.(text, plainTextOf(document));
+  };
+  const emitter = createChangeEmitter({ document: liveDocument, noteText, emit: tellChange });
+
+  const isShown = ({ documentId, content }: GivenNote) => documentId === shown.documentId && content === shown.content;
+  const isEditable = () =>
+    !props().readOnly &&
+    !isUnreadable &&
+    props().crashJournalReady !== false &&
+    !head.isLocked() &&
+    !opener.isPending() &&
+    journal.state.isArmed;
+  const refreshEditable = () => view?.setProps({ editable: isEditable });
+
+  const first = readNote(shown.content);
+  head.keep(first);
   const editor = Editor.make()
     .config((ctx) => {
       ctx.set(rootCtx, root);
-      ctx.set(defaultValueCtx, isPlainText ? plainTextDocument(body) : body);
+      ctx.set(defaultValueCtx, opener.begin(first));
       ctx.update(editorViewOptionsCtx, (options) => ({ ...options, editable: isEditable }));
+      ctx.update(nodeViewCtx, (views) => [...views, ...Object.entries(props().nodeViews ?? {})]);
     })
     .use(plugins({ changeEmitter: emitter.plugin, journalFilter }));
+
+  const arm = async (at: EditorView) => {
+    attempts += 1;
+    const attempt = attempts;
+    const isCurrent = () => attempt === attempts && !isClosed;
+    refreshEditable();
+    if (!(await opener.finish(at)) || !isCurrent() || props().crashJournalReady === false) return;
+
+    const { crashJournalReplay } = props();
+    const replay = crashJournalReplay === usedReplay ? undefined : crashJournalReplay;
+    const isArmed = await armJournal({ journal, view: at, host: props, noteText, replay, isTakeover, isCurrent });
+    if (!isArmed || !isCurrent()) return;
+    usedReplay = crashJournalReplay;
+
+    const { doc } = at.state;
+    const text = noteText(doc);
+    if (replay || !handle) emitter.accept(text);
+    refreshEditable();
+    if (replay?.transactions.length) tellChange(doc, text);
+    if (handle) return;
+    handle = createSessionHandle({
+      ctx: editor.ctx,
+      view: () => view,
+      bodyOf,
+      emitter,
+      muteNextChange: emitter.muteNext,
+      prefs: {
+        get: head.prefs,
+        set: (prefs) => {
+          head.setPrefs(prefs);
+          emitter.flush();
+        },
+      },
+      head,
+      isContentSyncPending: () => !isShown(props()),
+      flushJournal: () => journal.flush(),
+      givenText: () => shown.content,
+    });
+    props().onEditorReady?.(handle);
+  };
+
+  const update = () => {
+    if (!view) return;
+    const [before, now] = [latest, props()];
+    latest = now;
+    if (!isShown(now)) {
+      // A changed markup would break off the word that is being composed.
+      const mustWait = view.composing && relationTo(shown, now) === 'same';
+      if (mustWait) setTimeout(update, COMPOSITION_CHECK_MS);
+      else takeGiven(view, now, before);
+    }
+
+    const [replayBefore, replay] = [before.crashJournalReplay, now.crashJournalReplay];
+    const hasNewBase = replay?.baseId !== undefined && !replay.editorDocument && replay.baseId !== replayBefore?.baseId;
+    if (hasNewBase) journal.state.isArmed = false;
+    const isAnotherTry = replay !== replayBefore || now.crashJournalReady !== before.crashJournalReady;
+    if (isAnotherTry && !journal.state.isArmed) void arm(view);
+    refreshEditable();
+  };
+
+  const takeGiven = (at: EditorView, given: NoteSessionProps, before: NoteSessionProps) => {
+    const relation = relationTo(shown, given);
+    const isKnown = given.content === shown.content || emitter.takeEcho(given.content);
+    const shownBefore = shown;
+    shown = given;
+    isUnreadable = false;
+    if (isKnown && relation !== 'other') return;
+
+    const note = readNote(given.content);
+    const isOther = relation === 'other' || (relation === 'named' && !isSameBody(note.body, bodyOf(at.state.doc)));
+    if (isOther) {
+      journal.stop();
+      journal = openJournal();
+      isTakeover = true;
+      usedReplay = before.crashJournalReplay;
+    }
+    try {
+      if (isOther || !handle) opener.show(at, note, { inPieces: !handle });
+      else bringIn(at, documentOf(editor.ctx, note));
+    } catch (failure) {
+      reportError('editor.contentSync', failure);
+      shown = shownBefore;
+      isUnreadable = true;
+      return;
+    }
+    head.keep(note);
+    emitter.accept(noteText(at.state.doc));
+    if (!journal.state.isArmed) void arm(at);
+  };
 
   const start = async () => {
     await editor.create();
     if (isClosed) return;
-    const opened = editor.ctx.get(editorViewCtx);
-    view = opened;
-    const replay = props().crashJournalReplay;
-    const text = (at: EditorView) => noteText(at.state.doc);
-    if (!(await armJournal({ journal, view: opened, host: props, noteText: text, replay })) || isClosed) return;
-
-    emitter.accept(opened.state.doc, text(opened));
-    refreshEditable();
-    if (replay?.transactions.length) props().onChange?.(text(opened), opened.state.doc.textContent);
-    const handle = createEditorHandle({
-      ctx: editor.ctx,
-      view: () => view,
-      bodyOf,
-      muteNextChange: () => undefined,
-      prefs: { get: head.prefs, set: head.setPrefs },
-      noteText: { parse: (given) => head.open(given).body, compose: head.compose },
-    });
-    const own = {
-      flushPendingChange: () => null,
-      isContentSyncPending: () => false,
-      isSettling: () => false,
-      flushCrashJournal: journal.flush,
-    };
-    props().onEditorReady?.(Object.defineProperties(handle, Object.getOwnPropertyDescriptors(own)) as SessionHandle);
+    view = editor.ctx.get(editorViewCtx);
+    update();
+    await arm(view);
   };
 
   const whenHidden = () => {
     if (document.visibilityState === 'hidden') journal.compactOnLifecycle();
   };
-  root.addEventListener('focusout', journal.compactOnLifecycle);
+  const whenBlurred = () => journal.compactOnLifecycle();
+  root.addEventListener('focusout', whenBlurred);
   document.addEventListener('visibilitychange', whenHidden);
   const started = start();
 
   return {
-    refreshEditable,
+    update,
     close: () => {
-      emitter.flush();
-      journal.close();
+      if (emitter.isWaiting()) emitter.flush();
+      journal.compactOnLifecycle();
+      journal.stop();
       isClosed = true;
       view = null;
-      root.removeEventListener('focusout', journal.compactOnLifecycle);
+      root.removeEventListener('focusout', whenBlurred);
       document.removeEventListener('visibilitychange', whenHidden);
       void started.then(() => editor.destroy());
     },
   };
 }
 
-/** Each line a paragraph, nothing read into it. */
-function plainTextDocument(text: string) {
-  const content = text.split(/\r?\n|\r/).map((line) => ({
-    type: 'paragraph',
-    ...(line !== '' && { content: [{ type: 'text', text: line }] }),
-  }));
-  return { type: 'json' as const, value: { type: 'doc', content } };
+/** Only what differs is replaced, so the person keeps place, selection and undo history. */
+function bringIn(view: EditorView, next: Node): void {
+  const scroll = captureScrollPosition(view);
+  const transaction = replaceDocument(view.state.tr, next);
+  if (transaction.docChanged) {
+    view.dispatch(transaction.setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false));
+  }
+  takeOverSourceRecord(view.state.doc, next);
+  restoreScrollPosition(view, scroll);
+}
+
+function showTextPrefs({ dataset }: HTMLElement, { font, size, spacing }: DocTextPrefs): void {
+  Object.assign(dataset, { qvFont: font, qvSize: size, qvSpacing: spacing });
 }

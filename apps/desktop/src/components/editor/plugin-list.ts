@@ -5,11 +5,12 @@
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import { clipboard } from '@milkdown/kit/plugin/clipboard';
 import { gapCursorPlugin } from '@milkdown/kit/plugin/cursor';
-import { history } from '@milkdown/kit/plugin/history';
+import { history, historyKeymap } from '@milkdown/kit/plugin/history';
 import {
   commonmark,
   emphasisStarInputRule,
   hardbreakClearMarkPlugin,
+  inlineNodesCursorPlugin,
   strongInputRule,
   syncHeadingIdPlugin,
   syncListOrderPlugin,
@@ -19,12 +20,17 @@ import type { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { markRunPass } from './markdown/mark-runs';
 import { sourceMarkdownPlugin } from './markdown/source-markdown-plugin';
+import { caretBlockPlugin } from './plugins/caretBlock';
+import { composeOverNodesPlugin } from './plugins/composeOverNodes';
 import { dropCursorPlugin } from './plugins/dropCursor';
 import { emptyListItemPlugin } from './plugins/emptyListItem';
 import { formatInputRules } from './plugins/formatInputRules';
+import { formatWhileComposingPlugin } from './plugins/formatWhileComposing';
+import { historyKeysPlugin } from './plugins/historyKeys';
 import { imageView } from './plugins/image-resize/imageView';
 import { linkKeymapPlugin } from './plugins/linkKeymap';
 import { primaryPasteGuardPlugin } from './plugins/primaryPasteGuard';
+import { tableView } from './plugins/tableView';
 import { trailingParagraphPlugin } from './plugins/trailing/trailingParagraph';
 import { transcriptEditableTailPlugin } from './plugins/trailing/transcriptEditableTail';
 import { hardbreakClearMarksPlugin } from './plugins/upkeep/hardbreakClearMarks';
@@ -75,6 +81,8 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
       emphasisStarInputRule,
       strongInputRule,
       hardbreakClearMarkPlugin,
+      // Its timer breaks off a word that is composed between two chips. The view draws such a caret by itself.
+      inlineNodesCursorPlugin,
       syncHeadingIdPlugin,
       syncListOrderPlugin,
     ),
@@ -118,13 +126,15 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
 
     // Blocks
     imageView,
+    tableView,
     alignedParagraphSchema,
     collapsibleHeadingSchema,
     noteOrderedListSchema,
     noteListItemSchema,
     emptyListItemPlugin,
 
-    history,
+    without(history, ...historyKeymap),
+    historyKeysPlugin,
     ownPlugin(changeEmitter),
     // Before the clipboard, which takes every paste.
     primaryPasteGuardPlugin,
@@ -139,6 +149,9 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     transcriptEditableTailPlugin,
     htmlCommentNode,
     linkKeymapPlugin,
+    caretBlockPlugin,
+    composeOverNodesPlugin,
+    formatWhileComposingPlugin,
 
     ownPlugin(journalFilter),
   ];

@@ -49,7 +49,7 @@ export function ContextMenu({
   const shown = useLayerActive(position !== null) && position !== null;
   const panel = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
-  useEscapeKey(shown, onClose);
+  useEscapeKey(shown, list, onClose);
   usePressOutside(shown, panel, onClose);
   usePageMoves(shown, onClose, OPENING_MS);
   useBorrowedFocus(shown, list);

@@ -15,7 +15,7 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import { scheduleTitleBarColorSync } from '@/lib/appearance/title-bar';
-import { focusFirst, focusedElement, returnFocus, tabStops } from './focus';
+import { focusFirst, focusedElement, returnFocus } from './focus';
 import { useEscapeKey } from './modal-stack';
 import { useLayerActive } from './motion/layer-activity';
 import { useMovement } from './motion/movement';
@@ -71,7 +71,7 @@ function ModalSurface({
   const panel = useRef<HTMLDivElement>(null);
   const pressBeside = usePressBeside(dismiss === 'backdrop+esc' ? onClose : undefined);
   useModalFocus(panel, present, props.initialFocus);
-  useEscapeKey(present, dismiss === 'explicit' ? undefined : onClose, (event) => keepTabInside(event, panel.current));
+  useEscapeKey(present, panel, dismiss === 'explicit' ? undefined : onClose);
   useEffect(() => {
     if (!present) return;
     scheduleTitleBarColorSync();
@@ -153,17 +153,6 @@ function usePressBeside(onPress?: () => void) {
       if (beganBeside.current && event.target === event.currentTarget) onPress?.();
     },
   };
-}
-
-function keepTabInside(event: KeyboardEvent, panel: HTMLElement | null): void {
-  const focused = focusedElement();
-  // What floats above the panel keeps the focus; when nothing has it, the panel gets it back.
-  if (event.key !== 'Tab' || !panel || (focused && !panel.contains(focused))) return;
-  const stops = event.shiftKey ? tabStops(panel).toReversed() : tabStops(panel);
-  const isAtEnd = !focused || focused === stops.at(-1) || (focused === panel && event.shiftKey);
-  if (stops.length > 0 && !isAtEnd) return;
-  event.preventDefault();
-  (stops[0] ?? panel).focus();
 }
 
 function useModalFocus(

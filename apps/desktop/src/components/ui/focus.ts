@@ -22,6 +22,19 @@ export function focusFirst(container: HTMLElement): void {
   target.focus({ preventScroll: true });
 }
 
+/** For a Tab that would lead out of a layer: leads round to its other end. */
+export function keepTabInside(event: KeyboardEvent, layer: HTMLElement): void {
+  const focused = focusedElement();
+  // What floats above the layer keeps the focus; when nothing has it, the layer gets it back.
+  if (focused && !layer.contains(focused)) return;
+  const stops = event.shiftKey ? tabStops(layer).toReversed() : tabStops(layer);
+  const last = stops.at(-1);
+  const isAtEnd = !focused || !last || focused === last || (event.shiftKey && focused.contains(last));
+  if (!isAtEnd) return;
+  event.preventDefault();
+  (stops[0] ?? layer).focus();
+}
+
 /** Null when nothing in particular has the focus. */
 export function focusedElement(): HTMLElement | null {
   const { activeElement, body } = document;

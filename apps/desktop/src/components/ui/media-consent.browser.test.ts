@@ -31,7 +31,9 @@ test('no answer is a refusal', async () => {
 
   const abort = new AbortController();
   const aborted = askMediaConsent({ profiles }, abort.signal);
-  await expect.element(choose('Home')).toHaveFocus();
+  await expect.element(choose('Home')).toBeVisible();
+  // What somebody was typing is no answer.
+  await userEvent.keyboard('a {Enter}');
   abort.abort();
   expect(await aborted).toBeNull();
   await expect.element(dialog).not.toBeInTheDocument();

@@ -2,6 +2,7 @@
  * Asks which browser profile the desktop host may use to fetch a video or recording that only signed-in people can see.
  * Called from code without a component around it, so the dialog brings its own root.
  */
+import { useRef } from 'react';
 import { createRoot } from 'react-dom/client';
 import { translateNow } from '@/lib/i18n/translate';
 import { Button } from './Button';
@@ -39,9 +40,7 @@ export function askMediaConsent(request: MediaConsentRequest, signal?: AbortSign
     signal?.addEventListener('abort', cancel);
     root.render(
       <MotionProvider>
-        <Modal open size="sm" ariaLabel={translateNow('mediaConsent.ariaLabel')} onClose={cancel}>
-          <MediaConsent {...request} onAnswer={settle} />
-        </Modal>
+        <MediaConsent {...request} onAnswer={settle} />
       </MotionProvider>,
     );
   });
@@ -52,31 +51,41 @@ interface MediaConsentProps extends MediaConsentRequest {
 }
 
 function MediaConsent({ profiles, unreadable = [], hint, onAnswer }: MediaConsentProps) {
+  // It comes by itself, maybe while somebody is typing; a key must not answer it by accident.
+  const question = useRef<HTMLDivElement>(null);
   return (
-    <div className="qv-media-consent">
-      <h2>{translateNow('mediaConsent.title')}</h2>
-      <p>{translateNow('mediaConsent.body')}</p>
-      {profiles.length === 0 && hint && <p data-testid="media-consent-hint">{hint}</p>}
-      {profiles.map(({ id, label }) => (
-        <Button key={id} variant="outline" onClick={() => onAnswer(id)}>
-          {translateNow('mediaConsent.allowProfile', { name: label })}
+    <Modal
+      open
+      size="sm"
+      ariaLabel={translateNow('mediaConsent.ariaLabel')}
+      initialFocus={question}
+      onClose={() => onAnswer(null)}
+    >
+      <div ref={question} className="qv-media-consent" tabIndex={-1}>
+        <h2>{translateNow('mediaConsent.title')}</h2>
+        <p>{translateNow('mediaConsent.body')}</p>
+        {profiles.length === 0 && hint && <p data-testid="media-consent-hint">{hint}</p>}
+        {profiles.map(({ id, label }) => (
+          <Button key={id} variant="outline" onClick={() => onAnswer(id)}>
+            {translateNow('mediaConsent.allowProfile', { name: label })}
+          </Button>
+        ))}
+        <Button variant="ghost" onClick={() => onAnswer(null)}>
+          {translateNow('mediaConsent.cancel')}
         </Button>
-      ))}
-      <Button variant="ghost" onClick={() => onAnswer(null)}>
-        {translateNow('mediaConsent.cancel')}
-      </Button>
-      {unreadable.length > 0 && (
-        <div data-testid="media-consent-unreadable">
-          <p>{translateNow('mediaConsent.unreadableTitle')}</p>
-          <ul>
-            {unreadable.map(({ id, label, reason }) => (
-              <li key={id}>
-                <strong>{label}</strong>. {reason}
-              </li>
-            ))}
-          </ul>
-        </div>
-      )}
-    </div>
+        {unreadable.length > 0 && (
+          <div data-testid="media-consent-unreadable">
+            <p>{translateNow('mediaConsent.unreadableTitle')}</p>
+            <ul>
+              {unreadable.map(({ id, label, reason }) => (
+                <li key={id}>
+                  <strong>{label}</strong>. {reason}
+                </li>
+              ))}
+            </ul>
+          </div>
+        )}
+      </div>
+    </Modal>
   );
 }

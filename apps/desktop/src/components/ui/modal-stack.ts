@@ -1,20 +1,19 @@
 /** The layers that lie above the page, in the order in which they appeared. Keys belong to the last one alone. */
-import { useEffectEvent, useLayoutEffect } from 'react';
+import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
+import { keepTabInside } from './focus';
 
 export const modalStack: ((event: KeyboardEvent) => void)[] = [];
 
-/** Without `onEscape` a shown layer still keeps Escape from those below it. */
-export function useEscapeKey(shown: boolean, onEscape?: () => void, onOtherKey?: (event: KeyboardEvent) => void): void {
+/** Tab stays in the layer, too. Without `onEscape` it still keeps Escape from those below it. */
+export function useEscapeKey(shown: boolean, layer: RefObject<HTMLElement | null>, onEscape?: () => void): void {
   const press = useEffectEvent((event: KeyboardEvent) => {
     // A word that is being composed ends with Escape, too.
     if (event.defaultPrevented || event.isComposing) return;
-    if (event.key !== 'Escape') {
-      onOtherKey?.(event);
-    } else if (onEscape) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      onEscape();
-    }
+    if (event.key === 'Tab' && layer.current) keepTabInside(event, layer.current);
+    if (event.key !== 'Escape' || !onEscape) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    onEscape();
   });
   useLayoutEffect(() => {
     if (!shown) return;

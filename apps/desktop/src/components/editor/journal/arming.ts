@@ -2,6 +2,7 @@
  * Makes the journal ready to take edits: from the host's replay when there is one, else with a first compaction. A host
  * that refuses is asked again; the note stays read-only until it agrees.
  */
+import type { Node } from '@milkdown/kit/prose/model';
 import { EditorState } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { reportError } from '@/lib/failures/report-error';
@@ -16,8 +17,12 @@ export interface ArmingPorts {
   readonly journal: NoteJournal;
   readonly view: EditorView;
   readonly host: () => JournalHost;
-  readonly noteText: (view: EditorView) => string;
+  readonly noteText: (document: Node) => string;
   readonly replay: CrashJournalReplay | undefined;
+  /** Another note was open in this editor before. */
+  readonly isTakeover: boolean;
+  /** False once the editor closed, or arming began anew. */
+  readonly isCurrent: () => boolean;
 }
 
 const REFUSAL_WAITS_MS = [250, 1_000];
@@ -27,19 +32,22 @@ const STORAGE_REFUSAL_WAITS_MS = [250, 1_000, 5_000];
 export async function armJournal(ports: ArmingPorts): Promise<boolean> {
   const { journal, view, host, replay } = ports;
   if (replay && !restoreReplay(ports, replay)) return false;
-  const isStored = !host().onCrashJournalCompact || replay?.editorDocument !== undefined;
-  if (!isStored && !(await sendFirstCompaction(ports))) return false;
-
-  journal.state.compactedThroughSeq = journal.state.txSeq;
+  const isStored = !host().onCrashJournalCompact || replay?.editorDocument || replay?.liveRebase;
+  if (!isStored) {
+    if (!(await sendFirstCompaction(ports))) return false;
+    journal.state.compactedThroughSeq = journal.state.txSeq;
+  }
   journal.state.isArmed = true;
   if (replay) {
     const { generation, txSeq } = journal.state;
-    host().onCrashJournalReplay?.({ generation, throughSeq: txSeq, body: ports.noteText(view) });
+    host().onCrashJournalReplay?.({ generation, throughSeq: txSeq, body: ports.noteText(view.state.doc) });
   }
   return true;
 }
 
 function restoreReplay({ journal, view, host }: ArmingPorts, replay: CrashJournalReplay): boolean {
+  const { state } = journal;
+  if (replay.liveRebase && state.generation === replay.generation && state.txSeq >= replay.baseThroughSeq) return true;
   const opened = view.state.doc;
   try {
     const { document, throughSeq } = applyJournalReplay(view.state.schema, replay, opened);
@@ -48,7 +56,7 @@ function restoreReplay({ journal, view, host }: ArmingPorts, replay: CrashJourna
       view.updateState(EditorState.create({ doc, plugins: view.state.plugins }));
     }
     rememberLastSourceRecord(view.state.doc);
-    continueReplay(journal.state, replay, throughSeq);
+    continueReplay(state, replay, throughSeq);
     return true;
   } catch (failure) {
     const error = messageOf(failure);
@@ -58,15 +66,15 @@ function restoreReplay({ journal, view, host }: ArmingPorts, replay: CrashJourna
   }
 }
 
-async function sendFirstCompaction({ journal, view, noteText }: ArmingPorts): Promise<boolean> {
-  const text = noteText(view);
+async function sendFirstCompaction({ journal, view, noteText, isTakeover, isCurrent }: ArmingPorts): Promise<boolean> {
+  const text = noteText(view.state.doc);
   let refusals = 0;
   let storageRefusals = 0;
-  while (!view.isDestroyed) {
+  while (isCurrent()) {
     let answer: DurabilityAnswer = false;
     let waits = REFUSAL_WAITS_MS;
     try {
-      answer = await journal.send(view.state.doc, text, true);
+      answer = await journal.send(view.state.doc, text, !isTakeover);
     } catch (failure) {
       if (failure instanceof Error && failure.name === 'NoteCrashJournalStorageError') {
         waits = STORAGE_REFUSAL_WAITS_MS;
@@ -74,7 +82,7 @@ async function sendFirstCompaction({ journal, view, noteText }: ArmingPorts): Pr
         if (storageRefusals === STORAGE_REFUSAL_WAITS_MS.length) reportStorageLocked(failure);
       }
     }
-    if (answer) return true;
+    if (answer) return isCurrent();
     const wait = waits[Math.min(refusals, waits.length - 1)];
     refusals += 1;
     await new Promise((resolve) => setTimeout(resolve, wait));

@@ -33,6 +33,10 @@ export interface CrashJournalReplay {
   readonly transactions: readonly CrashJournalTransaction[];
   /** The document that the transactions start from; without it, the one that the editor opened. */
   readonly editorDocument?: EditorDocument;
+  /** The host began a new journal for the text that is on screen already; nothing is to be applied. */
+  readonly liveRebase?: boolean;
+  /** Names a base without a document. A new name means that the journal is to be read again. */
+  readonly baseId?: string;
 }
 
 export type CrashJournalReplayResult =
@@ -43,6 +47,9 @@ export type CrashJournalReplayResult =
 export type DurabilityAnswer = boolean | null | undefined;
 
 export interface JournalHost {
+  /** While false, the journal waits and nothing can be typed. */
+  readonly crashJournalReady?: boolean;
+  readonly crashJournalReplay?: CrashJournalReplay;
   /** Answers at once, and truthy only when the steps are stored. */
   readonly onCrashJournalTransaction?: (transaction: CrashJournalTransaction) => unknown;
   readonly onCrashJournalCompact?: (compaction: CrashJournalCompaction) => DurabilityAnswer | Promise<DurabilityAnswer>;

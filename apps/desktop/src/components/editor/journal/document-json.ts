@@ -2,14 +2,26 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorDocument } from './contract';
 
-const blocks = new WeakMap<Node, unknown>();
+const blocks = new WeakMap<Node, object>();
+const written = new WeakMap<object, string>();
 
 export function editorDocumentOf(document: Node): EditorDocument {
   const content = document.children.map((block) => {
-    const json = blocks.get(block) ?? block.toJSON();
+    const json = blocks.get(block) ?? (block.toJSON() as object);
     blocks.set(block, json);
     return json;
   });
   const { content: _content, ...rest } = document.copy().toJSON() as Record<string, unknown>;
   return { version: 1, document: { ...rest, content } };
+}
+
+/** What `JSON.stringify` writes, but blocks that didn't change keep their text. */
+export function editorDocumentJson({ document, ...rest }: EditorDocument): string {
+  const { content, ...root } = document as { readonly content: readonly object[] };
+  const texts = content.map((block) => {
+    const text = written.get(block) ?? JSON.stringify(block);
+    written.set(block, text);
+    return text;
+  });
+  return `${JSON.stringify({ ...rest, document: root }).slice(0, -2)},"content":[${texts.join(',')}]}}`;
 }

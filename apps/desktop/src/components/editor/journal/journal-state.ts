@@ -44,8 +44,7 @@ export function continueReplay(state: NoteJournalState, replay: CrashJournalRepl
     ...createJournalState(),
     generation: replay.generation,
     txSeq: throughSeq,
-    compactedThroughSeq: throughSeq,
-    isArmed: true,
+    compactedThroughSeq: replay.baseThroughSeq,
   });
 }
 

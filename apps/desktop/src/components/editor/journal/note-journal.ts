@@ -32,7 +32,8 @@ export interface NoteJournal {
   flush(): Promise<void>;
   /** Sends a compaction and tells whether the host keeps it. */
   send(document: Node, text: string, arm?: boolean): DurabilityAnswer | Promise<DurabilityAnswer>;
-  close(): void;
+  /** Says and sends nothing more: the host's callbacks belong to another note now. */
+  stop(): void;
 }
 
 const LARGEST_TRANSACTION_CHARS = 131_072;
@@ -49,9 +50,10 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
   let retries = 0;
   /** Tells a compaction's late answer whether anything went wrong since it was sent. */
   let gaps = 0;
+  let isStopped = false;
 
   const report = (kind: 'transaction' | 'compact', code: string) => {
-    if (reported.has(`${kind} ${code}`)) return;
+    if (isStopped || reported.has(`${kind} ${code}`)) return;
     reported.add(`${kind} ${code}`);
     reportError(`editor.crashJournal.${kind}`, new Error(code));
   };
@@ -74,11 +76,11 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
   };
 
   const scheduleRetry = () => {
-    if (retry) return;
+    if (retry || isStopped) return;
     const wait = RETRY_WAITS_MS[Math.min(retries, RETRY_WAITS_MS.length - 1)];
     const timer = setTimeout(() => {
       retry = null;
-      if (!state.hasFailed || state.snapshot) return;
+      if (state.snapshot) return;
       retries += 1;
       compactOnLifecycle();
       if (state.hasFailed && !state.snapshot) scheduleRetry();
@@ -165,6 +167,8 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
     }
     succeed();
     for (const steps of snapshot.buffered) if (!handOver(steps)) return;
+    // The host has these edits now, but not yet the text with them.
+    if (snapshot.buffered.length > 0) scheduleRetry();
   };
 
   const overflow = () => {
@@ -214,10 +218,11 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
     return true;
   };
 
-  /** The host's base lacks what came from outside, so the next edit sends the whole note. */
+  /** The host's journal lacks what came from outside: the whole note follows. */
   const noteOutsideChange = () => {
     state.snapshot = null;
     owe();
+    scheduleRetry();
   };
 
   const compactChange = (document: Node, text: string) => {
@@ -242,12 +247,15 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
     const { generation, txSeq } = state;
     const gapsBefore = gaps;
     const take = (answer: DurabilityAnswer) => {
-      if (answer === false) report('compact', 'lifecycle:compact-returned-false');
-      if (!answer || state.generation !== generation) return;
+      if (answer === false) refuse('compact-returned-false');
+      if (!answer || isStopped || state.generation !== generation) return;
       state.compactedThroughSeq = Math.max(state.compactedThroughSeq, txSeq);
       if (gaps === gapsBefore) succeed();
     };
-    const refuse = (failure: unknown) => report('compact', `lifecycle:${messageOf(failure)}`);
+    const refuse = (failure: unknown) => {
+      report('compact', `lifecycle:${messageOf(failure)}`);
+      scheduleRetry();
+    };
     try {
       const answer = start();
       if (answer instanceof Promise) track(answer).then(take, refuse);
@@ -265,10 +273,14 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
     send,
     flush: async () => {
       compactOnLifecycle();
-      await Promise.allSettled(answers);
+      // Steps that wait for an answer have no number yet, so nobody could say what a whole note covers.
+      do await Promise.allSettled(answers);
+      while (state.snapshot);
     },
-    close: () => {
-      compactOnLifecycle();
+    stop: () => {
+      isStopped = true;
+      state.isArmed = false;
+      state.snapshot = null;
       if (retry) clearTimeout(retry.timer);
     },
   };

@@ -2,7 +2,7 @@
  * Empty lines that a person leaves between blocks. Markdown has no word for them, so a saved note writes "<br />" in
  * their place. Only a serialization inside `withMarkdownSerializeContext` does that; in any other they vanish.
  */
-import type { Node, Schema } from '@milkdown/kit/prose/model';
+import { Fragment, type Node, type Schema } from '@milkdown/kit/prose/model';
 import type { Serializer, SerializerState } from '@milkdown/kit/transformer';
 
 interface SerializeContext {
@@ -54,8 +54,14 @@ export function serializeParagraphKeepingEmptyLines(state: SerializerState, node
   return true;
 }
 
-/** A line break that ends a paragraph can't be written: it would read back as a backslash. */
+/** Line breaks that end a paragraph can't be written, also with a blank behind them: they would read back as a backslash. */
 export function withoutLastBreak(node: Node): Node {
-  const last = node.lastChild;
-  return last?.type.name === 'hardbreak' ? node.cut(0, node.content.size - last.nodeSize) : node;
+  const end =
+    node.children.findLastIndex((child) => !isBreak(child) && (!child.isText || child.text?.trim() !== '')) + 1;
+  const first = node.children.findIndex((child, index) => index >= end && isBreak(child));
+  return first < 0 ? node : node.copy(Fragment.from(node.children.slice(0, first)));
+}
+
+function isBreak({ type }: Node): boolean {
+  return type.name === 'hardbreak';
 }

@@ -19,6 +19,7 @@ const CLOSING_BLOCKS: ReadonlySet<string> = new Set([
   'callout_block',
   'toggle_block',
   'attachment_block',
+  'html_comment',
 ]);
 
 /** Whoever knows already whether a fold hides the end hands it in: finding out can take a walk over all blocks. */

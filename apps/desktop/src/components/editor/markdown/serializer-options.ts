@@ -2,8 +2,7 @@
  * Settings of the Markdown serializer that hold for one serialization: the note's own style, and fewer escapes. The
  * library escapes every "&" before a letter; a person who writes "R&D" wants to find "R&D".
  */
-import type { Delete } from 'mdast';
-import type { Info, State, Unsafe } from 'mdast-util-to-markdown';
+import type { AttentionInfo, Handle, State, Unsafe } from 'mdast-util-to-markdown';
 import type {} from 'mdast-util-gfm-strikethrough';
 import type { NoteMarkdownStyle } from './note-style';
 
@@ -31,13 +30,13 @@ export function applyNoteSerializerOptions(state: State): void {
     ...state.unsafe.filter((rule) => !isBroadAmpersandRule(rule) && !isAddressRule(rule)),
     ...AMPERSAND_RULES,
   ];
-  const { bullet, bulletOrdered, strike } = activeStyle;
+  Object.assign(state.handlers, FORMATS);
+  const { bullet, bulletOrdered } = activeStyle;
   if (bullet) {
     state.options.bullet = bullet;
     if (state.options.bulletOther === bullet) delete state.options.bulletOther;
   }
   if (bulletOrdered) state.options.bulletOrdered = bulletOrdered;
-  if (strike === '~') state.handlers.delete = writeSingleTildes;
 }
 
 const AMPERSAND_RULES: Unsafe[] = [
@@ -61,18 +60,33 @@ function isBroadAmpersandRule(rule: Unsafe): boolean {
   return rule.character === '&' && rule.after === '[#A-Za-z]';
 }
 
-const writeSingleTildes: State['handlers']['delete'] = Object.assign(
-  (node: Delete, _parent: unknown, state: State, info: Info) => {
-    const exit = state.enter('strikethrough');
-    const tracker = state.createTracker(info);
-    let value = tracker.move('~');
-    value += state.containerPhrasing(node, { ...tracker.current(), before: value, after: '~' });
-    value += tracker.move('~');
-    exit();
-    return value;
-  },
-  { peek: () => '~' },
-);
+/**
+ * Beside punctuation, stars and tildes may mean nothing. The library then takes others or encodes a letter, but only for
+ * formats that are announced to it as such; the framework's own writers aren't.
+ */
+const FORMATS = {
+  strong: formatWriter('strong', ({ marker }) => ({ markers: starsFirst(marker), sizes: [2] })),
+  emphasis: formatWriter('emphasis', ({ marker }) => ({ markers: starsFirst(marker), sizes: [1] })),
+  delete: formatWriter('strikethrough', () => ({
+    markers: ['~'],
+    sizes: activeStyle.strike === '~' ? [1, 2] : [2, 1],
+  })),
+};
+
+function formatWriter(
+  construct: 'strong' | 'emphasis' | 'strikethrough',
+  delimiters: (node: { readonly marker?: string }) => Pick<AttentionInfo, 'markers' | 'sizes'>,
+): Handle {
+  const write: Handle = (node, _parent, state, info) =>
+    state.containerPhrasing({ type: 'paragraph', children: [node] }, info);
+  return Object.assign(write, {
+    attention: (node: { readonly marker?: string }) => ({ construct, ...delimiters(node) }),
+  });
+}
+
+function starsFirst(marker?: string): string[] {
+  return marker === '_' ? ['_', '*'] : ['*', '_'];
+}
 
 /** Bare addresses are read as links whether escaped or not, so the escape would only spoil what a person typed. */
 function isAddressRule({ character, before, after }: Unsafe): boolean {

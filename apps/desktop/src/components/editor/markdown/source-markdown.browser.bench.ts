@@ -1,26 +1,12 @@
 /** What a note of a million characters costs beside the framework's own parser and serializer. */
+import { longNote } from '@dev/testing/long-note';
 import { noteMarkdown } from '@dev/testing/markdown';
 import { commonmark } from '@milkdown/kit/preset/commonmark';
 import { gfm } from '@milkdown/kit/preset/gfm';
 import { EditorState } from '@milkdown/kit/prose/state';
 import { bench, describe } from 'vitest';
 
-const SECTION = `## What we saw on the way
-
-The path follows the *old* river bed, and after the **second** bridge it climbs towards [the mill](https://example.org).
-Somebody had left \`three\` chairs there. We sat down and counted the boats until it was too dark to see them.
-
-- bread, cheese and apples
-- a map that is older than the road
-  - with notes in the margin
-
-| Hour | Place |
-| ---- | ----- |
-| 9:00 | Station |
-| 12:30 | Mill |
-
-`;
-const text = SECTION.repeat(Math.ceil(1_000_000 / SECTION.length));
+const text = longNote(1_000_000);
 
 const ours = await noteMarkdown();
 const framework = await noteMarkdown([...commonmark, ...gfm]);

@@ -2,8 +2,9 @@
  * The editor's Markdown parser. It reads as the framework's does, and notes beside it which text each top-level block
  * came from.
  */
-import type { Node, Schema } from '@milkdown/kit/prose/model';
-import { ParserState, type RemarkParser } from '@milkdown/kit/transformer';
+import { parserMatchError } from '@milkdown/kit/exception';
+import type { Node, NodeType, Schema } from '@milkdown/kit/prose/model';
+import { type NodeSchema, ParserState, type RemarkParser } from '@milkdown/kit/transformer';
 import { collectDefinitions } from './definitions';
 import { isRecordingSuppressed, type ParsedBlock, recordSource, sameObjects } from './source-record';
 import type { SyntaxNode } from './syntax-tree';
@@ -11,8 +12,13 @@ import type { SyntaxNode } from './syntax-tree';
 export type RecordingParser = (markdown: string, record?: boolean) => Node;
 
 export function createSourceRecordingParser(schema: Schema, remark: RemarkParser): RecordingParser {
+  const dispatch = nodeDispatcher(schema);
   return (markdown, record = true) => {
     const state = new ParserState(schema);
+    state.next = (nodes = []) => {
+      for (const node of [nodes].flat()) dispatch(state, node);
+      return state;
+    };
     const parsed: ParsedBlock[] = [];
     state.injectRoot = (root, type, attrs) => {
       state.openNode(type, attrs);
@@ -33,6 +39,19 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
     }
     if (definitions && holdsExactly(document, parsed)) recordSource(markdown, parsed, definitions);
     return document;
+  };
+}
+
+/** The framework collects all types of the schema again for each node of the text. */
+function nodeDispatcher({ nodes, marks }: Schema): (state: ParserState, node: SyntaxNode) => void {
+  const types = [...Object.values(nodes), ...Object.values(marks)].map((type) => {
+    const { parseMarkdown } = type.spec as NodeSchema;
+    return { type: type as NodeType, ...parseMarkdown };
+  });
+  return (state, node) => {
+    const found = types.find(({ match }) => match(node));
+    if (!found) throw parserMatchError(node);
+    found.runner(state, node, found.type);
   };
 }
 

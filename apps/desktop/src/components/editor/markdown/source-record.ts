@@ -107,23 +107,44 @@ export function recordSource(
   text: string,
   parsed: readonly ParsedBlock[],
   definitions: ReadonlyMap<string, string>,
-): SourceRecord {
+): void {
+  register({ text, children: parsed.flatMap(({ nodes }) => nodes), blocks: toBlocks(text, parsed), definitions });
+}
+
+function register(source: Pick<SourceRecord, 'text' | 'children' | 'blocks' | 'definitions'>): void {
   let style: NoteMarkdownStyle | undefined;
-  const children = parsed.flatMap(({ nodes }) => nodes);
   const record: SourceRecord = {
-    text,
-    children,
-    blocks: toBlocks(text, parsed),
-    eol: lineBreakOf(text),
+    ...source,
+    eol: lineBreakOf(source.text),
     get style() {
-      return (style ??= detectNoteMarkdownStyle(text));
+      return (style ??= detectNoteMarkdownStyle(source.text));
     },
-    definitions,
   };
   record.blocks.forEach(({ nodes }, block) => {
     nodes.forEach((node, offset) => registrations.set(node, { record, block, offset }));
   });
-  return record;
+}
+
+/**
+ * Makes one record of a note that was read in pieces, so that it is kept as if it had been read at once. Nothing changes
+ * when the document holds more than whole pieces.
+ */
+export function joinSourceRecords(document: Node): void {
+  const records = [...new Set(document.children.map((node) => registrationOf(node)?.record))];
+  const pieces = records.filter((record) => record !== undefined);
+  const children = pieces.flatMap((record) => record.children);
+  if (pieces.length < 2 || !sameObjects(children, document.children)) return;
+
+  let offset = 0;
+  const blocks = pieces.flatMap((piece) => {
+    const start = offset;
+    offset += piece.text.length;
+    return piece.blocks.map((block) => ({ ...block, start: start + block.start, end: start + block.end }));
+  });
+  const text = pieces.map((piece) => piece.text).join('');
+  // A text with definitions is never cut.
+  register({ text, children, blocks, definitions: new Map() });
+  rememberLastSourceRecord(document);
 }
 
 /**
@@ -174,4 +195,18 @@ export function gapBefore(record: SourceRecord, index: number): string {
 
 export function blockText(record: SourceRecord, first: number, last = first): string {
   return record.text.slice(record.blocks[first]?.start, record.blocks[last]?.end);
+}
+
+/** A document that came to hold the same as a freshly parsed one is from now on written as that one was. */
+export function takeOverSourceRecord(document: Node, parsed: Node): void {
+  const record = parsed.firstChild && registrationOf(parsed.firstChild)?.record;
+  if (!record || !sameObjects(record.children, parsed.children)) return;
+  const children = document.children.slice(0, parsed.childCount);
+  const shown = new Map(parsed.children.map((node, index) => [node, children[index] ?? node]));
+  const blocks = record.blocks.map((block) => ({
+    ...block,
+    nodes: block.nodes.map((node) => shown.get(node) ?? node),
+  }));
+  register({ text: record.text, definitions: record.definitions, children, blocks });
+  rememberLastSourceRecord(document);
 }

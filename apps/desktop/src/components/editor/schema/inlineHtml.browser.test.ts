@@ -45,6 +45,15 @@ test('a blank that Enter leaves at the start of a line is not written, an indent
   reopened.close();
 });
 
+test('a line break that ends a paragraph is not written, nor is the blank behind it', async () => {
+  const note = await openNote('one\n\ntwo\n');
+  note.select('one', 'after');
+  await note.press('Shift+Enter');
+  await note.type(' ');
+  expect(note.text()).toBe('one\n\ntwo\n');
+  note.close();
+});
+
 test('underlines with its key, and hides a tag that shows nothing', async () => {
   const note = await openNote('some <kbd>words</kbd>\n');
   note.select('some');

@@ -31,7 +31,6 @@ declare module 'mdast' {
 export const underlineSchema = inlineHtmlMark('underline', {
   parseDOM: [{ tag: 'u' }, { tag: 'ins' }, { style: 'text-decoration=underline' }],
   toDOM: () => ['u', 0],
-  inclusive: true,
 });
 
 export const subscriptSchema = inlineHtmlMark('subscript', {
@@ -73,6 +72,7 @@ export const fontFamilySchema = styledMark('fontFamily', 'font-family', 'value')
 export const fontSizeSchema = styledMark('fontSize', 'font-size', 'value');
 
 export const revealSchema = inlineHtmlMark('reveal', {
+  inclusive: false,
   parseDOM: [{ tag: 'span.qv-reveal' }],
   toDOM: () => ['span', { class: 'qv-reveal qv-reveal-shown' }, 0],
 });
@@ -87,7 +87,6 @@ function styledMark<Name extends string>(name: Name, property: string, attribute
 
 function inlineHtmlMark<Name extends string>(name: Name, form: MarkSpec) {
   return $markSchema(name, () => ({
-    inclusive: false,
     ...form,
     parseMarkdown: {
       match: ({ type, markName }) => type === 'qvInlineHtml' && markName === name,

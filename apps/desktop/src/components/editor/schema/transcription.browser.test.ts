@@ -61,8 +61,8 @@ test('a transcript of another writer keeps its text until somebody changes it', 
 
 test('a section of somebody else stays as it is written, with an edit inside it', async () => {
   const section = '<section class="intro" data-x="1">\n\nHello\n\n</section>';
-  const note = await openNote(`${section}\n`);
+  const note = await openNote(`Before\n\n${section}\n`);
   note.select('Hello', 'after');
   await note.type('!');
-  expect(note.text()).toBe(`${section.replace('Hello', 'Hello!')}\n`);
+  expect(note.text()).toBe(`Before\n\n${section.replace('Hello', 'Hello!')}\n`);
 });

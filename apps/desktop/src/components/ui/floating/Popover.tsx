@@ -5,7 +5,6 @@
 import { Z_INDEX } from '@quenvarlis/design-tokens';
 import {
   type CSSProperties,
-  type KeyboardEvent,
   type KeyboardEventHandler,
   type ReactNode,
   type Ref,
@@ -14,6 +13,7 @@ import {
   useState,
 } from 'react';
 import { focusFirst, focusedElement, returnFocus } from '../focus';
+import { useEscapeKey } from '../modal-stack';
 import { useLayerActive } from '../motion/layer-activity';
 import { useSharedRef } from './assign-ref';
 import { MotionPopover } from './MotionPopover';
@@ -32,7 +32,6 @@ export interface PopoverProps {
   readonly maxHeight?: number;
   readonly className?: string;
   readonly testId?: string;
-  /** Gets every key but Escape. */
   readonly onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   readonly surfaceRef?: Ref<HTMLDivElement>;
 }
@@ -50,6 +49,7 @@ export function Popover({
 }: PopoverProps) {
   const [surface, setSurface] = useSharedRef(surfaceRef);
   const shown = useLayerActive(open) && open;
+  useEscapeKey(shown, surface, onClose);
   const keyboardMoves = usePageMoves(shown, onClose);
   const [place, setPlace] = useState<CSSProperties | null>(null);
 
@@ -71,12 +71,6 @@ export function Popover({
     if (shown && layer) return () => returnFocus(layer, anchor);
   }, [shown, surface, anchorRef]);
 
-  const closeOnEscape = (event: KeyboardEvent<HTMLDivElement>) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return onKeyDown?.(event);
-    event.preventDefault();
-    event.stopPropagation();
-    onClose();
-  };
   return (
     <MotionPopover
       role="dialog"
@@ -90,7 +84,7 @@ export function Popover({
       surfaceClassName={`qv-floating qv-popover ${className}`.trim()}
       surfaceStyle={{ left: 0, top: 0, width, maxHeight, zIndex: Z_INDEX.popover, ...place }}
       transformOrigin={place?.bottom === undefined ? 'top center' : 'bottom center'}
-      onSurfaceKeyDown={closeOnEscape}
+      onSurfaceKeyDown={onKeyDown}
     />
   );
 }

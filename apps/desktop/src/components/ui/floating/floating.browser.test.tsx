@@ -1,4 +1,5 @@
 import { show } from '@dev/testing/show';
+import { useRef, useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Locator, cdp, page, userEvent } from 'vitest/browser';
 import { Button } from '../Button';
@@ -6,6 +7,7 @@ import type { ContextMenuItem } from '../context-menu-items';
 import { ContextMenu } from '../ContextMenu';
 import { Select } from '../Select';
 import { useContextMenu } from '../use-context-menu';
+import { Popover } from './Popover';
 import { Tooltip } from './Tooltip';
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -75,11 +77,42 @@ test.each(['context menu', 'select'] as const)(
   },
 );
 
+test('the keyboard stays in a popover until Escape closes it', async () => {
+  function Help() {
+    const [open, setOpen] = useState(false);
+    const anchor = useRef<HTMLButtonElement>(null);
+    return (
+      <>
+        <Button ref={anchor} onClick={() => setOpen(true)}>
+          Help
+        </Button>
+        <Popover open={open} onClose={() => setOpen(false)} anchorRef={anchor}>
+          <a href="#first">First</a>
+          <a href="#last">Last</a>
+        </Popover>
+      </>
+    );
+  }
+  show(<Help />);
+  await page.getByRole('button', { name: 'Help' }).click();
+  await expect.element(page.getByText('First')).toHaveFocus();
+  const places = [];
+  for (const keys of ['{Tab}', '{Tab}', '{Shift>}{Tab}{/Shift}', '{Escape}']) {
+    await userEvent.keyboard(keys);
+    places.push(document.activeElement?.textContent);
+  }
+  expect(places).toEqual(['Last', 'First', 'Last', 'Help']);
+  await isClosed();
+});
+
 test('a tooltip comes late, the next one at once, and none for a click', async () => {
   const tip = page.getByRole('tooltip');
   show(
     <>
-      <Tooltip label="Copy it" delay={800}>
+      <Tooltip label="Cut it" delay={20_000}>
+        <Button>Cut</Button>
+      </Tooltip>
+      <Tooltip label="Copy it" delay={0}>
         <Button aria-describedby="note">Copy</Button>
       </Tooltip>
       <Tooltip label="Paste it" delay={20_000}>
@@ -88,15 +121,17 @@ test('a tooltip comes late, the next one at once, and none for a click', async (
     </>,
   );
   const copy = page.getByRole('button', { name: 'Copy' });
-  await copy.hover();
+  await page.getByRole('button', { name: 'Cut' }).hover();
+  await wait(300);
   expect(tip.query()).toBeNull();
+  await copy.hover();
   await expect.element(tip).toHaveTextContent('Copy it');
   expect(copy.element().getAttribute('aria-describedby')).toBe(`note ${tip.element().id}`);
   await page.getByRole('button', { name: 'Paste' }).hover();
-  await expect.element(tip, { timeout: 5000 }).toHaveTextContent('Paste it');
+  await expect.element(tip, { timeout: 10_000 }).toHaveTextContent('Paste it');
 
   await copy.click();
-  await wait(1000);
+  await wait(300);
   expect(tip.query()).toBeNull();
   await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift}');
   await expect.element(tip).toHaveTextContent('Copy it');

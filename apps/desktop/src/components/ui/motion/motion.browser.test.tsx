@@ -65,7 +65,33 @@ test('the motion level follows the settings and the system', async () => {
   show(<Level />);
   await expect.element(page.getByRole('status')).toHaveTextContent('full');
   await reducedBySystem('reduce');
-  await expect.element(page.getByRole('status')).toHaveTextContent('reduce');
+  const at = performance.now();
+  const old = matchMedia('(prefers-reduced-motion: reduce)');
+  const seen: unknown[] = [];
+  while (performance.now() - at < 6000 && document.querySelector('output')?.textContent !== 'reduce') {
+    seen.push(
+      [
+        Math.round(performance.now() - at),
+        old.matches,
+        matchMedia('(prefers-reduced-motion: reduce)').matches,
+        document.querySelector('output')?.textContent,
+        useSettingsStore.getState().appearanceMotion,
+      ].join(' '),
+    );
+    await new Promise((r) => setTimeout(r, 500));
+  }
+  if (seen.length > 3) {
+    await reducedBySystem('reduce');
+    await new Promise((r) => setTimeout(r, 500));
+    seen.push(
+      [
+        'again',
+        matchMedia('(prefers-reduced-motion: reduce)').matches,
+        document.querySelector('output')?.textContent,
+      ].join(' '),
+    );
+    throw new Error(`PROBE ${seen.join(' | ')}`);
+  }
   useSettingsStore.setState({ appearanceMotion: 'off' });
   await expect.element(page.getByRole('status')).toHaveTextContent('off');
   expect(currentMotionMode()).toBe('off');

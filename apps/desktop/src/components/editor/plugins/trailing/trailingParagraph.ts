@@ -122,20 +122,22 @@ function atLastBlockEnd(view: EditorView): boolean {
 }
 
 function clickBelowLastBlock(view: EditorView, { target, clientY }: MouseEvent): boolean {
-  const element = view.nodeDOM(lastVisibleBlock(view.state.doc));
-  if (!(element instanceof Element) || (target instanceof Element && element.contains(target))) return false;
+  const element = lastVisibleBlock(view);
+  if (!element || (target instanceof Element && element.contains(target))) return false;
   return clientY > element.getBoundingClientRect().bottom;
 }
 
-function lastVisibleBlock(doc: Node): number {
+/** Neither a fold nor a comment can be clicked below. */
+function lastVisibleBlock(view: EditorView): Element | null {
+  const { doc } = view.state;
   const hidden = foldedChildIndexes(doc);
-  let index = doc.childCount - 1;
-  let position = doc.content.size - doc.child(index).nodeSize;
-  while (index > 0 && hidden.has(index)) {
-    index -= 1;
+  let position = doc.content.size;
+  for (let index = doc.childCount - 1; index >= 0; index -= 1) {
     position -= doc.child(index).nodeSize;
+    const element = hidden.has(index) ? null : view.nodeDOM(position);
+    if (element instanceof Element && element.getClientRects().length > 0) return element;
   }
-  return position;
+  return null;
 }
 
 function hasModifier({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent | MouseEvent): boolean {

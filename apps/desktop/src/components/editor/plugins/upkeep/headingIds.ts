@@ -23,7 +23,12 @@ const KEY = new PluginKey<HeadingIds>('qv-heading-ids');
 
 export const headingIdsPlugin = $prose((ctx) => {
   const generate = ctx.get(headingIdGenerator.key);
-  const baseId: BaseId = (heading) => (heading.textContent.trim() === '' ? '' : generate(heading));
+  const known = new WeakMap<Node, string>();
+  const baseId: BaseId = (heading) => {
+    const id = known.get(heading) ?? (heading.textContent.trim() === '' ? '' : generate(heading));
+    known.set(heading, id);
+    return id;
+  };
   return new Plugin<HeadingIds>({
     key: KEY,
     state: {
@@ -80,6 +85,8 @@ function followChange(transaction: Transaction, ids: HeadingIds, baseId: BaseId)
 function renumberHeadings({ before, doc }: Transaction, ids: HeadingIds, baseId: BaseId): HeadingIds {
   const changed = findChangedRange(before, doc);
   const growth = doc.content.size - before.content.size;
+  // Only behind the last block are elements surely new ones.
+  const touched = changed && changed.from < before.content.size ? changed : null;
   const decorated = new Set(
     ids.decorations.find().flatMap(({ from }) => {
       if (!changed || from < changed.from) return [from];
@@ -87,6 +94,6 @@ function renumberHeadings({ before, doc }: Transaction, ids: HeadingIds, baseId:
     }),
   );
   return numberHeadings(doc, baseId, (from, to) => {
-    return decorated.has(from) || (changed !== null && from < changed.to && to > changed.from);
+    return decorated.has(from) || (touched !== null && from < touched.to && to > touched.from);
   });
 }

@@ -1,0 +1,32 @@
+/**
+ * Which of the texts that the app inserted the note holds. The app learns of a change with the next request that it
+ * confirms; what changes while a request is on its way waits for the one after.
+ */
+interface DeliveryReports {
+  readonly deliveries?: readonly string[];
+  readonly undeliveries?: readonly string[];
+}
+
+export const deliveries = {
+  /** Ids of all inserted texts in the note. */
+  delivered: new Set<string>(),
+  /** Those that the app hasn't heard of. */
+  pending: new Set<string>(),
+  /** Taken out again, and the app hasn't heard of it. */
+  undelivered: new Set<string>(),
+};
+
+export function withDeliveryReports<Payload extends object>(payload: Payload): Payload & DeliveryReports {
+  const { pending, undelivered } = deliveries;
+  return {
+    ...payload,
+    ...(pending.size > 0 && { deliveries: [...pending] }),
+    ...(undelivered.size > 0 && { undeliveries: [...undelivered] }),
+  };
+}
+
+/** For what a confirmed request carried. */
+export function clearDeliveryReports(sent: DeliveryReports): void {
+  for (const id of sent.deliveries ?? []) deliveries.pending.delete(id);
+  for (const id of sent.undeliveries ?? []) deliveries.undelivered.delete(id);
+}

@@ -1,0 +1,41 @@
+/** Commands over the note as a whole, and those by which the app's clipboard and assistant work with it. */
+import { fieldsOf, numberFrom } from '@/domain/unknown-value';
+import { settleAssistantCall } from '../bridge/assistant-relay';
+import { flushDurableNote } from '../bridge/durability';
+import { sendEditorEvent } from '../bridge/events';
+import { replaceNote } from '../page/replace-note';
+import type { CommandTable } from './command-table';
+
+export const noteCommands: CommandTable = {
+  flush: async () => {
+    try {
+      await flushDurableNote();
+      sendEditorEvent('flushed');
+    } catch (failure) {
+      sendEditorEvent('flushed', { error: (failure instanceof Error && failure.message) || 'flush_failed' });
+    }
+  },
+  content: ({ value, title, metadata }) => {
+    if (title != null) sendEditorEvent('restoreTitle', { title, metadata: fieldsOf(metadata) });
+    return replaceNote(String(value));
+  },
+  assistantResult: settleAssistantCall,
+  paste: ({ html, value }, handle) => {
+    if (typeof html === 'string' && html !== '') handle.insertHtmlAtCursor(html);
+    else handle.insertMarkdown(String(value));
+  },
+  cutCommitted: ({ from, to }, handle) => {
+    const { selection } = handle.view.state;
+    if (numberFrom(from) !== selection.from || numberFrom(to) !== selection.to) throw new Error('selection_changed');
+    handle.deleteSelection();
+  },
+  copyAll: (_command, handle) => {
+    handle.selectAll();
+    const { view } = handle;
+    const { doc, selection } = view.state;
+    const { from, to } = selection;
+    const text = doc.textBetween(from, to, '\n\n');
+    const { dom } = view.serializeForClipboard(selection.content());
+    sendEditorEvent('clipboard', { text, html: dom.innerHTML, cut: false, from, to });
+  },
+};

@@ -1,0 +1,68 @@
+/**
+ * Commands around links to notes, tasks and Flow cards. A link begins as the typed text "[[" with a query behind it; the
+ * app looks for it and says which one the person picked.
+ */
+import { entityWikiToken, parseEntityWikiTarget } from '@quenvarlis/connector-core/notes/note-links';
+import { TextSelection } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import type { SessionHandle } from '@/components/editor/handle/session-handle';
+import { nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
+import { parseWikiLinkSource } from '@/lib/note-text/wiki-links';
+import { sendEditorEvent } from '../bridge/events';
+import type { CommandTable } from './command-table';
+import { wikiSeedFromSelection } from './wiki-seed';
+
+export const wikiLinkCommands: CommandTable = {
+  wikiStart: (_command, handle) => {
+    const { view } = handle;
+    const { doc, selection, tr } = view.state;
+    const { from, to } = selection;
+    const seed = wikiSeedFromSelection(doc.textBetween(from, to, ' '));
+    tr.insertText(`[[${seed}`, seed ? from : to, to);
+    tr.setSelection(TextSelection.near(tr.doc.resolve(tr.mapping.map(to)), -1));
+    view.dispatch(tr.scrollIntoView());
+    handle.focus();
+  },
+  wikiPick,
+  removeWiki: ({ value }, { view }) => {
+    const { doc, tr } = view.state;
+    doc.descendants((node, position) => {
+      if (!isLinkToNote(node.attrs['target'], String(value))) return;
+      tr.delete(tr.mapping.map(position), tr.mapping.map(position + node.nodeSize));
+    });
+    if (tr.docChanged) view.dispatch(tr);
+  },
+};
+
+function wikiPick(command: UnknownRecord, handle: SessionHandle): void {
+  const { view } = handle;
+  const { doc, schema, selection, tr } = view.state;
+  const from = numberFrom(command['from']) ?? 0;
+  // More may have been typed since the app was told where the query ends.
+  const to = Math.max(numberFrom(command['to']) ?? 0, selection.from);
+  const link = linkFrom(command);
+  if (!link || !isQuery(view, from, to)) {
+    sendEditorEvent('wiki', { open: false });
+    return;
+  }
+  tr.setSelection(TextSelection.create(doc, from, to));
+  view.dispatch(tr.replaceSelectionWith(schema.node('wiki_link', { ...link })).scrollIntoView());
+  handle.focus();
+}
+
+function linkFrom({ value, entityType, title }: UnknownRecord) {
+  const entityId = String(value);
+  const entity = { entityType: oneOf(['note', 'task', 'lead'], entityType, 'note'), entityId };
+  const label = nonEmptyTextOr(title, entityId).replace(/\s+/g, ' ');
+  return entityId ? parseWikiLinkSource(entityWikiToken(entity, label)) : null;
+}
+
+function isQuery({ state: { doc } }: EditorView, from: number, to: number): boolean {
+  if (from < 0 || from >= to || to > doc.content.size) return false;
+  return doc.resolve(from).sameParent(doc.resolve(to)) && doc.textBetween(from, to, '', '\ufffc').startsWith('[[');
+}
+
+function isLinkToNote(target: unknown, id: string): boolean {
+  const entity = typeof target === 'string' ? parseEntityWikiTarget(target) : null;
+  return entity?.entityType === 'note' && entity.entityId === id;
+}

@@ -1,0 +1,51 @@
+/** How the editor shows a block that only the desktop can edit: its text in a card. Other comments show nothing. */
+import type { NodeViewConstructor } from '@milkdown/kit/prose/view';
+import { currentUiLocale } from '@/lib/i18n/translate';
+import { findDesktopBlocks } from './find-blocks';
+import { markerOf } from './markers';
+import type { ProtectedBlockSource } from './sources';
+
+const TEXTS = {
+  title: ['Desktop block', 'Bloque del escritorio'],
+  note: ['Preserved. Edit this block on your computer.', 'Conservado. Edita este bloque en tu computadora.'],
+} as const;
+
+export function blockCardView(sources: readonly ProtectedBlockSource[]): NodeViewConstructor {
+  return ({ attrs }) => {
+    const value = String(attrs['value']);
+    // A pasted one isn't marked: its whole text stands in the note.
+    const block = sources.find(({ id }) => value === markerOf('card', id)) ?? findDesktopBlocks(value)[0];
+    return { dom: block ? cardOf(block) : hiddenElement(), ignoreMutation: () => true };
+  };
+}
+
+function cardOf({ raw, kind }: Pick<ProtectedBlockSource, 'raw' | 'kind'>): HTMLElement {
+  const language = currentUiLocale() === 'en' ? 0 : 1;
+  const card = document.createElement('div');
+  card.className = 'editor-protected-block';
+  card.setAttribute('role', 'note');
+  card.append(
+    elementWith('strong', TEXTS.title[language]),
+    elementWith('p', textInside(raw) || kind),
+    elementWith('small', TEXTS.note[language]),
+  );
+  return card;
+}
+
+function elementWith(name: string, text: string): HTMLElement {
+  const element = document.createElement(name);
+  element.textContent = text;
+  return element;
+}
+
+function textInside(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const element of body.querySelectorAll('script, style, iframe, object, embed')) element.remove();
+  return body.textContent.trim();
+}
+
+function hiddenElement(): HTMLElement {
+  const element = document.createElement('div');
+  element.hidden = true;
+  return element;
+}

@@ -1,0 +1,22 @@
+/**
+ * What is copied may be pasted into another note, which knows nothing of this one's markers: a card goes along as the whole
+ * block that it stands for.
+ */
+import { Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
+import { markerOf, REGION_MARKERS } from './markers';
+import type { ProtectedBlockSource } from './sources';
+
+export function withWholeBlocks(slice: Slice, sources: readonly ProtectedBlockSource[]): Slice {
+  const wholeNode = (node: Node): readonly Node[] => {
+    if (node.type.name !== 'html_comment') {
+      const content = wholeContent(node.content);
+      return [content.eq(node.content) ? node : node.copy(content)];
+    }
+    const value = String(node.attrs['value']);
+    if (value.replace(REGION_MARKERS, '') === '') return [];
+    const source = sources.find(({ id }) => value === markerOf('card', id));
+    return [source ? node.type.create({ value: source.raw }) : node];
+  };
+  const wholeContent = ({ content }: Fragment): Fragment => Fragment.from(content.flatMap(wholeNode));
+  return new Slice(wholeContent(slice.content), slice.openStart, slice.openEnd);
+}

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { findDesktopBlocks, toEditableBlockSource } from './index';
+
+const kinds = (body: string) => findDesktopBlocks(body).map(({ kind, raw }) => [kind, raw]);
+
+test.each([
+  [
+    '<DIV class="a qv-processing-block"><div>b</div></DIV> c',
+    'processing',
+    '<DIV class="a qv-processing-block"><div>b</div></DIV>',
+  ],
+  [
+    'x\n   <p data-quenvarlis-block=\'new\' title="</p>">b</p>',
+    'new',
+    '<p data-quenvarlis-block=\'new\' title="</p>">b</p>',
+  ],
+  ['<div data-qv-collapsed="true">\n\n# a\n\n</div>', 'heading', '<div data-qv-collapsed="true">\n\n# a\n\n</div>'],
+  [
+    '<aside class="qv-callout">\n\n`<aside>`\n\n</aside>\n',
+    'callout',
+    '<aside class="qv-callout">\n\n`<aside>`\n\n</aside>',
+  ],
+  ['<aside class="qv-callout">\n\nrest\n', 'callout', '<aside class="qv-callout">\n\nrest\n'],
+  ['<img class="qv-attachment">\n\nrest\n', 'attachment', '<img class="qv-attachment">'],
+])('%j holds a block', (body, kind, raw) => {
+  expect(kinds(body)).toEqual([[kind, raw]]);
+});
+
+test.each([
+  '~~~\n<div data-quenvarlis-block="x"></div>\n~~\n',
+  '    <div data-quenvarlis-block="x"></div>',
+  'text <div data-quenvarlis-block="x"></div>',
+  '<!--\n<div data-quenvarlis-block="x"></div>\n-->',
+  '<div data-quenvarlis-block=x class="mine"></div>',
+])('%j holds none', (body) => {
+  expect(kinds(body)).toEqual([]);
+});
+
+test.each([
+  [
+    '<section class="qv-transcription-block"><h3>A "b"</h3><div class="qv-transcription-body"><div class="qv-turn" data-name="Ana"><p>Hi<br>you &lt;b&gt;</p>\n    <p>there</p></div></div></section>',
+    '<section class="qv-transcription-block" data-label="A &quot;b&quot;">\n\n<div class="qv-turn" data-name="Ana">\n\nHi\nyou &lt;b&gt;\n\n\nthere\n\n</div>\n\n</section>',
+  ],
+  ['<aside class="qv-callout"><h3>T</h3><p>x</p></aside>', '<aside class="qv-callout">\n\n<h3>T</h3>\n\nx\n\n</aside>'],
+])('text in HTML becomes Markdown between tags', (raw, editable) => {
+  expect(toEditableBlockSource(raw)).toBe(editable);
+});
+
+test('Markdown between tags stays as it is', () => {
+  const raw =
+    '<section class="qv-transcription-block">\n\n<div class="qv-turn">\n\n> `a<b` & c\n\n</div>\n\n</section>';
+  expect(toEditableBlockSource(raw)).toBe(raw);
+});

@@ -1,0 +1,61 @@
+/** What is kept of a desktop block while its note is open on the phone. It is stored with the editor's document. */
+import { fieldsOf, isRecord } from '@/domain/unknown-value';
+import { markerOf } from './markers';
+
+export interface ProtectedBlockSource {
+  readonly id: string;
+  /** The block as it stood in the note. */
+  readonly raw: string;
+  readonly kind: string;
+  /** Shown as a card that can't be edited. */
+  readonly protected: boolean;
+  /** Text stands in the line right below the block. */
+  readonly isFollowed?: boolean;
+  /** The text that the editor has for the block while nobody changes it. */
+  canonical?: string;
+  /** The same as the editor's nodes, in JSON. Known from the first compaction on. */
+  signature?: string;
+}
+
+/** The sources in a stored editor document; nothing when it has no list of them. */
+export function storedSources(editorDocument: unknown): ProtectedBlockSource[] | undefined {
+  const stored = fieldsOf(editorDocument)['androidBlockSources'];
+  return Array.isArray(stored) ? stored.filter(isSource) : undefined;
+}
+
+function isSource(value: unknown): value is ProtectedBlockSource {
+  const isText = (field: unknown) => typeof field === 'string';
+  if (!isRecord(value) || typeof value['protected'] !== 'boolean') return false;
+  const optional = [value['canonical'], value['signature']].filter((field) => field !== undefined);
+  return [value['id'], value['raw'], value['kind'], ...optional].every(isText);
+}
+
+/**
+ * What a document holds between the markers of a block. The document is JSON with its blocks in `content`; nothing is read of
+ * it before the first question.
+ */
+export function regionSignatures(document: unknown): (id: string) => string | undefined {
+  const { content } = fieldsOf(document);
+  const nodes: readonly unknown[] = Array.isArray(content) ? content : [];
+  let places: Map<unknown, number> | undefined;
+  return (id) => {
+    places ??= new Map(nodes.map((node, index) => [fieldsOf(fieldsOf(node)['attrs'])['value'], index]));
+    const start = places.get(markerOf('source-start', id));
+    const end = places.get(markerOf('source-end', id));
+    if (start === undefined || end === undefined || end <= start + 1) return undefined;
+    return `[${nodes
+      .slice(start + 1, end)
+      .map(jsonOf)
+      .join()}]`;
+  };
+}
+
+const written = new WeakMap<object, string>();
+
+/** The journal gives the same object for a block that didn't change. */
+function jsonOf(node: unknown): string {
+  if (typeof node !== 'object' || node === null) return JSON.stringify(node);
+  const known = written.get(node) ?? JSON.stringify(node);
+  written.set(node, known);
+  return known;
+}

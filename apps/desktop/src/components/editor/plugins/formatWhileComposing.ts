@@ -1,0 +1,36 @@
+/**
+ * A format that is switched in the middle of a composed word holds from there on. The keyboard would write the whole word
+ * anew with its next letter, and the format would be forgotten, so the word is taken as it stands and a new one begins.
+ */
+import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
+import { $prose } from '@milkdown/kit/utils';
+
+export const formatWhileComposingPlugin = $prose(() => {
+  // The view's own flag is off again by the time that it tells of the format.
+  let isComposing = false;
+  return new Plugin({
+    key: new PluginKey('qv-format-while-composing'),
+    props: {
+      handleDOMEvents: {
+        compositionupdate: () => {
+          isComposing = true;
+          return false;
+        },
+        compositionend: () => {
+          isComposing = false;
+          return false;
+        },
+      },
+    },
+    view: () => ({
+      update: (view, before) => {
+        const { doc, storedMarks } = view.state;
+        const isSwitched = storedMarks !== null && storedMarks !== before.storedMarks && doc === before.doc;
+        if (!isComposing || !isSwitched) return;
+        // Only a lost focus makes a browser end a composition.
+        view.dom.blur();
+        view.focus();
+      },
+    }),
+  });
+});

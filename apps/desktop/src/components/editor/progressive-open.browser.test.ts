@@ -1,0 +1,88 @@
+import { openNote } from '@dev/testing/editor';
+import { defaultValueCtx, Editor, editorViewCtx, parserCtx, rootCtx, serializerCtx } from '@milkdown/kit/core';
+import { undoDepth } from '@milkdown/kit/prose/history';
+import { EditorState, Plugin, TextSelection } from '@milkdown/kit/prose/state';
+import { expect, test, vi } from 'vitest';
+import { notePlugins } from './plugin-list';
+import { openDocumentProgressively, splitForProgressiveOpen } from './progressive-open';
+
+const SECTIONS = [
+  '# Plan #\n\n\n*  star\n*  star\n\n1) one\n2) two\n\n\n',
+  'Setext  \n======\r\n\r\n+ plus\r\n+ plus\r\n\r\n| a |b|\r\n|---|:-:|\r\n| 1 |   2 |\r\n\r\n',
+  '## Words\n\n- dash\n\n      code\n\nSome *stars*, _lines_ & R&D\\\nnext\n\n* * *\n\n<br />\n\n',
+];
+
+function longText(chars: number): string {
+  let text = '\n\n';
+  for (let part = 0; text.length < chars; part += 1)
+    text += `${SECTIONS[part % 3]}Part ${part} ${'word '.repeat(40)}end\n\n`;
+  return text;
+}
+
+test('a note written in many ways keeps every byte around an edit, also where two pieces meet', async () => {
+  const text = longText(150_000);
+  const { first, rest } = splitForProgressiveOpen(text) ?? { first: '', rest: [] };
+  expect(rest.length).toBeGreaterThan(2);
+  const note = await openNote(text);
+  expect(note.text()).toBe(text);
+
+  const [lastOfFirst = ''] = first.match(/Part \d+ (?!.*Part)/s) ?? [];
+  for (const words of [lastOfFirst, 'Part 0 ']) {
+    const before = note.text();
+    note.select(words, 'after');
+    await note.type('x');
+    expect(note.text()).toBe(before.replace(words, `${words}x`));
+  }
+  note.close();
+});
+
+test('only a long Markdown note without blocks of an office document opens in pieces', () => {
+  const text = longText(100_000);
+  expect(splitForProgressiveOpen(text.slice(0, 99_999))).toBeNull();
+  const { first, rest } = splitForProgressiveOpen(text.slice(0, 100_000)) ?? { first: '', rest: [] };
+  expect(first + rest.join('')).toBe(text.slice(0, 100_000));
+  expect(splitForProgressiveOpen(`${text}<!-- quenvarlis-office:v2 -->`)).toBeNull();
+  expect(splitForProgressiveOpen('word '.repeat(30_000))).toBeNull();
+});
+
+test('what comes in later passes no filter, answers no undo and leaves the person where they read', async () => {
+  const text = longText(100_000);
+  const { first, rest } = splitForProgressiveOpen(text) ?? { first: '', rest: [] };
+  const root = document.createElement('div');
+  root.style.cssText = 'height: 300px; overflow: auto';
+  document.body.append(root);
+  const filter = vi.fn(() => false);
+  const { ctx } = await Editor.make()
+    .config((config) => {
+      config.set(rootCtx, root);
+      config.set(defaultValueCtx, first);
+    })
+    .use(notePlugins({ journalFilter: new Plugin({ filterTransaction: filter }) }))
+    .create();
+  const view = ctx.get(editorViewCtx);
+  const { doc, plugins } = view.state;
+  const selection = TextSelection.create(doc, 2, 4);
+  view.updateState(EditorState.create({ doc, plugins, selection }));
+  root.scrollTop = 500;
+  const parse = ctx.get(parserCtx);
+
+  expect(await openDocumentProgressively(view, parse, rest.slice(0, 1), () => false)).toBe(false);
+  const broken = openDocumentProgressively(
+    view,
+    () => {
+      throw new Error('no');
+    },
+    rest,
+    () => true,
+  );
+  await expect(broken).rejects.toThrow('progressive open: a piece of the note could not be read');
+  expect(ctx.get(serializerCtx)(view.state.doc)).toBe(first);
+
+  expect(await openDocumentProgressively(view, parse, rest, () => true)).toBe(true);
+  expect(ctx.get(serializerCtx)(view.state.doc)).toBe(text);
+  expect(filter).not.toHaveBeenCalled();
+  expect(undoDepth(view.state)).toBe(0);
+  expect(view.state.selection).toMatchObject({ anchor: 2, head: 4 });
+  expect(root.scrollTop).toBe(500);
+  root.remove();
+});

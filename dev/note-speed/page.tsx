@@ -1,0 +1,116 @@
+/**
+ * Opens a note in our editor or in the framework's own, as the address says, and notes how long it takes until a person
+ * sees the answer to a key: `?editor=framework&chars=1000000`.
+ */
+import { defaultValueCtx, Editor, editorViewCtx, rootCtx } from '@milkdown/kit/core';
+import { history } from '@milkdown/kit/plugin/history';
+import { listener, listenerCtx } from '@milkdown/kit/plugin/listener';
+import { commonmark } from '@milkdown/kit/preset/commonmark';
+import { gfm } from '@milkdown/kit/preset/gfm';
+import { TextSelection } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { createRoot } from 'react-dom/client';
+import { longNote } from '@dev/testing/long-note';
+import { NoteEditor } from '@/components/editor/NoteEditor';
+
+const editors = {
+  ours: (root: HTMLElement, text: string) =>
+    new Promise<EditorView>((resolve) => {
+      createRoot(root).render(
+        <NoteEditor
+          content={text}
+          onCrashJournalTransaction={() => true}
+          onCrashJournalCompact={() => true}
+          onChange={keepText}
+          onEditorReady={({ view }) => resolve(view)}
+        />,
+      );
+    }),
+  framework: async (root: HTMLElement, text: string) => {
+    const editor = await Editor.make()
+      .config((ctx) => {
+        ctx.set(rootCtx, root);
+        ctx.set(defaultValueCtx, text);
+        ctx.get(listenerCtx).markdownUpdated((_ctx, markdown) => keepText(markdown));
+      })
+      .use([commonmark, gfm, history, listener].flat())
+      .create();
+    return editor.ctx.get(editorViewCtx);
+  },
+};
+
+const measured = {
+  /** Milliseconds from the first call of the editor to its first text on screen. */
+  firstText: 0,
+  /** Milliseconds from each key to the end of the frame that shows it. */
+  keys: [] as number[],
+  /** Milliseconds of each timer that ended with the note's text being handed over. */
+  pauses: [] as number[],
+  longestTask: 0,
+};
+
+declare global {
+  interface Window {
+    measured: typeof measured;
+    /** Resolves when the note can be edited; puts the caret into a paragraph in its middle. */
+    ready: Promise<void>;
+  }
+}
+
+let savedText = '';
+
+function keepText(markdown: string): void {
+  savedText = markdown;
+}
+
+/** Both editors wait for a pause with a timer, and do all that follows from it there. */
+function watchTimers(): void {
+  const { setTimeout } = window;
+  const watched = (work: () => void, wait?: number) =>
+    setTimeout(() => {
+      const [start, before] = [performance.now(), savedText];
+      work();
+      if (savedText !== before) measured.pauses.push(performance.now() - start);
+    }, wait);
+  Object.assign(window, { setTimeout: watched });
+}
+
+function watch(start: number): void {
+  let firstPaint = Infinity;
+  new PerformanceObserver((list) => {
+    firstPaint = list.getEntriesByName('first-contentful-paint')[0]?.startTime ?? firstPaint;
+    measured.firstText = firstPaint - start;
+  }).observe({ type: 'paint', buffered: true });
+  new PerformanceObserver((list) => {
+    for (const { startTime, duration } of list.getEntries()) {
+      if (startTime >= firstPaint) measured.longestTask = Math.max(measured.longestTask, duration);
+    }
+  }).observe({ type: 'longtask' });
+
+  const afterFrame = new MessageChannel();
+  let pressedAt = 0;
+  afterFrame.port1.onmessage = () => measured.keys.push(performance.now() - pressedAt);
+  const onKey = ({ timeStamp }: Event) => {
+    pressedAt = timeStamp;
+    requestAnimationFrame(() => afterFrame.port2.postMessage(null));
+  };
+  addEventListener('keydown', onKey, { capture: true });
+}
+
+function placeCaret(view: EditorView): void {
+  const { doc, tr } = view.state;
+  let middle = 0;
+  doc.forEach((block, position) => {
+    if (block.type.name === 'paragraph' && position < doc.content.size / 2) middle = position + 10;
+  });
+  view.focus();
+  view.dispatch(tr.setSelection(TextSelection.create(doc, middle)).scrollIntoView());
+}
+
+const wanted = new URLSearchParams(location.search);
+const text = longNote(Number(wanted.get('chars')));
+const root = document.getElementById('root') ?? document.body;
+window.measured = measured;
+watchTimers();
+watch(performance.now());
+window.ready = editors[wanted.get('editor') === 'framework' ? 'framework' : 'ours'](root, text).then(placeCaret);
