@@ -2,7 +2,7 @@
  * Which action carries out "trash this note" or "move this task", and where it is offered. Rows of notes, tasks and
  * cards are written out; those of folders, projects and Flows follow from their families, one for each action.
  */
-import type { ActionDefinition } from './define';
+import type { Action } from './action';
 import { flowActions } from './definitions/flows';
 import { folderActions } from './definitions/folders';
 import { taskProjectActions } from './definitions/task-projects';
@@ -81,13 +81,16 @@ export const ENTITY_ACTION_CAPABILITIES: readonly EntityActionCapability[] = [
   ...flowActions.map((action) => derived('flow', action)),
 ];
 
-function derived(entityKind: EntityKind, { id, verb, domain }: ActionDefinition): EntityActionCapability {
+function derived(entityKind: EntityKind, { id }: Action): EntityActionCapability {
+  const name = id.slice(id.indexOf('.') + 1);
+  // An action keeps its id when people come to call its operation something else.
+  const verb = name === 'archive' ? 'trash' : name;
   return {
     entityKind,
     verb,
     actionId: id,
     contexts: LIST_VERBS.includes(verb) ? onlyInLists : outsideEditor,
-    undo: domain !== 'task_projects' && UNDOABLE_VERBS.includes(verb),
+    undo: entityKind !== 'task_project' && UNDOABLE_VERBS.includes(verb),
   };
 }
 

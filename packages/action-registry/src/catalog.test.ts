@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import {
-  ACTION_SCOPES,
+  ACTION_DEFINITIONS,
   actionBindingForId,
   actionBindingForTool,
   listActionBindings,
@@ -8,8 +8,8 @@ import {
   listExecutableBindings,
 } from './catalog';
 import { type ActionDefinition, type ActionSurface, defineAction } from './define';
-import { ACTION_DEFINITIONS } from './definitions';
 import { type JsonSchema, object } from './json-schema';
+import { ACTION_SCOPES } from './scopes';
 import { validateActionCatalog } from './validate-catalog';
 
 const actions: readonly ActionDefinition[] = ACTION_DEFINITIONS;
@@ -20,6 +20,7 @@ test('every action is sound', () => {
   expect(new Set(names).size).toBe(names.length);
   expect(listActionBindings().map(({ toolName }) => toolName)).toEqual(names);
   expect(actions.flatMap(faultsOf)).toEqual([]);
+  expect(() => validateActionCatalog(actions)).not.toThrow();
 });
 
 /** Where an action can run for each surface: the MCP server and the command line have no app beside them. */
@@ -123,6 +124,7 @@ test('an action answers to its older tool names, and lists of actions leave thos
   for (const key of ['toolName', 'inputSchema', 'outputSchema', 'examples', 'aliases', 'legacyAliasFor']) {
     expect(metadata.filter((record) => Object.hasOwn(record, key))).toEqual([]);
   }
+  expect(ACTION_SCOPES).toEqual([...new Set(actions.map(({ scope }) => scope))].sort());
   expect(ACTION_SCOPES).toHaveLength(47);
   expect(ACTION_SCOPES.indexOf('mcp.read')).toBeLessThan(ACTION_SCOPES.indexOf('mcp_tokens.read'));
 });

@@ -2,6 +2,7 @@
  * The one list of every action that the assistant, the MCP server, the command line, the desktop and the web app can
  * run. It holds data only. Its records are shared by all callers: read them, never change them.
  */
+import type { Action } from './action';
 import {
   type ActionBinding,
   type ActionMetadata,
@@ -11,42 +12,44 @@ import {
   toBinding,
 } from './binding';
 import type { ActionSurface } from './define';
-import { ACTION_DEFINITIONS } from './definitions';
+import { ACTIONS } from './definitions';
 import type { ValueOf } from './json-schema';
 import { validateActionCatalog } from './validate-catalog';
 
-type Definition = (typeof ACTION_DEFINITIONS)[number];
+type Definition = ReturnType<(typeof ACTIONS)[number]['definition']>;
 
 export type ActionId = Definition['id'];
 
 /** What the handler of an action is given: `ActionInput<'notes.get'>`. */
 export type ActionInput<Id extends ActionId> = ValueOf<Extract<Definition, { id: Id }>['inputSchema']>;
 
-validateActionCatalog(ACTION_DEFINITIONS);
+const actions: readonly Action[] = ACTIONS;
+validateActionCatalog(actions);
 
-const entries = ACTION_DEFINITIONS.flatMap(catalogEntries);
-const entriesByTool = new Map(entries.map((entry) => [entry.toolName, entry]));
-
-export const ACTION_SCOPES: readonly string[] = Object.freeze(
-  [...new Set(ACTION_DEFINITIONS.map(({ scope }) => scope))].sort(),
+/** Every definition. Each is made when it is first read, here or through a question below. */
+export const ACTION_DEFINITIONS: readonly Definition[] = Object.defineProperties(
+  [],
+  Object.fromEntries(ACTIONS.map(({ definition }, index) => [index, { get: definition, enumerable: true }])),
 );
 
 export function listCanonicalActionMetadata(): ActionMetadata[] {
-  return ACTION_DEFINITIONS.map((definition) => aliasBindingMetadata(definition));
+  return actions.map(({ definition }) => aliasBindingMetadata(definition()));
 }
 
 /** Every tool name, older ones too. */
 export function listActionBindings(): ActionBinding[] {
-  return entries.map(toBinding);
+  return listEntries().map(toBinding);
 }
 
 export function actionBindingForId(id: string): ActionBinding | null {
-  const entry = entries.find((candidate) => candidate.id === id && candidate.legacyAliasFor === undefined);
-  return entry ? toBinding(entry) : null;
+  const action = actions.find((candidate) => candidate.id === id);
+  return action ? toBinding(action.definition()) : null;
 }
 
 export function actionBindingForTool(toolName: string): CatalogEntry | null {
-  return entriesByTool.get(toolName) ?? null;
+  const action = actions.find((candidate) => candidate.toolName === toolName || candidate.aliases.includes(toolName));
+  const entries = action ? catalogEntries(action.definition()) : [];
+  return entries.find((entry) => entry.toolName === toolName) ?? null;
 }
 
 interface ExecutableOptions {
@@ -57,10 +60,12 @@ interface ExecutableOptions {
 
 /** What can run, older tool names too. */
 export function listExecutableBindings({ surface, apiAvailable }: ExecutableOptions = {}): CatalogEntry[] {
-  return entries.filter(
+  return listEntries().filter(
     ({ handlerBackend, surfaces }) =>
       handlerBackend !== 'none' &&
       (!surface || surfaces.includes(surface)) &&
       (apiAvailable !== false || handlerBackend !== 'rest'),
   );
 }
+
+const listEntries = (): CatalogEntry[] => actions.flatMap(({ definition }) => catalogEntries(definition()));

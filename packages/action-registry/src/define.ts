@@ -50,22 +50,28 @@ export interface ActionDefinition<Id extends string = string, Input = Record<str
   readonly authNotes?: string;
 }
 
-type Required = 'id' | 'toolName' | 'title' | 'description' | 'domain' | 'verb' | 'scope' | 'risk' | 'result';
+type Names = 'id' | 'toolName' | 'aliases';
+type Required = 'title' | 'description' | 'domain' | 'verb' | 'scope' | 'risk' | 'result' | 'handlerBackend';
 type Derived = 'version' | 'handlerKey' | 'inputSchema';
 
-/** What a family writes down for one action. The handler's key is always the tool's name. */
-export interface ActionDeclaration<
-  Id extends string = string,
-  S extends JsonSchema = JsonSchema,
-  R extends ActionRisk = ActionRisk,
->
-  extends
-    Pick<ActionDefinition<Id>, Required | 'handlerBackend'>,
-    Partial<Omit<ActionDefinition<Id>, Required | Derived | 'handlerBackend'>> {
+/** What a family writes down for one action beside its names. */
+export interface ActionDetails<S extends JsonSchema = JsonSchema, R extends ActionRisk = ActionRisk>
+  extends Pick<ActionDefinition, Required>, Partial<Omit<ActionDefinition, Names | Required | Derived>> {
   readonly risk: R;
   readonly inputSchema: S;
   /** A write that must name its request, so that a repeated call can't run twice. */
   readonly requireRequestId?: boolean;
+}
+
+/** The handler's key is always the tool's name. */
+export interface ActionDeclaration<
+  Id extends string = string,
+  S extends JsonSchema = JsonSchema,
+  R extends ActionRisk = ActionRisk,
+> extends ActionDetails<S, R> {
+  readonly id: Id;
+  readonly toolName: string;
+  readonly aliases?: readonly string[];
 }
 
 /** The input that reaches a handler: that of the declaration, and on a write the id of the request. */

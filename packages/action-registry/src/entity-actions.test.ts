@@ -11,6 +11,11 @@ import { entityCatalogBindingForId } from './entity-catalog';
 test('each row of the table leads to an action', () => {
   expect(ENTITY_ACTION_CAPABILITIES).toHaveLength(52);
   expect(ENTITY_ACTION_CAPABILITIES.filter(({ actionId }) => !entityCatalogBindingForId(actionId))).toEqual([]);
+  // The rows of folders, projects and Flows; those above name some verbs as a menu does.
+  const derived = ENTITY_ACTION_CAPABILITIES.slice(20);
+  expect(derived.map(({ verb }) => verb)).toEqual(
+    derived.map(({ actionId }) => entityCatalogBindingForId(actionId)?.action.verb),
+  );
   expect(listEntityActionCapabilities('note', 'editor').map(({ verb }) => verb)).toEqual([
     'trash',
     'update',

@@ -1,6 +1,6 @@
 /** The actions on the records that have an entity menu, by id, for those who need no more of the catalog than that. */
+import type { Action } from './action';
 import { type ActionBinding, toBinding } from './binding';
-import type { ActionDefinition } from './define';
 import { flowCardActions } from './definitions/flow-cards';
 import { flowActions } from './definitions/flows';
 import { folderActions } from './definitions/folders';
@@ -8,7 +8,7 @@ import { noteActions } from './definitions/notes';
 import { taskProjectActions } from './definitions/task-projects';
 import { taskActions } from './definitions/tasks';
 
-const entityActions: readonly ActionDefinition[] = [
+const entityActions: readonly Action[] = [
   ...noteActions,
   ...taskActions,
   ...flowCardActions,
@@ -22,5 +22,5 @@ const actionsById = new Map(entityActions.map((action) => [action.id, action]));
 /** Never an alias. */
 export function entityCatalogBindingForId(id: string): ActionBinding | null {
   const action = actionsById.get(id);
-  return action ? toBinding(action) : null;
+  return action ? toBinding(action.definition()) : null;
 }

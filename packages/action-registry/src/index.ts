@@ -1,12 +1,13 @@
+export * from './action';
 export * from './binding';
 export * from './capabilities';
 export * from './card-patch';
 export * from './catalog';
 export * from './define';
-export { ACTION_DEFINITIONS } from './definitions';
 export { APP_GUIDE_TOPICS } from './definitions/app-guide';
 export { FLOW_CARD_COLUMNS, FLOW_FIELD_KINDS } from './definitions/flow-fields';
 export * from './direct-cli-actions';
 export * from './entity-actions';
 export * from './entity-catalog';
 export * from './json-schema';
+export * from './scopes';

@@ -1,11 +1,13 @@
 /**
- * Refuses a list of definitions in which two actions could answer to one name, or one could never run. It runs once,
- * while the catalog loads, so a mistake in a family shows at the first start and never in a call.
+ * Refuses a list in which two actions could answer to one name, or one could never run. The catalog checks the names
+ * while it loads, so a clash shows at the first start and never in a call; tests check the definitions too.
  */
 import type { ActionDefinition } from './define';
 import { DIRECT_CLI_ACTION_IDS } from './direct-cli-actions';
 
-export function validateActionCatalog(definitions: readonly (ActionDefinition | null | undefined)[]): void {
+type Checked = Pick<ActionDefinition, 'id' | 'toolName' | 'aliases'> & Partial<Pick<ActionDefinition, 'surfaces'>>;
+
+export function validateActionCatalog(definitions: readonly (Checked | null | undefined)[]): void {
   const ids = new Set<string>();
   const toolNames = new Set<string>();
 
@@ -13,7 +15,7 @@ export function validateActionCatalog(definitions: readonly (ActionDefinition | 
     if (typeof definition !== 'object' || definition === null) {
       throw new Error(`Action definition at index ${index} is undefined or invalid`);
     }
-    const { id, toolName, aliases, surfaces } = definition;
+    const { id, toolName, aliases, surfaces = [] } = definition;
     addOnce(ids, id, 'Duplicate action id');
     addOnce(toolNames, toolName, 'Duplicate tool name');
     for (const alias of aliases) addOnce(toolNames, alias, 'Duplicate tool name or alias');

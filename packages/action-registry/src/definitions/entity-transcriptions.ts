@@ -1,5 +1,6 @@
 /** Transcriptions kept on a task or a Flow card itself, not on a note made for them. */
-import { defineAction, idString } from '../define';
+import { action } from '../action';
+import { idString } from '../define';
 import { anything, flag, nullable, object, oneOfWords, text } from '../json-schema';
 import { editorModule } from '../schemas';
 
@@ -18,46 +19,46 @@ const details = {
 };
 
 export const entityTranscriptionActions = [
-  defineAction({
-    ...family,
-    id: 'entity_transcriptions.list',
-    toolName: 'quenvarlis_list_entity_transcriptions',
-    title: 'Listar transcripciones de una entidad',
-    description: 'List transcription artifacts for a task or Flow card in the universal editor.',
-    verb: 'list',
-    scope: 'workspace.read',
-    risk: 'read',
-    result: 'collection',
-    inputSchema: object(entity, ['module', 'entityId']),
+  action('entity_transcriptions.list', 'quenvarlis_list_entity_transcriptions', function () {
+    return {
+      ...family,
+      title: 'Listar transcripciones de una entidad',
+      description: 'List transcription artifacts for a task or Flow card in the universal editor.',
+      verb: 'list',
+      scope: 'workspace.read',
+      risk: 'read',
+      result: 'collection',
+      inputSchema: object(entity, ['module', 'entityId']),
+    };
   }),
-  defineAction({
-    ...write,
-    id: 'entity_transcriptions.create',
-    toolName: 'quenvarlis_create_entity_transcription',
-    title: 'Crear una transcripción de entidad',
-    description: 'Persist a transcription artifact on a task or Flow card (not a shadow note).',
-    verb: 'create',
-    inputSchema: object(
-      {
-        ...entity,
-        source: nullable(oneOfWords(['mic', 'system', 'audio'])),
-        text: text(1, 2_000_000),
-        ...details,
-      },
-      ['module', 'entityId', 'text'],
-    ),
+  action('entity_transcriptions.create', 'quenvarlis_create_entity_transcription', function () {
+    return {
+      ...write,
+      title: 'Crear una transcripción de entidad',
+      description: 'Persist a transcription artifact on a task or Flow card (not a shadow note).',
+      verb: 'create',
+      inputSchema: object(
+        {
+          ...entity,
+          source: nullable(oneOfWords(['mic', 'system', 'audio'])),
+          text: text(1, 2_000_000),
+          ...details,
+        },
+        ['module', 'entityId', 'text'],
+      ),
+    };
   }),
-  defineAction({
-    ...write,
-    id: 'entity_transcriptions.update',
-    toolName: 'quenvarlis_update_entity_transcription',
-    title: 'Actualizar una transcripción de entidad',
-    description:
-      'Patch a transcription on a task or Flow card. Requires module+entityId+entryId; ownership and entity guards apply.',
-    verb: 'update',
-    inputSchema: object(
-      { ...entity, entryId: idString('entityTranscriptions row ID.'), text: text(0, 2_000_000), ...details },
-      ['module', 'entityId', 'entryId'],
-    ),
+  action('entity_transcriptions.update', 'quenvarlis_update_entity_transcription', function () {
+    return {
+      ...write,
+      title: 'Actualizar una transcripción de entidad',
+      description:
+        'Patch a transcription on a task or Flow card. Requires module+entityId+entryId; ownership and entity guards apply.',
+      verb: 'update',
+      inputSchema: object(
+        { ...entity, entryId: idString('entityTranscriptions row ID.'), text: text(0, 2_000_000), ...details },
+        ['module', 'entityId', 'entryId'],
+      ),
+    };
   }),
 ];

@@ -2,7 +2,8 @@
  * Flow continuity runs inside the desktop app and has no catalogued action yet. Each that comes spreads
  * `flowContinuity` and pages with the shapes below, so none can be run through the catalog.
  */
-import { type ActionDefinition, DESKTOP_SURFACES, openObject } from '../define';
+import type { Action } from '../action';
+import { DESKTOP_SURFACES, openObject } from '../define';
 import { flag, integer, list, nullable, object, text } from '../json-schema';
 
 export const flowContinuity = {
@@ -19,4 +20,4 @@ export const continuityPageInput = object(
 
 export const continuityPageFields = { page: list(openObject()), isDone: flag(), continueCursor: text() };
 
-export const flowContinuityActions: readonly ActionDefinition<never>[] = [];
+export const flowContinuityActions: readonly Action<never>[] = [];

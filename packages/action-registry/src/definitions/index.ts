@@ -45,7 +45,7 @@ import { voiceActions } from './voice';
 import { webActions } from './web';
 import { workspaceActions } from './workspace';
 
-export const ACTION_DEFINITIONS = [
+export const ACTIONS = [
   ...appGuideActions,
   ...assistantActions,
   ...attachmentActions,

@@ -2,7 +2,8 @@
  * The records of work that runs in the background, such as imports and transcriptions, as the person sees them.
  * Deleting a record never touches what the process produced.
  */
-import { defineAction, idString } from '../define';
+import { action } from '../action';
+import { idString } from '../define';
 import { integer, nullable, number, object, oneOfWords, text } from '../json-schema';
 
 const read = { domain: 'processes', scope: 'processes.read', risk: 'read', handlerBackend: 'backend' } as const;
@@ -27,81 +28,81 @@ const progress = {
 };
 
 export const processActions = [
-  defineAction({
-    ...read,
-    id: 'processes.list',
-    toolName: 'quenvarlis_list_processes',
-    title: 'Listar procesos',
-    description: 'List user-visible background processes such as imports and transcriptions.',
-    verb: 'list',
-    result: 'collection',
-    inputSchema: object({
-      status,
-      process_type: text(0, 100),
-      document_id: idString(),
-      limit: integer({ minimum: 1, maximum: 200 }),
-    }),
-  }),
-  defineAction({
-    ...read,
-    id: 'processes.get',
-    toolName: 'quenvarlis_get_process',
-    title: 'Obtener un proceso',
-    description: 'Get one user-visible process by its stable process ID.',
-    verb: 'get',
-    result: 'entity',
-    inputSchema: byId,
-  }),
-  defineAction({
-    ...write,
-    id: 'processes.upsert',
-    toolName: 'quenvarlis_upsert_process',
-    title: 'Guardar el estado de un proceso',
-    description: 'Create or replace the current state of a user-visible process.',
-    verb: 'upsert',
-    result: 'entity',
-    inputSchema: object(
-      {
-        process_id: idString(),
-        process_type: text(1, 100),
-        title: text(1, 500),
+  action('processes.list', 'quenvarlis_list_processes', function () {
+    return {
+      ...read,
+      title: 'Listar procesos',
+      description: 'List user-visible background processes such as imports and transcriptions.',
+      verb: 'list',
+      result: 'collection',
+      inputSchema: object({
         status,
-        stage_label_key: text(1, 200, 'UI text key of the current stage.'),
-        ...progress,
-      },
-      ['process_id', 'process_type', 'title', 'status', 'stage_label_key', 'done', 'total', 'pct'],
-    ),
-  }),
-  defineAction({
-    ...write,
-    id: 'processes.update',
-    toolName: 'quenvarlis_update_process',
-    title: 'Actualizar un proceso',
-    description: 'Update selected fields of a user-visible process.',
-    verb: 'update',
-    result: 'entity',
-    inputSchema: object(
-      {
-        process_id: idString(),
         process_type: text(0, 100),
-        title: text(0, 500),
-        status,
-        stage_label_key: text(0, 200, 'UI text key of the current stage.'),
-        ...progress,
-      },
-      ['process_id'],
-    ),
+        document_id: idString(),
+        limit: integer({ minimum: 1, maximum: 200 }),
+      }),
+    };
   }),
-  defineAction({
-    ...write,
-    id: 'processes.delete',
-    toolName: 'quenvarlis_delete_process',
-    title: 'Eliminar un proceso',
-    description: 'Permanently delete a user-visible process record. It does not delete the produced document.',
-    verb: 'delete',
-    scope: 'processes.delete',
-    risk: 'destructive',
-    result: 'operation',
-    inputSchema: byId,
+  action('processes.get', 'quenvarlis_get_process', function () {
+    return {
+      ...read,
+      title: 'Obtener un proceso',
+      description: 'Get one user-visible process by its stable process ID.',
+      verb: 'get',
+      result: 'entity',
+      inputSchema: byId,
+    };
+  }),
+  action('processes.upsert', 'quenvarlis_upsert_process', function () {
+    return {
+      ...write,
+      title: 'Guardar el estado de un proceso',
+      description: 'Create or replace the current state of a user-visible process.',
+      verb: 'upsert',
+      result: 'entity',
+      inputSchema: object(
+        {
+          process_id: idString(),
+          process_type: text(1, 100),
+          title: text(1, 500),
+          status,
+          stage_label_key: text(1, 200, 'UI text key of the current stage.'),
+          ...progress,
+        },
+        ['process_id', 'process_type', 'title', 'status', 'stage_label_key', 'done', 'total', 'pct'],
+      ),
+    };
+  }),
+  action('processes.update', 'quenvarlis_update_process', function () {
+    return {
+      ...write,
+      title: 'Actualizar un proceso',
+      description: 'Update selected fields of a user-visible process.',
+      verb: 'update',
+      result: 'entity',
+      inputSchema: object(
+        {
+          process_id: idString(),
+          process_type: text(0, 100),
+          title: text(0, 500),
+          status,
+          stage_label_key: text(0, 200, 'UI text key of the current stage.'),
+          ...progress,
+        },
+        ['process_id'],
+      ),
+    };
+  }),
+  action('processes.delete', 'quenvarlis_delete_process', function () {
+    return {
+      ...write,
+      title: 'Eliminar un proceso',
+      description: 'Permanently delete a user-visible process record. It does not delete the produced document.',
+      verb: 'delete',
+      scope: 'processes.delete',
+      risk: 'destructive',
+      result: 'operation',
+      inputSchema: byId,
+    };
   }),
 ];

@@ -1,5 +1,5 @@
 /** The name and the picture of the account. */
-import { defineAction } from '../define';
+import { action } from '../action';
 import { nullable, object, text } from '../json-schema';
 
 const write = {
@@ -11,35 +11,35 @@ const write = {
 } as const;
 
 export const profileActions = [
-  defineAction({
-    id: 'profile.get',
-    toolName: 'quenvarlis_get_profile',
-    title: 'Obtener perfil',
-    description: "Get the authenticated user's profile.",
-    domain: 'profile',
-    verb: 'get',
-    scope: 'profile.read',
-    risk: 'read',
-    result: 'entity',
-    handlerBackend: 'backend',
-    inputSchema: object({}),
+  action('profile.get', 'quenvarlis_get_profile', function () {
+    return {
+      title: 'Obtener perfil',
+      description: "Get the authenticated user's profile.",
+      domain: 'profile',
+      verb: 'get',
+      scope: 'profile.read',
+      risk: 'read',
+      result: 'entity',
+      handlerBackend: 'backend',
+      inputSchema: object({}),
+    };
   }),
-  defineAction({
-    ...write,
-    id: 'profile.update',
-    toolName: 'quenvarlis_update_profile',
-    title: 'Actualizar perfil',
-    description: "Update the authenticated user's display name.",
-    verb: 'update',
-    inputSchema: object({ name: text(1, 100) }, ['name']),
+  action('profile.update', 'quenvarlis_update_profile', function () {
+    return {
+      ...write,
+      title: 'Actualizar perfil',
+      description: "Update the authenticated user's display name.",
+      verb: 'update',
+      inputSchema: object({ name: text(1, 100) }, ['name']),
+    };
   }),
-  defineAction({
-    ...write,
-    id: 'profile.set_avatar',
-    toolName: 'quenvarlis_set_avatar',
-    title: 'Establecer avatar',
-    description: 'Set or clear the user avatar as a small data-URL string (or null to clear).',
-    verb: 'set_avatar',
-    inputSchema: object({ avatar: nullable(text(0, 200_000), 'JPEG data-URL or null to clear.') }, ['avatar']),
+  action('profile.set_avatar', 'quenvarlis_set_avatar', function () {
+    return {
+      ...write,
+      title: 'Establecer avatar',
+      description: 'Set or clear the user avatar as a small data-URL string (or null to clear).',
+      verb: 'set_avatar',
+      inputSchema: object({ avatar: nullable(text(0, 200_000), 'JPEG data-URL or null to clear.') }, ['avatar']),
+    };
   }),
 ];

@@ -1,5 +1,6 @@
 /** The time that a person tracks on a task, in sessions that can be paused and resumed. */
-import { defineAction, idString } from '../define';
+import { action } from '../action';
+import { idString } from '../define';
 import { nullable, object, oneOfWords, text } from '../json-schema';
 
 const write = {
@@ -12,45 +13,45 @@ const write = {
 const note = nullable(text(0, 2000));
 
 export const taskSessionActions = [
-  defineAction({
-    id: 'task_sessions.list',
-    toolName: 'quenvarlis_list_task_sessions',
-    title: 'Listar sesiones de una tarea',
-    description: 'List time-tracking sessions for a task.',
-    domain: 'task_sessions',
-    verb: 'list',
-    scope: 'tasks.read',
-    risk: 'read',
-    result: 'collection',
-    handlerBackend: 'backend',
-    inputSchema: object({ task_id: idString() }, ['task_id']),
+  action('task_sessions.list', 'quenvarlis_list_task_sessions', function () {
+    return {
+      title: 'Listar sesiones de una tarea',
+      description: 'List time-tracking sessions for a task.',
+      domain: 'task_sessions',
+      verb: 'list',
+      scope: 'tasks.read',
+      risk: 'read',
+      result: 'collection',
+      handlerBackend: 'backend',
+      inputSchema: object({ task_id: idString() }, ['task_id']),
+    };
   }),
-  defineAction({
-    ...write,
-    id: 'task_sessions.start',
-    toolName: 'quenvarlis_start_task_session',
-    title: 'Iniciar una sesión de tarea',
-    description: 'Start a time-tracking session for a task.',
-    verb: 'start',
-    result: 'entity',
-    inputSchema: object({ task_id: idString(), note }, ['task_id']),
+  action('task_sessions.start', 'quenvarlis_start_task_session', function () {
+    return {
+      ...write,
+      title: 'Iniciar una sesión de tarea',
+      description: 'Start a time-tracking session for a task.',
+      verb: 'start',
+      result: 'entity',
+      inputSchema: object({ task_id: idString(), note }, ['task_id']),
+    };
   }),
-  defineAction({
-    ...write,
-    id: 'task_sessions.update',
-    toolName: 'quenvarlis_update_task_session',
-    title: 'Actualizar una sesión de tarea',
-    description: 'Pause, resume or stop a task time-tracking session.',
-    verb: 'update',
-    result: 'entity',
-    inputSchema: object(
-      {
-        task_id: idString(),
-        session_id: idString(),
-        action: oneOfWords(['pause', 'resume', 'stop']),
-        note,
-      },
-      ['task_id', 'session_id', 'action'],
-    ),
+  action('task_sessions.update', 'quenvarlis_update_task_session', function () {
+    return {
+      ...write,
+      title: 'Actualizar una sesión de tarea',
+      description: 'Pause, resume or stop a task time-tracking session.',
+      verb: 'update',
+      result: 'entity',
+      inputSchema: object(
+        {
+          task_id: idString(),
+          session_id: idString(),
+          action: oneOfWords(['pause', 'resume', 'stop']),
+          note,
+        },
+        ['task_id', 'session_id', 'action'],
+      ),
+    };
   }),
 ];
