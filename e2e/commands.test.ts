@@ -3,6 +3,9 @@ import { command, messagesOf, noteText, type PageMessage, type PhoneInHand, phon
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
 
+/** A block that only the desktop can edit. */
+const CARD = '<div class="qv-processing-block" data-job="7">Two   minutes left</div>';
+
 let hand: PhoneInHand;
 afterEach(() => hand.close());
 
@@ -58,7 +61,7 @@ test('without its note the page says what is missing', async () => {
 });
 
 test('a broken journal leaves the last whole note, to be read', async () => {
-  const page = await openNote('Start\n');
+  const page = await openNote(`Start\n\n${CARD}\n`);
   const recovery = await page.evaluate(async () => (await fetch('/journal/recovery')).json());
   recovery.replay.transactions = [{ generation: recovery.replay.generation, txSeq: 7, steps: [] }];
   await page.route('**/journal/recovery', (route) => route.fulfill({ json: recovery }));
@@ -67,7 +70,8 @@ test('a broken journal leaves the last whole note, to be read', async () => {
   await page.getByText('Start').click();
   await page.keyboard.type('x');
   await page.waitForTimeout(500);
-  expect(await page.locator('.ProseMirror').innerText()).toBe('Start');
+  expect(await page.locator('.ProseMirror > p').allInnerTexts()).toEqual(['Start']);
+  await page.getByRole('note').getByText('minutes left').waitFor();
   const names = namesOf(await messagesOf(page));
   expect(names.filter((name) => name !== 'error')).toEqual(['replayFailed']);
 });
@@ -188,7 +192,6 @@ test('the same text again changes nothing and is stored', async () => {
   expect(hand.file()).toBe(text);
 });
 
-const CARD = '<div class="qv-processing-block" data-job="7">Two   minutes left</div>';
 const WITH_BLOCKS = `Before
 
 ${CARD}

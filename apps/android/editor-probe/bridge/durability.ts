@@ -55,7 +55,12 @@ export function appendDurableTransaction(transaction: CrashJournalTransaction): 
 function sendAppend(payload: object): DurableReceipt {
   const request = new XMLHttpRequest();
   request.open('GET', `/journal/append?message=${encodeURIComponent(envelopeOf('append', payload))}`, false);
-  request.send();
+  try {
+    request.send();
+  } catch {
+    // The browser's own message names the address, and with it the edit.
+    throw new Error('durable_append_rejected');
+  }
   if (request.status !== 200) throw new Error('durable_append_rejected');
   return readReceipt(JSON.parse(request.responseText));
 }

@@ -28,6 +28,7 @@ export function AndroidEditorRoot({ content, replay, onReady }: Props) {
       content={content}
       readOnly={!editable}
       nodeViews={page.blocks.nodeViews()}
+      transformCopied={page.blocks.copied}
       crashJournalReplay={replay}
       onChange={noteChanged}
       onCrashJournalTransaction={appendDurableTransaction}

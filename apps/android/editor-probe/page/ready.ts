@@ -1,7 +1,6 @@
 /** What happens once, when the note can be read and its journal is armed. The page can take commands from then on. */
 import type { SessionHandle } from '@/components/editor/handle/session-handle';
 import { sendEditorEvent } from '../bridge/events';
-import { putCaretInText } from './caret-in-text';
 import { keepCaretVisible, setCaretBounds } from './caret-visible';
 import { currentNote } from './note-text';
 import { reportSelection } from './selection-events';
@@ -20,8 +19,6 @@ export function editorReady(handle: SessionHandle, opened: { at: number; isRepla
   page.blocks.forgetUnused(handle.getBodyMarkdown());
   // The desktop's blocks remember how they read before anybody changes them.
   currentNote();
-  view.setProps({ transformCopied: page.blocks.copied });
-  putCaretInText(view);
   setCaretBounds(view, { top: 0, bottom: 0 });
   window.addEventListener('resize', () => requestAnimationFrame(() => keepCaretVisible(view)));
   const metrics: EditorPageMetrics = {

@@ -1,6 +1,5 @@
 /** Puts another text in the note's place, in one step for undo. */
 import { flushDurableNote } from '../bridge/durability';
-import { putCaretInText } from './caret-in-text';
 import { textForEditor } from './note-text';
 import { page, readyHandle } from './state';
 
@@ -19,8 +18,6 @@ export async function replaceNote(text: string): Promise<void> {
     if (own !== replacements) return;
   }
 
-  const handle = readyHandle();
-  handle.setDocumentMarkdown(editorText);
-  putCaretInText(handle.view);
+  readyHandle().setDocumentMarkdown(editorText);
   await flushDurableNote();
 }

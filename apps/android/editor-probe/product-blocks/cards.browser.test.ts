@@ -10,10 +10,9 @@ const CARD = '<div data-quenvarlis-block="processing">\n<p>Summary &amp; more</p
 
 async function openWithCards(text: string): Promise<{ note: OpenNote; saved: () => string }> {
   const store = createProtectedBlockStore();
-  const note = await openNote(store.prepare(text), { nodeViews: store.nodeViews() });
+  const note = await openNote(store.prepare(text), { nodeViews: store.nodeViews(), transformCopied: store.copied });
   const saved = () => store.compact(note.text(), editorDocumentOf(note.view.state.doc).document).body;
   saved();
-  note.view.setProps({ transformCopied: store.copied });
   return { note, saved };
 }
 
@@ -67,6 +66,16 @@ test('what is cut out of a note comes whole into another one', async () => {
   await settled();
   expect(saved()).toBe(`one\n\n${text}\n`.replace(/\n/g, '\r\n'));
   expect(note.view.dom.querySelector('.editor-protected-block')?.textContent).toContain('Summary');
+  note.close();
+});
+
+test.each(['\n', '\n\nlast\n'])('a letter in a transcript changes nothing below it: %j', async (below) => {
+  const turn = '<div class="qv-turn" data-quenvarlis-block="turn">\n\nHello\n\n</div>';
+  const text = `<section class="qv-transcription-block">\n\n${turn}\n\n</section>${below}`;
+  const { note, saved } = await openWithCards(text);
+  note.select('Hello', 'after');
+  await note.type('!');
+  expect(saved().split('</section>')).toEqual([expect.stringContaining('Hello!'), below]);
   note.close();
 });
 

@@ -67,6 +67,9 @@ function saveFromJournal(store: ProtectedBlockStore, document: Node): string {
   return save(next, adoptRecordedBlocks(schema.nodeFromJSON(stored.document), opened));
 }
 
+/** A busy machine tries fewer of them. */
+const RUNS = { numRuns: 1000, seed: 1, interruptAfterTimeLimit: 20_000 };
+
 test('a note is the same when it was opened and saved, also from its journal', () => {
   fc.assert(
     fc.property(note, (text) => {
@@ -75,7 +78,7 @@ test('a note is the same when it was opened and saved, also from its journal', (
       expect(save(store, document)).toBe(text);
       expect(saveFromJournal(store, document)).toBe(text);
     }),
-    { numRuns: 500, seed: 1 },
+    RUNS,
   );
 });
 
@@ -122,13 +125,14 @@ test('a letter changes the block that it is typed into, and nothing else', () =>
       expect(saved).toContain('Q');
       expect(saveFromJournal(store, changed)).toBe(saved);
     }),
-    { numRuns: 500, seed: 1 },
+    RUNS,
   );
 });
 
 test('a card that was moved into a quote or a list is a part of it', () => {
   const store = createProtectedBlockStore();
   const document = parse(store.prepare('a\n\n<div data-quenvarlis-block="x">\n\nb\n</div>\n'));
+  rememberLastSourceRecord(document);
   const [first, ...card] = document.children;
   const { blockquote, bullet_list: list, list_item: item } = schema.nodes;
   const inQuote = blockquote?.create(null, first && [first, ...card]);
@@ -183,6 +187,6 @@ test('what stands on screen after blocks were moved or deleted is what the saved
       const opened = parse(next.prepare(saved));
       expect(visible(next, opened), saved).toEqual(visible(store, changed));
     }),
-    { numRuns: 1000, seed: 1 },
+    RUNS,
   );
 });

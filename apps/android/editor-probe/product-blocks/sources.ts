@@ -43,19 +43,6 @@ export function regionSignatures(document: unknown): (id: string) => string | un
     const start = places.get(markerOf('source-start', id));
     const end = places.get(markerOf('source-end', id));
     if (start === undefined || end === undefined || end <= start + 1) return undefined;
-    return `[${nodes
-      .slice(start + 1, end)
-      .map(jsonOf)
-      .join()}]`;
+    return JSON.stringify(nodes.slice(start + 1, end));
   };
-}
-
-const written = new WeakMap<object, string>();
-
-/** The journal gives the same object for a block that didn't change. */
-function jsonOf(node: unknown): string {
-  if (typeof node !== 'object' || node === null) return JSON.stringify(node);
-  const known = written.get(node) ?? JSON.stringify(node);
-  written.set(node, known);
-  return known;
 }

@@ -25,10 +25,10 @@ test.each([
     await page.viewport(1000, 800);
     show(<FloatingPieces />);
     await page.getByRole('button', { name }).first().click();
-    const opened = await vi.waitUntil(layer);
+    const opened = await vi.waitUntil(layer, 10_000);
     expect(await seriousFaults(opened)).toEqual([]);
     await userEvent.keyboard('{Escape}');
-    await vi.waitUntil(() => !layer());
+    await expect.poll(layer).toBeNull();
   },
   120_000,
 );

@@ -13,7 +13,7 @@ import {
   serializerCtx,
 } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
-import type { Node } from '@milkdown/kit/prose/model';
+import type { Node, Slice } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
@@ -31,11 +31,14 @@ import { createNoteHead, readNote } from './note-head';
 import { createNoteOpener, documentOf } from './note-opener';
 import { plainTextOf } from './plain-text';
 import { replaceDocument } from './replace-document';
+import { withCaretInText } from './text-caret';
 
 export interface NoteSessionProps extends JournalHost, GivenNote {
   readonly readOnly?: boolean;
   /** The host's own views, by the names of their nodes; asked for once. */
   readonly nodeViews?: Readonly<Record<string, NodeViewConstructor>>;
+  /** Answers what the clipboard gets in place of a copied stretch of the note. */
+  readonly transformCopied?: (slice: Slice) => Slice;
   /** The whole note text after a change, and its plain text. */
   readonly onChange?: (markdown: string, text: string) => void;
   /** Called once, when the note can be read and its journal is armed. */
@@ -104,7 +107,8 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     .config((ctx) => {
       ctx.set(rootCtx, root);
       ctx.set(defaultValueCtx, opener.begin(first));
-      ctx.update(editorViewOptionsCtx, (options) => ({ ...options, editable: isEditable }));
+      const transformCopied = (slice: Slice) => props().transformCopied?.(slice) ?? slice;
+      ctx.update(editorViewOptionsCtx, (options) => ({ ...options, editable: isEditable, transformCopied }));
       ctx.update(nodeViewCtx, (views) => [...views, ...Object.entries(props().nodeViews ?? {})]);
     })
     .use(plugins({ changeEmitter: emitter.plugin, journalFilter }));
@@ -127,6 +131,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     if (replay || !handle) emitter.accept(text);
     refreshEditable();
     if (replay?.transactions.length) tellChange(doc, text);
+    at.dispatch(withCaretInText(at.state.tr));
     if (handle) return;
     handle = createSessionHandle({
       ctx: editor.ctx,

@@ -12,6 +12,7 @@ import { readNote } from '../note-head';
 import { documentOf } from '../note-opener';
 import { plainTextOf } from '../plain-text';
 import { replaceDocument } from '../replace-document';
+import { withCaretInText } from '../text-caret';
 import { applyAsOwnStep, type HandlePorts, parseMarkdown, requireView } from './ports';
 import { structureKeyOf } from './structure-key';
 
@@ -116,5 +117,5 @@ function replaceBody(state: EditorState, next: Node): Transaction | null {
   const { doc } = transaction;
   const place = (position: number) => doc.resolve(Math.min(position, doc.content.size));
   const { anchor, head } = changed.selection;
-  return transaction.setSelection(TextSelection.between(place(anchor), place(head)));
+  return withCaretInText(transaction.setSelection(TextSelection.between(place(anchor), place(head))));
 }

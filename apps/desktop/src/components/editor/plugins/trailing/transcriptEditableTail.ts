@@ -63,9 +63,8 @@ function emptyLineOf(selection: Selection): EmptyLine | null {
 function leaveTranscript(tr: Transaction, { $caret, turn, section }: EmptyLine): Transaction | null {
   const isLastLine = $caret.depth === turn + 1 && isLastChild($caret, turn) && isLastChild($caret, section);
   if (!isLastLine) return null;
-  const end = $caret.after(section);
-  ensureParagraph(tr, end);
-  return tr.setSelection(TextSelection.create(tr.doc, end + 1));
+  const place = ensureParagraph(tr, $caret.after(section));
+  return tr.setSelection(TextSelection.create(tr.doc, place + 1));
 }
 
 function deleteTurn(tr: Transaction, { $caret, turn, section }: EmptyLine): Transaction | null {
@@ -82,7 +81,15 @@ function isLastChild($place: ResolvedPos, depth: number): boolean {
   return $place.indexAfter(depth) === $place.node(depth).childCount;
 }
 
-function ensureParagraph(tr: Transaction, position: number): void {
+/** Answers where the paragraph stands. Comments show nowhere, so one below them follows as well. */
+function ensureParagraph(tr: Transaction, position: number): number {
   const { paragraph } = tr.doc.type.schema.nodes;
-  if (paragraph && tr.doc.resolve(position).nodeAfter?.type !== paragraph) tr.insert(position, paragraph.create());
+  let place = position;
+  let next = tr.doc.resolve(place).nodeAfter;
+  while (next?.type.name === 'html_comment') {
+    place += next.nodeSize;
+    next = tr.doc.resolve(place).nodeAfter;
+  }
+  if (paragraph && next?.type !== paragraph) tr.insert(place, paragraph.create());
+  return place;
 }
