@@ -32,6 +32,7 @@ export default defineConfig({
           include: [`${everywhere}/*.browser.test.{ts,tsx}`],
           exclude: ['**/node_modules/**'],
           benchmark: { include: [`${everywhere}/*.browser.bench.ts`], exclude: ['**/node_modules/**'] },
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { askMediaConsent } from './media-consent';
 
@@ -9,7 +9,7 @@ const profiles = [
 const dialog = page.getByRole('dialog');
 const choose = (name: string) => page.getByRole('button', { name });
 
-beforeEach(() => vi.waitFor(() => expect(document.body.childElementCount).toBe(0)));
+beforeEach(() => expect.poll(() => document.body.childElementCount).toBe(0));
 
 test('the first answer counts', async () => {
   const answer = askMediaConsent({ profiles, unreadable: [{ id: 'c', label: 'Guest', reason: 'It is locked.' }] });

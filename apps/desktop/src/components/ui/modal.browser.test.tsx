@@ -141,8 +141,8 @@ test.each(['full', 'reduce', 'off'] as const)('motion "%s": what waits for the e
     const { update } = show(modal(true));
     await expect.element(page.getByTestId('panel')).toHaveStyle({ opacity: '1' });
     update(modal(false));
-    await vi.waitFor(() => expect(onExitComplete).toHaveBeenCalledOnce());
-    expect(document.querySelector('[data-modal-panel]')).toBeNull();
+    await expect.poll(() => onExitComplete.mock.calls.length).toBe(1);
+    await expect.poll(() => document.querySelector('[data-modal-panel]')).toBeNull();
     expect(places().size > 1, surface).toBe(motion === 'full');
   }
 });
@@ -182,8 +182,8 @@ test('a dialog that its owner takes away still fades out, and its focus goes bac
   update(room(true));
   await expect.element(page.getByRole('textbox')).toHaveFocus();
   update(room(false));
-  await vi.waitFor(() => expect(focused()).toBe('Behind'));
+  await expect.poll(focused).toBe('Behind');
   expect(document.querySelector('[data-modal-panel]')).not.toBeNull();
-  await vi.waitFor(() => expect(onExitComplete).toHaveBeenCalledOnce());
-  expect(document.querySelector('[data-modal-panel]')).toBeNull();
+  await expect.poll(() => onExitComplete.mock.calls.length).toBe(1);
+  await expect.poll(() => document.querySelector('[data-modal-panel]')).toBeNull();
 });

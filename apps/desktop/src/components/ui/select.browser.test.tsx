@@ -31,7 +31,7 @@ test('a long list is searched without capitals and accents, and Enter takes the 
     ['l', ['Árbol', 'Plan', 'Shell', 'Walden', 'Locked']],
   ] as const) {
     await search.fill(query);
-    await vi.waitFor(() => expect(items()).toEqual(found));
+    await expect.poll(items).toEqual(found);
     if (found.length === 0) await expect.element(page.getByText(`No ${query}`)).toBeVisible();
   }
   await search.fill('locked');

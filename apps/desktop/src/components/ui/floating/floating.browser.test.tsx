@@ -46,7 +46,7 @@ const openers = {
 
 const layer = () => document.querySelector('[data-qv-floating]:not([inert])');
 const edges = () => layer()?.getBoundingClientRect() ?? new DOMRect();
-const isClosed = () => vi.waitFor(() => expect(layer()).toBeNull());
+const isClosed = () => expect.poll(layer).toBeNull();
 
 test.each(['context menu', 'select'] as const)(
   'a %s at the edge stays in the window and closes with the page',
@@ -55,7 +55,7 @@ test.each(['context menu', 'select'] as const)(
     const open = async () => {
       await openers[kind]();
       // Its movement is over.
-      await vi.waitFor(() => expect(layer()?.getAnimations()).toEqual([]));
+      await expect.poll(() => layer()?.getAnimations()).toEqual([]);
     };
 
     await open();
@@ -65,7 +65,7 @@ test.each(['context menu', 'select'] as const)(
     expect(edges().top).toBeGreaterThanOrEqual(8);
 
     await userEvent.wheel(page.getByRole('menu'), { delta: { y: 60 } });
-    await vi.waitFor(() => expect(layer()?.scrollTop).toBeGreaterThan(0));
+    await expect.poll(() => layer()?.scrollTop).toBeGreaterThan(0);
     await wait(250);
     expect(layer()).not.toBeNull();
     window.scrollBy(0, 50);
@@ -152,7 +152,7 @@ test('with a finger: a select stays while the keyboard comes, and a tap beside i
   await tap(page.getByRole('button', { name: 'Day' }));
   await expect.element(page.getByRole('textbox')).toHaveFocus();
   await page.viewport(800, 300);
-  await vi.waitFor(() => expect(edges().bottom).toBeLessThan(300));
+  await expect.poll(() => edges().bottom).toBeLessThan(300);
   expect(edges().top).toBeGreaterThanOrEqual(8);
 
   const behind = page.getByText('Behind', { exact: true });
@@ -160,14 +160,14 @@ test('with a finger: a select stays while the keyboard comes, and a tap beside i
   await isClosed();
   expect(onClick).not.toHaveBeenCalled();
   await tap(behind);
-  await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce());
+  await expect.poll(() => onClick.mock.calls.length).toBe(1);
   await wait(300);
   expect(page.getByRole('tooltip').query()).toBeNull();
 });
 
 async function tap(target: Locator): Promise<void> {
   const frame = window.frameElement?.getBoundingClientRect() ?? { left: 0, top: 0 };
-  const element = await vi.waitFor(() => target.element());
+  const element = await target.findElement();
   const { left, top, width, height } = element.getBoundingClientRect();
   const touchPoints = [{ x: frame.left + left + width / 2, y: frame.top + top + height / 2 }];
   await cdp().send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });

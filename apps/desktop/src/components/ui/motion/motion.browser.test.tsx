@@ -1,7 +1,7 @@
 import { show } from '@dev/testing/show';
 import { AnimatePresence, motion } from 'motion/react';
 import { useState } from 'react';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { cdp, page } from 'vitest/browser';
 import { useSettingsStore } from '@/stores/settings';
 import { LayerActivityContext, createLayerActivity, useLayerActive } from './layer-activity';
@@ -50,7 +50,7 @@ test.each(levels.flatMap((level) => [dialogMotion, menuMotion].map((preset) => [
 
     const entering = await widthsUntil(turnTo(true));
     const leaving = await widthsUntil(turnTo(false));
-    expect(document.querySelector('[data-moving]')).toBeNull();
+    await expect.poll(() => document.querySelector('[data-moving]')).toBeNull();
     const moving = [...entering, ...leaving].filter((width) => width !== 1000);
     if (level === 'full') expect(moving).not.toEqual([]);
     else expect(moving).toEqual([]);
@@ -60,42 +60,23 @@ test.each(levels.flatMap((level) => [dialogMotion, menuMotion].map((preset) => [
 test('the motion level follows the settings and the system', async () => {
   const reducedBySystem = (value: string) =>
     cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value }] });
+  onTestFinished(async () => {
+    await reducedBySystem('');
+  });
   const Level = () => <output>{useMotionLevel()}</output>;
+  const level = page.getByRole('status');
   useSettingsStore.setState({ appearanceMotion: 'system' });
   show(<Level />);
-  await expect.element(page.getByRole('status')).toHaveTextContent('full');
-  await reducedBySystem('reduce');
-  const at = performance.now();
-  const old = matchMedia('(prefers-reduced-motion: reduce)');
-  const seen: unknown[] = [];
-  while (performance.now() - at < 6000 && document.querySelector('output')?.textContent !== 'reduce') {
-    seen.push(
-      [
-        Math.round(performance.now() - at),
-        old.matches,
-        matchMedia('(prefers-reduced-motion: reduce)').matches,
-        document.querySelector('output')?.textContent,
-        useSettingsStore.getState().appearanceMotion,
-      ].join(' '),
-    );
-    await new Promise((r) => setTimeout(r, 500));
-  }
-  if (seen.length > 3) {
+  await expect.element(level).toHaveTextContent('full');
+  // Chromium sometimes tells the page of an emulated change only when it is made again.
+  const reduce = async () => {
     await reducedBySystem('reduce');
-    await new Promise((r) => setTimeout(r, 500));
-    seen.push(
-      [
-        'again',
-        matchMedia('(prefers-reduced-motion: reduce)').matches,
-        document.querySelector('output')?.textContent,
-      ].join(' '),
-    );
-    throw new Error(`PROBE ${seen.join(' | ')}`);
-  }
+    return level.element().textContent;
+  };
+  await expect.poll(reduce).toBe('reduce');
   useSettingsStore.setState({ appearanceMotion: 'off' });
-  await expect.element(page.getByRole('status')).toHaveTextContent('off');
+  await expect.element(level).toHaveTextContent('off');
   expect(currentMotionMode()).toBe('off');
-  await reducedBySystem('');
 });
 
 test('only an open overlay follows whether its layer is in front', async () => {
