@@ -118,6 +118,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     const attempt = attempts;
     const isCurrent = () => attempt === attempts && !isClosed;
     refreshEditable();
+    const isLong = opener.isPending();
     if (!(await opener.finish(at)) || !isCurrent() || props().crashJournalReady === false) return;
 
     const { crashJournalReplay } = props();
@@ -130,6 +131,9 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     const text = noteText(doc);
     if (replay || !handle) emitter.accept(text);
     refreshEditable();
+    // The browser styles all of a long note anew when it becomes editable. What follows gets a turn of its own.
+    if (isLong) await new Promise((resolve) => setTimeout(resolve));
+    if (!isCurrent()) return;
     if (replay?.transactions.length) tellChange(doc, text);
     at.dispatch(withCaretInText(at.state.tr));
     if (handle) return;
