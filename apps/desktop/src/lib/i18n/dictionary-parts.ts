@@ -8,6 +8,7 @@ import { failureTexts } from '@/lib/failures/failure-texts';
 import { hostTexts } from '@/lib/i18n/host-texts';
 import { settingsTexts } from '@/lib/settings/settings-texts';
 import { shortcutTexts } from '@/lib/shortcuts/shortcut-texts';
+import { tableFormulaTexts } from '@/lib/tables/table-formula-texts';
 
 export const DICTIONARY_PARTS = {
   editor: editorTexts,
@@ -15,6 +16,7 @@ export const DICTIONARY_PARTS = {
   host: hostTexts,
   settings: settingsTexts,
   shortcuts: shortcutTexts,
+  tableFormulas: tableFormulaTexts,
   ui: uiTexts,
 };
 
