@@ -21,6 +21,7 @@ test('a text comes back byte for byte, with its body told apart', () => {
     ['---\na: |\n  ---\n----\n---x\n---', ''],
     [`---\na: 1\n---\n${serif}\n\ntext`, 'text'],
     [`${serif}\n\n${serif}\n\ntext`, `${serif}\n\ntext`],
+    [`${serif}\r\n\r\ntext\r\n`, '\r\ntext\r\n'],
     ['<!--qv-text font=serif a>b-->\n\ntext', '<!--qv-text font=serif a>b-->\n\ntext'],
   ];
   expect(cases.map(([text]) => [reopen(text), documentBodyText(text)])).toEqual(cases);
@@ -29,7 +30,7 @@ test('a text comes back byte for byte, with its body told apart', () => {
 test('an odd head is put into its written form', () => {
   const cases: [text: string, written: string][] = [
     [`${serif}\n---\na: 1\n---\ntext`, `---\na: 1\n---\n${serif}\n\ntext`],
-    [`\n ${serif}\r\n\r\ntext`, `${serif}\n\n\r\ntext`],
+    [`\n ${serif}\r\n\r\ntext`, `${serif}\r\n\r\ntext`],
     [
       '<!-- qv-text SPACING = Relaxed size="large" font=comic -->text',
       '<!--qv-text font=sans size=normal spacing=relaxed-->\n\ntext',

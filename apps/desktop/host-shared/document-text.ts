@@ -107,7 +107,9 @@ function isDefaultDocTextPrefs(prefs: DocTextPrefs): boolean {
 function prependDocTextPrefs(prefs: DocTextPrefs, body: string): string {
   if (isDefaultDocTextPrefs(prefs)) return body;
   const line = `<!--qv-text font=${prefs.font} size=${prefs.size} spacing=${prefs.spacing}-->`;
-  return body ? `${line}\n\n${body}` : line;
+  if (!body) return line;
+  // Reading takes one line break of a CR LF text with the line, and leaves the empty line after it in the body.
+  return line + (body.startsWith('\r\n') ? '\r\n' : '\n\n') + body;
 }
 
 const PREFS_LINE = /^\uFEFF?\s*<!--\s*qv-text\b([^>]*?)-->[ \t]*\r?\n*/;

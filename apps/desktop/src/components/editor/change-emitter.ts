@@ -9,12 +9,16 @@ import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 export interface ChangeEmitter {
   /** Watches the editor's transactions. */
   readonly plugin: Plugin;
-  /** Takes the text on screen as known to the host; an edit that still waits was made to another text and is dropped. */
-  accept(text: string): void;
+  /** The host knows this document. Edits on screen that aren't in it still wait to be told. */
+  accept(document: Node): void;
+  /** The document that the host knows, while an edit of it waits to be told. */
+  editedDocument(): Node | null;
   /** Tells the host at once what it doesn't know yet. */
   flush(): void;
-  /** The host isn't told about the next change. */
-  muteNext(): void;
+  /** Waits anew, if an edit waits: a text of the host is about to come in, and should be told together with it. */
+  postpone(): void;
+  /** The host isn't told about what `change` does, but about all before and after it. */
+  withoutTelling(change: () => void): void;
   /** An edit waits to be told. */
   isWaiting(): boolean;
   /** The note text as it was last written; null when nothing changed since it was accepted. */
@@ -43,43 +47,56 @@ export function changeDebounceWait(duration: number): number {
 export function createChangeEmitter({ document: liveDocument, noteText, emit }: EmitterPorts): ChangeEmitter {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lastDuration = 0;
-  let knownText: string | null = null;
+  let known: { readonly document: Node; readonly text: string } | null = null;
   let writtenText: string | null = null;
   let emitted: string[] = [];
-  let isMuted = false;
 
   const stopWaiting = () => {
     clearTimeout(timer);
     timer = undefined;
   };
 
+  const wait = () => {
+    clearTimeout(timer);
+    timer = setTimeout(flush, changeDebounceWait(lastDuration));
+  };
+
   const flush = () => {
     stopWaiting();
     const document = liveDocument();
-    if (!document || knownText === null) return;
+    if (!document || !known) return;
     const start = performance.now();
     const text = noteText(document);
     lastDuration = performance.now() - start;
-    if (text === knownText) return;
-    knownText = text;
+    const isNews = text !== known.text;
+    known = { document, text };
+    if (!isNews) return;
     writtenText = text;
-    const wasMuted = isMuted;
-    isMuted = false;
-    if (wasMuted) return;
     emitted = [...emitted, text].slice(-MOST_ECHOES);
     emit(document, text);
   };
 
+  const accept = (document: Node) => {
+    if (document === liveDocument()) stopWaiting();
+    known = { document, text: noteText(document) };
+    writtenText = null;
+    emitted = [];
+  };
+
   return {
     flush,
-    accept: (text) => {
-      stopWaiting();
-      knownText = text;
-      writtenText = null;
-      emitted = [];
+    accept,
+    editedDocument: () => (timer === undefined ? null : (known?.document ?? null)),
+    postpone: () => {
+      if (timer !== undefined) wait();
     },
-    muteNext: () => {
-      isMuted = true;
+    withoutTelling: (change) => {
+      if (timer !== undefined) flush();
+      change();
+      const document = liveDocument();
+      if (!document) return;
+      accept(document);
+      writtenText = known?.text ?? null;
     },
     isWaiting: () => timer !== undefined,
     writtenText: () => writtenText,
@@ -97,10 +114,7 @@ export function createChangeEmitter({ document: liveDocument, noteText, emit }: 
             transaction.docChanged &&
             transaction.getMeta('addToHistory') !== false &&
             transaction.getMeta(EXTERNAL_SYNC_META) !== true;
-          if (isEdit) {
-            clearTimeout(timer);
-            timer = setTimeout(flush, changeDebounceWait(lastDuration));
-          }
+          if (isEdit) wait();
           return null;
         },
       },

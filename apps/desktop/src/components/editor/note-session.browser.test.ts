@@ -1,6 +1,9 @@
-import { openNote, settled } from '@dev/testing/editor';
+import { openNote, phoneKeyboard, settled } from '@dev/testing/editor';
 import { afterEach, expect, test, vi } from 'vitest';
+import type { SessionHandle } from './handle/session-handle';
 import type { CrashJournalCompaction, CrashJournalTransaction, JournalHost } from './journal/contract';
+import { type NoteSessionProps, openNoteSession } from './note-session';
+import { notePlugins } from './plugin-list';
 
 /** Keeps everything that an editor hands it. */
 function storingHost(answer: (compaction: CrashJournalCompaction) => boolean = () => true) {
@@ -38,6 +41,64 @@ test('a text that the host gives back changes nothing, and a text changed elsewh
   await note.press('Control+z');
   expect(note.text()).toBe(elsewhere.replace('second!', 'second'));
   note.close();
+});
+
+test('what the person writes while the host gives another text stays, and the host is told of both', async () => {
+  const onChange = vi.fn<(text: string) => void>();
+  const note = await openNote('# Plan\n\n* one\n* two\n\nLast words\n', { onChange });
+  note.select('one', 'after');
+  await note.type(' more');
+  await note.give({ content: '# Our plan\n\n* one\n* two\n\nNew\n\nLast words\n' });
+  const both = '# Our plan\n\n* one more\n* two\n\nNew\n\nLast words\n';
+  expect(note.text()).toBe(both);
+  await vi.waitFor(() => expect(onChange.mock.lastCall?.[0]).toBe(both));
+
+  note.select('Last', 'after');
+  await phoneKeyboard.show('i');
+  await note.give({ content: `${both}\nEnd\n` });
+  await phoneKeyboard.show('ing');
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(onChange).toHaveBeenCalledOnce();
+  await phoneKeyboard.take('ing');
+  const composed = `${both.replace('Last', 'Lasting')}\nEnd\n`;
+  await vi.waitFor(() => expect(onChange.mock.lastCall?.[0]).toBe(composed));
+  expect(note.text()).toBe(composed);
+  note.close();
+});
+
+test('a replay that is taken up again before the host has stored it applies once', async () => {
+  const { transactions, host } = storingHost();
+  const first = await openNote('Text\n', host);
+  first.select('Text', 'after');
+  await first.type('ab');
+  first.close();
+
+  const onChange = vi.fn<(text: string) => void>();
+  const answers: ((isStored: boolean) => void)[] = [];
+  const generation = transactions[0]?.generation ?? '';
+  let props: NoteSessionProps = {
+    content: 'Text\n',
+    crashJournalReplay: { generation, baseThroughSeq: 0, transactions },
+    onCrashJournalCompact: () => new Promise((resolve) => answers.push(resolve)),
+    onChange,
+  };
+  const root = document.createElement('div');
+  document.body.append(root);
+  const handle = await new Promise<SessionHandle>((resolve) => {
+    props = { ...props, onEditorReady: resolve };
+    const session = openNoteSession(root, () => props, notePlugins);
+    const ready = async (crashJournalReady: boolean) => {
+      await vi.waitFor(() => expect(answers).toHaveLength(1));
+      props = { ...props, crashJournalReady };
+      session.update();
+    };
+    void ready(false)
+      .then(() => ready(true))
+      .then(() => vi.waitFor(() => expect(answers).toHaveLength(2)))
+      .then(() => answers.forEach((answer) => answer(true)));
+  });
+  expect(handle.getDocumentMarkdown()).toBe('Textab\n');
+  expect(onChange.mock.calls.map(([text]) => text)).toEqual(['Textab\n']);
 });
 
 test('a new note that gets its id stays as it is; another note takes the editor over, with a journal of its own', async () => {

@@ -27,10 +27,10 @@ import type { CrashJournalReplay, JournalHost } from './journal/contract';
 import { createNoteJournal } from './journal/note-journal';
 import { withMarkdownSerializeContext } from './markdown/empty-lines';
 import { takeOverSourceRecord } from './markdown/source-record';
-import { createNoteHead, readNote } from './note-head';
+import { createNoteHead, type ReadNote, readNote } from './note-head';
 import { createNoteOpener, documentOf } from './note-opener';
 import { plainTextOf } from './plain-text';
-import { replaceDocument } from './replace-document';
+import { mergeDocument, replaceDocument } from './replace-document';
 import { withCaretInText } from './text-caret';
 
 export interface NoteSessionProps extends JournalHost, GivenNote {
@@ -61,9 +61,9 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
   let handle: SessionHandle | null = null;
   let isClosed = false;
   let latest = props();
-  /** What the host gave last, as far as it is on screen. */
+  /** What the host gave last. It is on screen, unless it can't be read. */
   let shown: GivenNote = latest;
-  /** The host's text can't be shown, so an edit of the old one would take its place. */
+  /** The text before is still there, and an edit of it would take the place of the new one. */
   let isUnreadable = false;
   let isTakeover = false;
   /** A replay is for one time; a host may go on giving it. */
@@ -120,21 +120,18 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     refreshEditable();
     const isLong = opener.isPending();
     if (!(await opener.finish(at)) || !isCurrent() || props().crashJournalReady === false) return;
+    if (!handle) emitter.accept(at.state.doc);
 
     const { crashJournalReplay } = props();
     const replay = crashJournalReplay === usedReplay ? undefined : crashJournalReplay;
     const isArmed = await armJournal({ journal, view: at, host: props, noteText, replay, isTakeover, isCurrent });
     if (!isArmed || !isCurrent()) return;
     usedReplay = crashJournalReplay;
-
-    const { doc } = at.state;
-    const text = noteText(doc);
-    if (replay || !handle) emitter.accept(text);
     refreshEditable();
     // The browser styles all of a long note anew when it becomes editable. What follows gets a turn of its own.
     if (isLong) await new Promise((resolve) => setTimeout(resolve));
     if (!isCurrent()) return;
-    if (replay?.transactions.length) tellChange(doc, text);
+    if (replay) emitter.flush();
     at.dispatch(withCaretInText(at.state.tr));
     if (handle) return;
     handle = createSessionHandle({
@@ -142,7 +139,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
       view: () => view,
       bodyOf,
       emitter,
-      muteNextChange: emitter.muteNext,
+      withoutTelling: emitter.withoutTelling,
       prefs: {
         get: head.prefs,
         set: (prefs) => {
@@ -151,7 +148,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
         },
       },
       head,
-      isContentSyncPending: () => !isShown(props()),
+      isContentSyncPending: () => isUnreadable || !isShown(props()),
       flushJournal: () => journal.flush(),
       givenText: () => shown.content,
     });
@@ -161,15 +158,10 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
   const update = () => {
     if (!view) return;
     const [before, now] = [latest, props()];
-    latest = now;
-    if (!isShown(now)) {
-      // A changed markup would break off the word that is being composed.
-      const mustWait = view.composing && relationTo(shown, now) === 'same';
-      if (mustWait) setTimeout(update, COMPOSITION_CHECK_MS);
-      else takeGiven(view, now, before);
-    }
-
     const [replayBefore, replay] = [before.crashJournalReplay, now.crashJournalReplay];
+    latest = now;
+    if (!isShown(now)) takeGiven(view, now, replayBefore);
+
     const hasNewBase = replay?.baseId !== undefined && !replay.editorDocument && replay.baseId !== replayBefore?.baseId;
     if (hasNewBase) journal.state.isArmed = false;
     const isAnotherTry = replay !== replayBefore || now.crashJournalReady !== before.crashJournalReady;
@@ -177,10 +169,15 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     refreshEditable();
   };
 
-  const takeGiven = (at: EditorView, given: NoteSessionProps, before: NoteSessionProps) => {
+  const takeGiven = (at: EditorView, given: GivenNote, replayBefore: CrashJournalReplay | undefined) => {
     const relation = relationTo(shown, given);
     const isKnown = given.content === shown.content || emitter.takeEcho(given.content);
-    const shownBefore = shown;
+    if (!isKnown && relation === 'same' && at.composing) {
+      // A changed markup would break off the word that is being composed.
+      emitter.postpone();
+      setTimeout(update, COMPOSITION_CHECK_MS);
+      return;
+    }
     shown = given;
     isUnreadable = false;
     if (isKnown && relation !== 'other') return;
@@ -188,23 +185,45 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     const note = readNote(given.content);
     const isOther = relation === 'other' || (relation === 'named' && !isSameBody(note.body, bodyOf(at.state.doc)));
     if (isOther) {
+      // The host's callbacks belong to the other note from now on.
+      attempts += 1;
       journal.stop();
       journal = openJournal();
       isTakeover = true;
-      usedReplay = before.crashJournalReplay;
+      usedReplay = replayBefore;
     }
     try {
-      if (isOther || !handle) opener.show(at, note, { inPieces: !handle });
-      else bringIn(at, documentOf(editor.ctx, note));
+      if (isOther || !handle) {
+        opener.show(at, note, { inPieces: !handle });
+        head.keep(note);
+        emitter.accept(at.state.doc);
+      } else {
+        bringIn(at, note);
+      }
     } catch (failure) {
       reportError('editor.contentSync', failure);
-      shown = shownBefore;
       isUnreadable = true;
+      if (isOther) emitter.accept(at.state.doc);
       return;
     }
-    head.keep(note);
-    emitter.accept(noteText(at.state.doc));
     if (!journal.state.isArmed) void arm(at);
+  };
+
+  /** Only what differs changes: the person keeps place, undo history, and the words that the host doesn't know yet. */
+  const bringIn = (at: EditorView, note: ReadNote) => {
+    const next = documentOf(editor.ctx, note);
+    const edited = emitter.editedDocument();
+    const merged = edited && mergeDocument(at.state.tr, edited, next);
+    const transaction = merged ?? replaceDocument(at.state.tr, next);
+    head.keep(note);
+    emitter.accept(next);
+
+    const scroll = captureScrollPosition(at);
+    if (transaction.docChanged) {
+      at.dispatch(transaction.setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false));
+    }
+    if (!merged) takeOverSourceRecord(at.state.doc, next);
+    restoreScrollPosition(at, scroll);
   };
 
   const start = async () => {
@@ -212,7 +231,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     if (isClosed) return;
     view = editor.ctx.get(editorViewCtx);
     update();
-    await arm(view);
+    void arm(view);
   };
 
   const whenHidden = () => {
@@ -226,9 +245,8 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
   return {
     update,
     close: () => {
+      journal.close();
       if (emitter.isWaiting()) emitter.flush();
-      journal.compactOnLifecycle();
-      journal.stop();
       isClosed = true;
       view = null;
       root.removeEventListener('focusout', whenBlurred);
@@ -236,17 +254,6 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
       void started.then(() => editor.destroy());
     },
   };
-}
-
-/** Only what differs is replaced, so the person keeps place, selection and undo history. */
-function bringIn(view: EditorView, next: Node): void {
-  const scroll = captureScrollPosition(view);
-  const transaction = replaceDocument(view.state.tr, next);
-  if (transaction.docChanged) {
-    view.dispatch(transaction.setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false));
-  }
-  takeOverSourceRecord(view.state.doc, next);
-  restoreScrollPosition(view, scroll);
 }
 
 function showTextPrefs({ dataset }: HTMLElement, { font, size, spacing }: DocTextPrefs): void {

@@ -64,6 +64,7 @@ import { inlineHtmlTransform } from './schema/inlineHtmlReader';
 import { htmlCommentNode } from './schema/htmlComment';
 import { noteDocumentSchema } from './schema/noteDocument';
 import { storedHtmlBlocksTransform } from './schema/storedHtmlBlocks';
+import { noteTableSchema } from './schema/tables';
 import { transcriptionBlockSchema, transcriptionBodySchema, transcriptTurnSchema } from './schema/transcription';
 
 /** What a plugin needs of the one editor that it serves. */
@@ -126,6 +127,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
 
     // Blocks
     imageView,
+    noteTableSchema,
     tableView,
     alignedParagraphSchema,
     collapsibleHeadingSchema,

@@ -3,7 +3,8 @@
  * place in the text around it.
  */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
-import type { Transaction } from '@milkdown/kit/prose/state';
+import { EditorState, Selection, type Transaction } from '@milkdown/kit/prose/state';
+import { replaceStep, ReplaceStep, StepMap } from '@milkdown/kit/prose/transform';
 import { isTypingArea } from './markdown/empty-lines';
 import { needsTrailingParagraph } from './markdown/note-end';
 
@@ -18,12 +19,33 @@ export function replaceDocument(transaction: Transaction, next: Node): Transacti
   const target = withTypingArea(next, doc);
   const own = selection.$head.index(0);
   const block = doc.maybeChild(own);
-  const kept = block ? target.children.findIndex((candidate) => candidate.eq(block)) : -1;
-  if (kept < 0) return replaceText(transaction, target);
+  // Of blocks that are alike, the one in the same place from the start or from the end is meant.
+  const places = [own, own + target.childCount - doc.childCount, ...target.children.keys()];
+  const kept = places.find((index) => block && target.maybeChild(index)?.eq(block));
+  if (kept === undefined) return replaceText(transaction, target);
 
   // The block with the caret is there in both: what differs may stand on both sides of it.
   replaceBlocks(transaction, { from: own + 1, to: doc.childCount }, target, { from: kept + 1, to: target.childCount });
   replaceBlocks(transaction, { from: 0, to: own }, target, { from: 0, to: kept });
+  return transaction;
+}
+
+/**
+ * Brings what differs between `base` and `next` into a document that was edited since it was `base`, and leaves the edits
+ * there. Null where both changed the same place: `next` may hold some of these edits already.
+ */
+export function mergeDocument(transaction: Transaction, base: Node, next: Node): Transaction | null {
+  const edit = findDifference(base, transaction.doc);
+  if (!edit) return replaceDocument(transaction, next);
+  const { from, to, end } = edit;
+  const map = new StepMap([from, to - from, end - from]);
+  const { tr } = EditorState.create({ doc: base, selection: Selection.near(base.resolve(from)) });
+  // The steps go from the end to the start, so none moves the place of another.
+  for (const step of replaceDocument(tr, next).steps) {
+    const isApart = step instanceof ReplaceStep && (step.to < from || step.from > to);
+    const moved = isApart ? step.map(map) : null;
+    if (!moved || transaction.maybeStep(moved).failed) return null;
+  }
   return transaction;
 }
 
@@ -48,17 +70,24 @@ function positionOf(doc: Node, index: number): number {
   return doc.children.slice(0, index).reduce((size, { nodeSize }) => size + nodeSize, 0);
 }
 
-/** From the first letter that differs to the last. */
 function replaceText(transaction: Transaction, target: Node): Transaction {
   const { doc } = transaction;
-  const from = doc.content.findDiffStart(target.content);
-  const end = doc.content.findDiffEnd(target.content);
-  if (from === null || !end) return transaction;
+  const difference = findDifference(doc, target);
+  if (!difference) return transaction;
+  const { from, to, end } = difference;
+  const step = replaceStep(doc, from, to, target.slice(from, end));
+  const isRight = step?.apply(doc).doc?.eq(target);
+  return step && isRight ? transaction.step(step) : transaction.replaceWith(0, doc.content.size, target.content);
+}
+
+/** From the first letter that differs to behind the last one, which is `to` in the old document and `end` in the new. */
+function findDifference(old: Node, now: Node): { from: number; to: number; end: number } | null {
+  const from = old.content.findDiffStart(now.content);
+  const end = old.content.findDiffEnd(now.content);
+  if (from === null || !end) return null;
   // The same text may stand on both sides of the difference; it must not count twice.
   const overlap = Math.max(0, from - Math.min(end.a, end.b));
-  transaction.replace(from, end.a + overlap, target.slice(from, end.b + overlap));
-  const isDone = transaction.doc.eq(target);
-  return isDone ? transaction : transaction.replaceWith(0, transaction.doc.content.size, target.content);
+  return { from, to: end.a + overlap, end: end.b + overlap };
 }
 
 /** The empty line behind a last block that takes no text at its end belongs to the editor, not to the text: it stays. */

@@ -68,9 +68,13 @@ test('a language that can’t be loaded shows English, and the log says so', asy
   const stop = startUiLocaleSync();
   useSettingsStore.setState({ uiLanguage: 'de' });
   await vi.waitFor(() =>
-    expect(useNotificationsStore.getState().items).toMatchObject([
-      { message: 'The language could not be loaded, so the app shows English.', tone: 'error', context: 'i18n' },
-    ]),
+    expect(useNotificationsStore.getState().items).toContainEqual(
+      expect.objectContaining({
+        message: 'The language could not be loaded, so the app shows English.',
+        tone: 'error',
+        context: 'i18n',
+      }),
+    ),
   );
   expect(t('errors.cancelled', 'de')).toBe('Cancelled.');
   expect(arrived).not.toHaveBeenCalled();

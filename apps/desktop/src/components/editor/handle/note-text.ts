@@ -54,15 +54,11 @@ export function noteText(ports: HandlePorts): NoteText {
     return live ? bodyOf(live.state.doc) : '';
   };
 
-  const show = (next: Node, { emitChange = true }: SetOptions = {}) => {
-    applyAsOwnStep(requireView(ports), (state) => {
-      const transaction = replaceBody(state, next);
-      if (transaction && !emitChange) ports.muteNextChange();
-      return transaction;
-    });
-  };
-  const setBodyMarkdown = (text: string, options?: SetOptions) => {
-    show(parseMarkdown(ctx, normalizeIncomingBody(text)), options);
+  const show = (next: Node) => applyAsOwnStep(requireView(ports), (state) => replaceBody(state, next));
+  const setBodyMarkdown = (text: string, { emitChange = true }: SetOptions = {}) => {
+    const next = parseMarkdown(ctx, normalizeIncomingBody(text));
+    if (emitChange) show(next);
+    else ports.withoutTelling(() => show(next));
   };
 
   /** Null for a text that the parser can't take. */
@@ -89,15 +85,22 @@ export function noteText(ports: HandlePorts): NoteText {
     setDocTextPrefs: prefs.set,
     setBodyMarkdown,
     setMarkdown: setBodyMarkdown,
-    setDocumentMarkdown: (text, options) => {
+    setDocumentMarkdown: (text, { emitChange = true } = {}) => {
       const live = requireView(ports);
       const { doc } = live.state;
       const note = readNote(text);
       const next = documentOf(ctx, note);
-      ports.head.keep(note);
-      show(next, options);
+      const change = () => {
+        ports.head.keep(note);
+        show(next);
+      };
+      if (!emitChange) {
+        ports.withoutTelling(change);
+        return;
+      }
+      change();
       // Another head alone is no edit, and the host would never hear of it.
-      if (live.state.doc === doc && options?.emitChange !== false) prefs.set(prefs.get());
+      if (live.state.doc === doc) prefs.set(prefs.get());
     },
     normalizeBodyMarkdown: (text) => readBody(text, bodyOf) ?? normalizeIncomingBody(text),
     getBodyStructureKey: (text) => readBody(text, structureKeyOf) ?? '',

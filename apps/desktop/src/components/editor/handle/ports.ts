@@ -16,8 +16,8 @@ export interface HandlePorts {
   readonly view: () => EditorView | null;
   /** The body of a document as it would be stored. */
   readonly bodyOf: (document: Node) => string;
-  /** The host isn't told about the next change. */
-  readonly muteNextChange: () => void;
+  /** The host isn't told about what `change` does. */
+  readonly withoutTelling: (change: () => void) => void;
   readonly prefs: {
     get(): DocTextPrefs;
     /** Also tells the host about the changed note text. */

@@ -31,50 +31,56 @@ const STORAGE_REFUSAL_WAITS_MS = [250, 1_000, 5_000];
 /** False when the replay is broken: then the last whole note stays on screen, read-only. */
 export async function armJournal(ports: ArmingPorts): Promise<boolean> {
   const { journal, view, host, replay } = ports;
-  if (replay && !restoreReplay(ports, replay)) return false;
+  const document = replay ? restoreReplay(ports, replay) : view.state.doc;
+  if (!document) return false;
   const isStored = !host().onCrashJournalCompact || replay?.editorDocument || replay?.liveRebase;
   if (!isStored) {
-    if (!(await sendFirstCompaction(ports))) return false;
+    if (!(await sendFirstCompaction(ports, document))) return false;
     journal.state.compactedThroughSeq = journal.state.txSeq;
+  }
+  // Not before: another attempt would apply the same steps to a document that holds them.
+  if (replay && document !== view.state.doc) {
+    view.updateState(EditorState.create({ doc: document, plugins: view.state.plugins }));
+    rememberLastSourceRecord(document);
   }
   journal.state.isArmed = true;
   if (replay) {
     const { generation, txSeq } = journal.state;
-    host().onCrashJournalReplay?.({ generation, throughSeq: txSeq, body: ports.noteText(view.state.doc) });
+    host().onCrashJournalReplay?.({ generation, throughSeq: txSeq, body: ports.noteText(document) });
   }
   return true;
 }
 
-function restoreReplay({ journal, view, host }: ArmingPorts, replay: CrashJournalReplay): boolean {
+/** The document as the person last saw it, or null. */
+function restoreReplay({ journal, view, host }: ArmingPorts, replay: CrashJournalReplay): Node | null {
   const { state } = journal;
-  if (replay.liveRebase && state.generation === replay.generation && state.txSeq >= replay.baseThroughSeq) return true;
   const opened = view.state.doc;
+  const isOnScreen = state.generation === replay.generation && state.txSeq >= replay.baseThroughSeq;
+  if (replay.liveRebase && isOnScreen) return opened;
   try {
     const { document, throughSeq } = applyJournalReplay(view.state.schema, replay, opened);
-    if (!document.eq(opened)) {
-      const doc = adoptRecordedBlocks(document, opened);
-      view.updateState(EditorState.create({ doc, plugins: view.state.plugins }));
-    }
-    rememberLastSourceRecord(view.state.doc);
     continueReplay(state, replay, throughSeq);
-    return true;
+    return document.eq(opened) ? opened : adoptRecordedBlocks(document, opened);
   } catch (failure) {
     const error = messageOf(failure);
     reportError('editor.crashJournal.compact', new Error(`replay:${error}`));
     host().onCrashJournalReplay?.({ generation: replay.generation, error });
-    return false;
+    return null;
   }
 }
 
-async function sendFirstCompaction({ journal, view, noteText, isTakeover, isCurrent }: ArmingPorts): Promise<boolean> {
-  const text = noteText(view.state.doc);
+async function sendFirstCompaction(
+  { journal, noteText, isTakeover, isCurrent }: ArmingPorts,
+  document: Node,
+): Promise<boolean> {
+  const text = noteText(document);
   let refusals = 0;
   let storageRefusals = 0;
   while (isCurrent()) {
     let answer: DurabilityAnswer = false;
     let waits = REFUSAL_WAITS_MS;
     try {
-      answer = await journal.send(view.state.doc, text, !isTakeover);
+      answer = await journal.send(document, text, !isTakeover);
     } catch (failure) {
       if (failure instanceof Error && failure.name === 'NoteCrashJournalStorageError') {
         waits = STORAGE_REFUSAL_WAITS_MS;

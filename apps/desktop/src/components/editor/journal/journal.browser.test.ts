@@ -1,4 +1,5 @@
 /** Whatever the host refuses, loses or answers late, and whenever the page dies: nothing that was confirmed is lost. */
+import { DEFAULT_DOC_TEXT_PREFS } from '@host-shared/document-text';
 import { undo } from '@milkdown/kit/prose/history';
 import { Plugin, Selection } from '@milkdown/kit/prose/state';
 import { canSplit } from '@milkdown/kit/prose/transform';
@@ -8,7 +9,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SessionHandle } from '../handle/session-handle';
 import { type NoteSessionProps, openNoteSession } from '../note-session';
 import { notePlugins } from '../plugin-list';
-import type { CrashJournalCompaction, CrashJournalReplay, CrashJournalTransaction, EditorDocument } from './contract';
+import type {
+  CrashJournalCompaction,
+  CrashJournalReplay,
+  CrashJournalTransaction,
+  EditorDocument,
+  JournalHost,
+} from './contract';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => {
@@ -56,6 +63,8 @@ type Step =
   | { readonly do: 'type'; readonly at: number; readonly text: string }
   | { readonly do: 'delete'; readonly at: number; readonly size: number }
   | { readonly do: 'split' | 'undo' | 'paste'; readonly at: number }
+  /** The note was also changed elsewhere, where all is known that the host was told. */
+  | { readonly do: 'give'; readonly where: 'above' | 'below' }
   | { readonly do: 'wait'; readonly ms: number }
   | { readonly do: 'appends'; readonly fault: AppendFault }
   | { readonly do: 'compactions'; readonly fault: CompactionFault }
@@ -83,6 +92,7 @@ const step: fc.Arbitrary<Step> = fc.oneof(
     }),
   },
   { weight: 1, arbitrary: fc.record({ do: fc.constantFrom('blur', 'crash') }) },
+  { weight: 1, arbitrary: fc.record({ do: fc.constant('give'), where: fc.constantFrom('above', 'below') }) },
 ) as fc.Arbitrary<Step>;
 
 test('edits, faults and crashes in any order end with the host holding what is on screen', async () => {
@@ -96,6 +106,52 @@ test('edits, faults and crashes in any order end with the host holding what is o
   );
 }, 120_000);
 
+test('what was typed while the host answers nothing is sent when the note closes', async () => {
+  const bodies: string[] = [];
+  const { view, close } = await openWith({
+    onCrashJournalTransaction: () => false,
+    onCrashJournalCompact: ({ body, arm }) => {
+      bodies.push(body);
+      return arm ?? new Promise(() => undefined);
+    },
+  });
+  const type = (text: string) => view.dispatch(view.state.tr.insertText(text, 1));
+  type('a');
+  for (const text of 'bcd') {
+    await vi.advanceTimersByTimeAsync(12_000);
+    type(text);
+  }
+  expect(bodies.at(-1)).not.toBe('dcbaText\n');
+  close();
+  expect(bodies.at(-1)).toBe('dcbaText\n');
+});
+
+test('reading preferences are sent until the host takes them, though no edit tells of them', async () => {
+  let [isTaken, stored] = [true, ''];
+  const { setDocTextPrefs, close } = await openWith({
+    onCrashJournalCompact: ({ body }) => {
+      if (isTaken) stored = body;
+      return isTaken;
+    },
+  });
+  isTaken = false;
+  setDocTextPrefs({ ...DEFAULT_DOC_TEXT_PREFS, font: 'serif' });
+  isTaken = true;
+  await vi.advanceTimersByTimeAsync(2_000);
+  expect(stored).toContain('font=serif');
+  close();
+});
+
+async function openWith(host: JournalHost): Promise<SessionHandle & { close(): void }> {
+  const root = document.createElement('div');
+  document.body.append(root);
+  let close = () => {};
+  const handle = await new Promise<SessionHandle>((onEditorReady) => {
+    ({ close } = openNoteSession(root, () => ({ ...host, content: 'Text\n', onEditorReady }), notePlugins));
+  });
+  return Object.assign(handle, { close });
+}
+
 async function startWalk(text: string) {
   const store = createStore(text);
   let appends: AppendFault = 'none';
@@ -108,10 +164,19 @@ async function startWalk(text: string) {
   let page = openPage();
 
   function openPage() {
-    const opened = { isAlive: true, handle: null as SessionHandle | null, close: () => undefined as void };
-    const props: NoteSessionProps = {
-      content: store.body(),
+    const opened = {
+      isAlive: true,
+      handle: null as SessionHandle | null,
+      close: () => undefined as void,
+      give: (_where: 'above' | 'below') => undefined as void,
+    };
+    let told = store.body();
+    let props: NoteSessionProps = {
+      content: told,
       crashJournalReplay: store.replay(),
+      onChange: (text) => {
+        told = text;
+      },
       onEditorReady: (handle) => {
         opened.handle = handle;
       },
@@ -153,6 +218,11 @@ async function startWalk(text: string) {
       (own) => [...notePlugins(own), $prose(() => recorder)],
     );
     opened.close = session.close;
+    opened.give = (where) => {
+      told = where === 'above' ? `Given\n\n${told}` : `${told}\n\nGiven\n`;
+      props = { ...props, content: told };
+      session.update();
+    };
     return opened;
   }
 
@@ -172,7 +242,7 @@ async function startWalk(text: string) {
     confirmed = 0;
   };
 
-  const edit = (next: Exclude<Step, { do: 'wait' | 'appends' | 'compactions' | 'crash' }>) => {
+  const edit = (next: Exclude<Step, { do: 'wait' | 'appends' | 'compactions' | 'crash' | 'give' }>) => {
     const view = page.handle?.view;
     if (!view?.editable) return;
     const { state } = view;
@@ -195,6 +265,7 @@ async function startWalk(text: string) {
       else if (next.do === 'appends') appends = next.fault;
       else if (next.do === 'compactions') compactions = next.fault;
       else if (next.do === 'crash') await reopen();
+      else if (next.do === 'give') page.give(next.where);
       else edit(next);
     },
     /** Once the host works again and has answered what was asked before, it has everything within a minute. */

@@ -26,12 +26,14 @@ export interface NoteJournal {
   admits(transaction: Transaction): boolean;
   /** Sends the whole note that goes to the host's listener, too. */
   compactChange(document: Node, text: string): void;
-  /** Sends what the host still lacks: when the editor loses the focus, hides or closes. */
+  /** Sends what the host still lacks: when the editor loses the focus or hides. */
   compactOnLifecycle(): void;
   /** Resolves when the host has answered every compaction. */
   flush(): Promise<void>;
   /** Sends a compaction and tells whether the host keeps it. */
   send(document: Node, text: string, arm?: boolean): DurabilityAnswer | Promise<DurabilityAnswer>;
+  /** Sends what the host still lacks, and nothing more after it. */
+  close(): void;
   /** Says and sends nothing more: the host's callbacks belong to another note now. */
   stop(): void;
 }
@@ -50,6 +52,7 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
   let retries = 0;
   /** Tells a compaction's late answer whether anything went wrong since it was sent. */
   let gaps = 0;
+  let sentText = '';
   let isStopped = false;
 
   const report = (kind: 'transaction' | 'compact', code: string) => {
@@ -76,7 +79,7 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
   };
 
   const scheduleRetry = () => {
-    if (retry || isStopped) return;
+    if (retry || isStopped || !host().onCrashJournalCompact) return;
     const wait = RETRY_WAITS_MS[Math.min(retries, RETRY_WAITS_MS.length - 1)];
     const timer = setTimeout(() => {
       retry = null;
@@ -89,6 +92,7 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
   };
 
   const send: NoteJournal['send'] = (document, text, arm) => {
+    sentText = text;
     const compaction: CrashJournalCompaction = {
       generation: state.generation,
       throughSeq: state.txSeq,
@@ -195,7 +199,7 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
 
   const admits = (transaction: Transaction): boolean => {
     if (!transaction.docChanged || isFromOutside(transaction)) {
-      if (transaction.docChanged && state.isArmed) noteOutsideChange();
+      if (transaction.docChanged) oweNote();
       return true;
     }
     if (!host().onCrashJournalCompact) {
@@ -218,28 +222,47 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
     return true;
   };
 
-  /** The host's journal lacks what came from outside: the whole note follows. */
-  const noteOutsideChange = () => {
+  /** The note changed in a way that no step tells: the whole note follows. */
+  const oweNote = () => {
+    if (!state.isArmed) return;
     state.snapshot = null;
     owe();
     scheduleRetry();
   };
 
   const compactChange = (document: Node, text: string) => {
+    // Other reading preferences are no edit.
+    if (!isHostBehind() && text !== sentText) oweNote();
     if (state.snapshot || !state.isArmed) return;
     trackCompaction(() => send(document, text));
   };
 
+  const isHostBehind = (): boolean => {
+    const { isArmed, snapshot, hasFailed, txSeq, compactedThroughSeq } = state;
+    if (!isArmed || !host().onCrashJournalCompact) return false;
+    return snapshot ? snapshot.hasOverflowed || snapshot.buffered.length > 0 : hasFailed || compactedThroughSeq < txSeq;
+  };
+
   const compactOnLifecycle = () => {
     const document = liveDocument();
-    if (!document || !state.isArmed || !host().onCrashJournalCompact) return;
-    const { snapshot, hasFailed, txSeq, compactedThroughSeq } = state;
-    const owesNothing = snapshot
-      ? snapshot.buffered.length === 0 && !snapshot.hasOverflowed
-      : compactedThroughSeq >= txSeq && !hasFailed;
-    if (owesNothing) return;
-    if (snapshot || hasFailed) compactFailedJournal(document, 'lifecycle');
-    else trackCompaction(() => send(document, noteText(document)));
+    if (!document || !isHostBehind()) return;
+    if (state.snapshot || state.hasFailed) compactFailedJournal(document, 'lifecycle');
+    else compactWhole(document);
+  };
+
+  const compactWhole = (document: Node) => trackCompaction(() => send(document, noteText(document)));
+
+  const close = () => {
+    const document = liveDocument();
+    if (document && isHostBehind()) compactWhole(document);
+    stop();
+  };
+
+  const stop = () => {
+    isStopped = true;
+    state.isArmed = false;
+    state.snapshot = null;
+    if (retry) clearTimeout(retry.timer);
   };
 
   /** A compaction of a journal without gaps: edits go on beside it. No answer, given on purpose, changes nothing. */
@@ -277,12 +300,8 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
       do await Promise.allSettled(answers);
       while (state.snapshot);
     },
-    stop: () => {
-      isStopped = true;
-      state.isArmed = false;
-      state.snapshot = null;
-      if (retry) clearTimeout(retry.timer);
-    },
+    close,
+    stop,
   };
 }
 

@@ -1,6 +1,5 @@
-import { openNote, settled } from '@dev/testing/editor';
+import { openNote } from '@dev/testing/editor';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
 
 test.each([
   ['snake_case other_name2', 'middle', 749, 'dropped'],
@@ -11,14 +10,17 @@ test.each([
 ] as const)('"%s", behind a click with the %s button by %i ms, is %s', async (words, button, delay, outcome) => {
   const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
   onTestFinished(() => clock.mockRestore());
-  const note = await openNote(`${words}\n\nend\n`);
-  note.select(words);
-  await userEvent.copy();
-  await userEvent.click(note.view.dom.lastElementChild!, { button });
+  const note = await openNote('end\n');
+  const { dom } = note.view;
+  // A real click would paste, too, and the real clipboards are shared by all tests that run at the same time.
+  for (const event of ['mousedown', 'mouseup']) {
+    dom.dispatchEvent(new MouseEvent(event, { button: button === 'middle' ? 1 : 0, bubbles: true }));
+  }
   clock.mockReturnValue(delay);
   note.select('end', 'after');
-  await userEvent.paste();
-  await settled();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', words);
+  dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   expect(note.view.state.doc.lastChild!.textContent).toBe(outcome === 'pasted' ? `end${words}` : 'end');
   note.close();
 });
