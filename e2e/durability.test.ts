@@ -139,11 +139,12 @@ const writings: readonly Writing[] = [
   },
   {
     how: 'pasted',
-    note: '# Plan\n\n* one\n* **two**\n\nEnd\n',
+    note: '# Plan\n\nText\n\n* one\n* **two**\n',
     write: async ({ keyboard }) => {
-      for (const key of ['Control+a', 'Control+c', 'Control+End', 'Enter', 'Control+v']) await keyboard.press(key);
+      // The line below the list isn't written, so it makes no difference whether the note is stored before the paste.
+      for (const key of ['Control+a', 'Control+c', 'Control+End', 'ArrowDown', 'Control+v']) await keyboard.press(key);
     },
-    expected: '# Plan\n\n* one\n* **two**\n\nEnd\n\n# Plan\n\n* one\n* **two**\n\nEnd\n',
+    expected: '# Plan\n\nText\n\n* one\n* **two**\n\n# Plan\n\nText\n\n* one\n* **two**\n',
   },
   {
     how: 'left after an undo',

@@ -9,7 +9,8 @@ const STEPS: Readonly<Record<string, readonly string[]>> = {
   node: ['vitest', 'run', '--project', 'node'],
   browser: ['vitest', 'run', '--project', 'browser'],
   build: ['node', 'scripts/run.mjs', 'build'],
-  e2e: ['vitest', 'run', '--project', 'e2e'],
+  // One file after another: many browsers at once starve the ones that wait for a camera.
+  e2e: ['vitest', 'run', '--project', 'e2e', '--no-file-parallelism'],
 };
 
 export default function test(chosen: readonly string[]): void {
