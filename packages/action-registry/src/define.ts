@@ -168,9 +168,11 @@ export function dataOutput(
   return object({ data: { ...openObject(properties), required } }, ['data']);
 }
 
-/** One page of a longer list. */
+/** One page of a longer list, and where the next one begins. */
+export const PAGE_FIELDS = { page: list(openObject()), isDone: flag(), continueCursor: text() };
+
 export function pageOutput(properties: Readonly<Record<string, JsonSchema>> = {}): JsonSchema {
-  return dataOutput({ page: list(openObject()), isDone: flag(), continueCursor: text(), ...properties });
+  return dataOutput({ ...PAGE_FIELDS, ...properties });
 }
 
 export const nullableDataOutput = (): JsonSchema => object({ data: nullable(openObject()) }, ['data']);

@@ -20,7 +20,7 @@ const LARGE_NOTE_COMPACT_CHARS = 200_000;
 const LARGE_NOTE_COMPACT_INTERVAL_MS = 5_000;
 const DURABLE_RECEIPT_TIMEOUT_MS = 15_000;
 
-const receipts = new Map<unknown, { resolve: (durable: true) => void; reject: (failure: Error) => void }>();
+const receipts = new Map<unknown, { resolve: () => void; reject: (failure: Error) => void }>();
 const lastCompaction = { generation: '', throughSeq: -1, at: 0 };
 let requests = 0;
 let changes = 0;
@@ -58,8 +58,7 @@ function sendAppend(payload: object): DurableReceipt {
   try {
     request.send();
   } catch {
-    // The browser's own message names the address, and with it the edit.
-    throw new Error('durable_append_rejected');
+    // No status then. The browser's own message names the address, and with it the edit.
   }
   if (request.status !== 200) throw new Error('durable_append_rejected');
   return readReceipt(JSON.parse(request.responseText));
@@ -122,7 +121,7 @@ export async function flushDurableNote(): Promise<void> {
   await compactDurableNote({ generation, throughSeq: sequence, body, editorDocument }, true);
 }
 
-function requestDurableReceipt(payload: object): Promise<true> {
+function requestDurableReceipt(payload: object): Promise<void> {
   requests += 1;
   const requestId = requests;
   return new Promise((resolve, reject) => {
@@ -142,7 +141,7 @@ export function settleReceipt(requestId: unknown, receipt: DurableReceipt): void
   receipts.delete(requestId);
   if (receipt.ok) {
     noteDurableReceipt(receipt);
-    waiting.resolve(true);
+    waiting.resolve();
     return;
   }
   const refusal = new Error(receipt.error);

@@ -2,6 +2,8 @@
  * Finds the blocks in a note's text that the desktop stores as HTML. Each begins a line, outside code and comments, and
  * reaches to its closing tag; without one it takes the rest of the note.
  */
+import { VOID_ELEMENTS } from '@/domain/void-elements';
+
 export interface DesktopBlock {
   readonly from: number;
   readonly to: number;
@@ -53,10 +55,8 @@ function blockAt(body: string, from: number): DesktopBlock | null {
   return { from, to, raw: body.slice(from, to), kind };
 }
 
-const VOID_ELEMENT = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i;
-
 function endOfElement(body: string, start: number, opening: string, name: string): number {
-  if (opening.endsWith('/>') || VOID_ELEMENT.test(name)) return start;
+  if (opening.endsWith('/>') || VOID_ELEMENTS.has(name.toLowerCase())) return start;
   // A tag that the person wrote about, in code, opens and closes nothing.
   const tag = new RegExp(`\`[^\`\\r\\n]*\`|(<!--)|<(/?)${name}${TAG_REST}`, 'gi');
   tag.lastIndex = start;

@@ -3,8 +3,8 @@
  * `flowContinuity` and pages with the shapes below, so none can be run through the catalog.
  */
 import type { Action } from '../action';
-import { DESKTOP_SURFACES, openObject } from '../define';
-import { flag, integer, list, nullable, object, text } from '../json-schema';
+import { DESKTOP_SURFACES, PAGE_FIELDS } from '../define';
+import { integer, nullable, object, text } from '../json-schema';
 
 export const flowContinuity = {
   surfaces: DESKTOP_SURFACES,
@@ -18,6 +18,6 @@ export const continuityPageInput = object(
   ['cursor', 'numItems'],
 );
 
-export const continuityPageFields = { page: list(openObject()), isDone: flag(), continueCursor: text() };
+export const continuityPageFields = PAGE_FIELDS;
 
 export const flowContinuityActions: readonly Action<never>[] = [];

@@ -85,11 +85,14 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     filterTransaction: (transaction) => head.isLocked() || journal.admits(transaction),
   });
 
-  const tellChange = (document: Node, text: string) => {
-    journal.compactChange(document, text);
-    props().onChange?.(text, plainTextOf(document));
-  };
-  const emitter = createChangeEmitter({ document: liveDocument, noteText, emit: tellChange });
+  const emitter = createChangeEmitter({
+    document: liveDocument,
+    noteText,
+    emit: (document, text) => {
+      journal.compactChange(document, text);
+      props().onChange?.(text, plainTextOf(document));
+    },
+  });
 
   const isShown = ({ documentId, content }: GivenNote) => documentId === shown.documentId && content === shown.content;
   const isEditable = () =>

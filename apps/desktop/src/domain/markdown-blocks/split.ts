@@ -2,6 +2,7 @@
  * Cuts a long Markdown text into pieces that can be parsed one by one and give the same document. It cuts only before
  * headings and, wherever it can't be sure, not at all.
  */
+import { VOID_ELEMENTS } from '../void-elements';
 import { linesOf } from './tokenize';
 
 const WHOLE_ONLY = [
@@ -82,9 +83,7 @@ function fenceOpenedBy(indent: string, fence: string): OpenBlock {
 
 const RAW_HTML_END = /<\/(?:script|pre|style|textarea)>/i;
 
-const VOID_ELEMENTS: ReadonlySet<string> = new Set(
-  'area base br col embed hr img input link meta param source track wbr'.split(' '),
-);
+const UNCLOSED = new Set([...VOID_ELEMENTS, 'param']);
 
 /** Escaped characters, code spans and comments come first, because a tag inside them is none. */
 const INLINE = /\\.|(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)|<!--.*?(?:-->|$)|<(\/?)([a-z][a-z\d-]*)(?:\s[^<>]*?)?(\/?)>/gi;
@@ -93,7 +92,7 @@ const INLINE = /\\.|(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)|<!--.*?(?:-->|$)|<(\/?)([a-z
 function htmlDepthChange(line: string): number {
   let depth = 0;
   for (const [, , closes, name, isEmpty] of line.matchAll(INLINE)) {
-    if (!name || isEmpty || VOID_ELEMENTS.has(name.toLowerCase())) continue;
+    if (!name || isEmpty || UNCLOSED.has(name.toLowerCase())) continue;
     depth += closes ? -1 : 1;
   }
   return depth;

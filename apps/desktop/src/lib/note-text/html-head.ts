@@ -2,6 +2,7 @@
  * Finds the HTML that a text begins with, and converts it. HTML also belongs to Markdown, so a text is only touched when it
  * surely comes from a time or a program that wrote whole notes in HTML.
  */
+import { VOID_ELEMENTS } from '@/domain/void-elements';
 import { htmlFragmentToMarkdown } from './html-converter';
 
 /** Converts the HTML at the start. The Markdown behind it stays as it is. */
@@ -46,10 +47,6 @@ interface OpenElement {
   readonly isAligned: boolean;
 }
 
-const VOID_TAGS: ReadonlySet<string> = new Set(
-  'area base br col embed hr img input link meta source track wbr'.split(' '),
-);
-
 /** Parsers give up on deeper HTML, too. */
 const MOST_NESTED = 512;
 
@@ -83,7 +80,7 @@ function openBehind(paragraph: string, before: readonly OpenElement[]): readonly
   const open = [...before];
   for (const [, slash, written = '', attributes = ''] of paragraph.matchAll(TAG)) {
     const name = written.toLowerCase();
-    if (VOID_TAGS.has(name) || attributes.endsWith('/')) continue;
+    if (VOID_ELEMENTS.has(name) || attributes.endsWith('/')) continue;
     const opened = slash ? open.findLastIndex((element) => element.name === name) : -1;
     if (opened >= 0) open.length = opened;
     if (!slash && open.length < MOST_NESTED) open.push({ name, isAligned: /(?:^|\s)align\s*=/i.test(attributes) });
