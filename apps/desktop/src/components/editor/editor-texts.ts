@@ -6,4 +6,24 @@ export const editorTexts = {
     'This note can’t be changed now: its edits could not be stored. Free some space, then open it again.',
     'Esta nota no se puede cambiar ahora: sus cambios no se pudieron guardar. Libera espacio y ábrela de nuevo.',
   ],
+
+  // Blocks
+  'editor.toggle.expand': ['Expand', 'Desplegar'],
+  'editor.toggle.collapse': ['Collapse', 'Plegar'],
+  'editor.toggle.placeholder': ['Toggle', 'Desplegable'],
+  'editor.callout.placeholder': ['Write something worth noticing', 'Escribe algo que merezca atención'],
+  'editor.tb.callout': ['Callout', 'Destacado'],
+  'editor.task.checkbox': ['Task: {text}', 'Tarea: {text}'],
+  'editor.task.checkboxEmpty': ['Empty task', 'Tarea vacía'],
+  'editor.task.toggleHint': ['Mark as done ({shortcut})', 'Marcar como hecha ({shortcut})'],
+  'editor.codeLanguage': ['Language of the code', 'Lenguaje del código'],
+  'editor.codeCopy': ['Copy the code', 'Copiar el código'],
+
+  // Moving blocks
+  'editor.block.handle': ['Block options', 'Opciones del bloque'],
+  'editor.node.moveUp': ['Move up', 'Subir'],
+  'editor.node.moveDown': ['Move down', 'Bajar'],
+  'editor.node.drag': ['Drag to move', 'Arrastrar'],
+  'entity.action.duplicate': ['Duplicate', 'Duplicar'],
+  'entity.action.trash': ['Delete', 'Eliminar'],
 } as const satisfies TextTable;

@@ -15,7 +15,7 @@ import {
   syncHeadingIdPlugin,
   syncListOrderPlugin,
 } from '@milkdown/kit/preset/commonmark';
-import { gfm, keepTableAlignPlugin, strikethroughInputRule } from '@milkdown/kit/preset/gfm';
+import { gfm, keepTableAlignPlugin, strikethroughInputRule, wrapInTaskListInputRule } from '@milkdown/kit/preset/gfm';
 import type { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { markRunPass } from './markdown/mark-runs';
@@ -66,6 +66,32 @@ import { noteDocumentSchema } from './schema/noteDocument';
 import { storedHtmlBlocksTransform } from './schema/storedHtmlBlocks';
 import { noteTableSchema } from './schema/tables';
 import { transcriptionBlockSchema, transcriptionBodySchema, transcriptTurnSchema } from './schema/transcription';
+import { calloutMarkdown } from './schema/calloutMarkdown';
+import { calloutBlockSchema } from './schema/calloutBlock';
+import { toggleBlockSchema } from './schema/toggleBlock';
+import { calloutViewPlugin } from './plugins/callout/calloutView';
+import { toggleViewPlugin } from './plugins/toggle/toggleView';
+import { toggleListKeymapPlugin } from './plugins/toggle/toggleListKeymap';
+import { headingFoldPlugin } from './plugins/fold/headingFold';
+import { headingFoldKeymapPlugin } from './plugins/fold/headingFoldKeymap';
+import { lazyBlocksPlugin } from './plugins/lazy/lazyBlocks';
+import { caretScrollPlugin } from './plugins/upkeep/caretScroll';
+import { usageMomentsPlugin } from './plugins/upkeep/usageMoments';
+import { blockDirectionPlugin } from './plugins/upkeep/blockDirection';
+import { selectAllKeymapPlugin } from './plugins/upkeep/selectAllKeymap';
+import { emptyNotePlaceholderPlugin } from './plugins/upkeep/emptyNotePlaceholder';
+import { taskItemPlugin } from './plugins/tasks/taskItem';
+import { taskInputRule } from './plugins/tasks/taskInputRule';
+import { codeBlockExitPlugin } from './plugins/code/codeBlockExit';
+import { codeBlockHighlightPlugin } from './plugins/code/codeBlockHighlight';
+import { blockHandlePlugin } from './plugins/blockHandle';
+import { blockDragSourcePlugin } from './plugins/blocks/blockDragSource';
+import { tableFormulaPlugin } from './plugins/tables/tableFormula';
+import { columnResizePlugin } from './plugins/tables/columnResize';
+import { tableAlignmentPlugin } from './plugins/tables/tableAlignment';
+import { formatStatePlugin } from './plugins/formatState';
+import { multiSelectionPlugin } from './plugins/multiSelection';
+import { keptSelectionPlugin } from './plugins/keptSelection';
 
 /** What a plugin needs of the one editor that it serves. */
 export interface PluginListOptions {
@@ -91,7 +117,9 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     headingIdsPlugin,
     listOrderSyncPlugin,
     noteDocumentSchema,
-    without(gfm, keepTableAlignPlugin, strikethroughInputRule),
+    without(gfm, keepTableAlignPlugin, strikethroughInputRule, wrapInTaskListInputRule),
+    taskInputRule,
+    tableAlignmentPlugin,
 
     // The Markdown of a note, read and written
     markdownConventions,
@@ -109,6 +137,8 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     markRunPass,
     sourceMarkdownPlugin,
     storedHtmlBlocksTransform,
+    columnResizePlugin,
+    calloutMarkdown,
     blockAlignTransform,
     headingCollapsedTransform,
 
@@ -131,6 +161,8 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     tableView,
     alignedParagraphSchema,
     collapsibleHeadingSchema,
+    headingFoldPlugin,
+    lazyBlocksPlugin,
     noteOrderedListSchema,
     noteListItemSchema,
     emptyListItemPlugin,
@@ -138,6 +170,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     without(history, ...historyKeymap),
     historyKeysPlugin,
     ownPlugin(changeEmitter),
+    usageMomentsPlugin,
     // Before the clipboard, which takes every paste.
     primaryPasteGuardPlugin,
     clipboard,
@@ -149,8 +182,29 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     transcriptionBodySchema,
     transcriptTurnSchema,
     transcriptEditableTailPlugin,
+    calloutBlockSchema,
+    calloutViewPlugin,
     htmlCommentNode,
+    toggleBlockSchema,
+    toggleViewPlugin,
+
+    // Behaviour
+    tableFormulaPlugin,
+    codeBlockExitPlugin,
+    codeBlockHighlightPlugin,
+    blockDirectionPlugin,
+    selectAllKeymapPlugin,
+    blockHandlePlugin,
+    blockDragSourcePlugin,
+    multiSelectionPlugin,
+    keptSelectionPlugin,
+    caretScrollPlugin,
     linkKeymapPlugin,
+    toggleListKeymapPlugin,
+    taskItemPlugin,
+    headingFoldKeymapPlugin,
+    formatStatePlugin,
+    emptyNotePlaceholderPlugin,
     caretBlockPlugin,
     composeOverNodesPlugin,
     formatWhileComposingPlugin,

@@ -1,0 +1,4 @@
+/** Columns are resized by their borders. */
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+
+export const columnResizePlugin: MilkdownPlugin[] = [];

@@ -1,0 +1,4 @@
+/** Shows what the formulas of tables give. */
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+
+export const tableFormulaPlugin: MilkdownPlugin[] = [];

@@ -1,0 +1,4 @@
+/** Notices what a person could do more easily. */
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+
+export const usageMomentsPlugin: MilkdownPlugin[] = [];

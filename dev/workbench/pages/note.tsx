@@ -1,0 +1,28 @@
+/** The note editor as a window of the desktop shows it: with a mouse, a menu for each block, and what would be saved. */
+import { useState } from 'react';
+import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
+import { NoteEditor } from '@/components/editor/NoteEditor';
+import { Checkbox } from '@/components/ui/Choice';
+
+export default function NotePage() {
+  const [saved, setSaved] = useState(everyBlock);
+  const [isEditable, setEditable] = useState(true);
+  return (
+    <>
+      <h2>Note</h2>
+      <Checkbox label="Can be edited" checked={isEditable} onChange={setEditable} />
+      <NoteEditor
+        content={saved}
+        readOnly={!isEditable}
+        placeholder="Write something"
+        onChange={setSaved}
+        onCrashJournalTransaction={() => true}
+        onCrashJournalCompact={() => true}
+      />
+      <details>
+        <summary>What is saved</summary>
+        <pre>{saved}</pre>
+      </details>
+    </>
+  );
+}
