@@ -1,5 +1,7 @@
 /** The rich-text editor of one note, shared by the phone's page and the workspace. */
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { useT } from '@/lib/i18n/use-t';
+import { rewriteTexts } from './control-texts';
 import './editor.css';
 import type { EditorHandle } from './handle/editor-handle';
 import { createStandbyEditorHandle } from './handle/standby-handle';
@@ -37,6 +39,11 @@ export function NoteEditor({ ref, placeholder = '', compact = false, ...props }:
     session.current = opened;
     return () => opened.close();
   }, []);
+
+  const t = useT();
+  useEffect(() => {
+    if (root.current) rewriteTexts(root.current);
+  }, [t]);
 
   const style: CSSProperties & { '--qv-editor-placeholder': string } = {
     '--qv-editor-placeholder': JSON.stringify(placeholder),
