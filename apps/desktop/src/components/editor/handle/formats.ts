@@ -5,11 +5,15 @@ import { toggleStrikethroughCommand } from '@milkdown/kit/preset/gfm';
 import { toggleMark } from '@milkdown/kit/prose/commands';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { computeFormatState, DEFAULT_FORMAT_STATE, type EditorFormatState } from '../selected-formats';
 import { changeCase } from './case';
 import { applyAndFocus, applyAsOwnStep, type HandlePorts, requireView } from './ports';
 import { selectedRanges } from './selection';
 
 export interface Formats {
+  /** The formats that cover the whole selection. */
+  getActiveFormats(): EditorFormatState;
+  isActive(format: string, options?: { readonly color?: string; readonly level?: number }): boolean;
   toggle(format: InlineFormat): void;
   /** Every Word Large, ALL LARGE, all small, and round again. */
   transformCase(): void;
@@ -35,6 +39,11 @@ export function formats(ports: HandlePorts): Formats {
     applyAndFocus(requireView(ports), (state) => setMarkAttribute(state, mark, attribute, value));
   };
   return {
+    getActiveFormats: () => {
+      const live = ports.view();
+      return live ? computeFormatState(live.state) : DEFAULT_FORMAT_STATE;
+    },
+    isActive: (format, options = {}) => isFormatActive(computeFormatState(requireView(ports).state), format, options),
     toggle: (format) => {
       const command = FRAMEWORK_COMMANDS.get(format);
       if (!command) toggleMarkByName(requireView(ports), format);
@@ -50,6 +59,34 @@ export function formats(ports: HandlePorts): Formats {
     setFontFamily: setAttribute('fontFamily', 'value'),
     setFontSize: setAttribute('fontSize', 'value'),
   };
+}
+
+function isFormatActive(
+  state: EditorFormatState,
+  format: string,
+  { color, level }: { readonly color?: string; readonly level?: number },
+): boolean {
+  switch (format) {
+    case 'textColor':
+    case 'highlight':
+      return color === undefined ? state[format] !== null : state[format] === color;
+    case 'heading':
+      return level === undefined ? state.heading > 0 : state.heading === level;
+    case 'bold':
+    case 'italic':
+    case 'underline':
+    case 'spoiler':
+    case 'code':
+    case 'strike':
+    case 'link':
+    case 'blockquote':
+    case 'bulletList':
+    case 'orderedList':
+    case 'codeBlock':
+      return state[format];
+    default:
+      return false;
+  }
 }
 
 function toggleMarkByName({ state, dispatch }: EditorView, name: string): void {

@@ -1,5 +1,6 @@
 /** What hosts see in place of the handle until the editor is there. It never comes to life: ask for the handle again. */
 import { DEFAULT_DOC_TEXT_PREFS } from '@host-shared/document-text';
+import { DEFAULT_FORMAT_STATE } from '../selected-formats';
 import type { EditorHandle } from './editor-handle';
 
 export function createStandbyEditorHandle(): EditorHandle {
@@ -45,6 +46,8 @@ export function createStandbyEditorHandle(): EditorHandle {
     undo: no,
     redo: no,
 
+    getActiveFormats: () => DEFAULT_FORMAT_STATE,
+    isActive: no,
     toggle: nothing,
     transformCase: nothing,
     setTextColor: nothing,
