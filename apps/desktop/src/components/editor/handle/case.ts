@@ -1,13 +1,13 @@
 /** Changes the selected text to the next way of writing it: Every Word Large, ALL LARGE, all small, and round again. */
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
-import { selectedRanges } from './selection';
+import { getPrimaryRanges } from '../plugins/multiSelection';
 
 export type CaseMode = 'title' | 'upper' | 'lower';
 
 /** Null when it changes nothing. */
 export function changeCase(state: EditorState): Transaction | null {
   const { doc, schema, tr } = state;
-  const ranges = selectedRanges(state);
+  const ranges = getPrimaryRanges(state);
   const mode = nextCaseMode(ranges.map(({ from, to }) => doc.textBetween(from, to, ' ', ' ')).join(' '));
   for (const range of ranges) {
     doc.nodesBetween(range.from, range.to, (node, position) => {

@@ -5,10 +5,10 @@ import { toggleStrikethroughCommand } from '@milkdown/kit/preset/gfm';
 import { toggleMark } from '@milkdown/kit/prose/commands';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { getPrimaryRanges } from '../plugins/multiSelection';
 import { computeFormatState, DEFAULT_FORMAT_STATE, type EditorFormatState } from '../selected-formats';
 import { changeCase } from './case';
 import { applyAndFocus, applyAsOwnStep, type HandlePorts, requireView } from './ports';
-import { selectedRanges } from './selection';
 
 export interface Formats {
   /** The formats that cover the whole selection. */
@@ -104,7 +104,7 @@ function setMarkAttribute(
   const type = schema.marks[name];
   if (!type) return null;
   const mark = value ? type.create({ [attribute]: value }) : null;
-  const ranges = selectedRanges(state);
+  const ranges = getPrimaryRanges(state);
   if (ranges.length === 0) return mark ? tr.addStoredMark(mark) : tr.removeStoredMark(type);
   for (const { from, to } of ranges) {
     if (mark) tr.addMark(from, to, mark);

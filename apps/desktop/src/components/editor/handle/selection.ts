@@ -1,9 +1,10 @@
 /** What the person selected. */
 import { serializerCtx } from '@milkdown/kit/core';
 import { DOMSerializer, type Node } from '@milkdown/kit/prose/model';
-import { AllSelection, type EditorState, type Selection } from '@milkdown/kit/prose/state';
+import { AllSelection, type EditorState } from '@milkdown/kit/prose/state';
 import type { TextRange } from '@/domain/text-ranges';
 import { rangeMarkdown } from '../markdown/range-markdown';
+import { getMultiSelectionRanges, getSelectedRanges } from '../plugins/multiSelection';
 import { apply, applyAndFocus, type HandlePorts, requireView } from './ports';
 
 export interface SelectionCommands {
@@ -25,12 +26,12 @@ export interface SelectionCommands {
 export function selectionCommands(ports: HandlePorts): SelectionCommands {
   const { ctx, view, bodyOf } = ports;
   /** It may be asked again and again while the selection stands still. */
-  let written: { readonly document: Node; readonly selection: Selection; readonly markdown: string } | null = null;
+  let written: { readonly of: readonly unknown[]; readonly markdown: string } | null = null;
 
   const joined = (separator: string, read: (document: Node, range: TextRange) => string): string => {
     const state = view()?.state;
     if (!state) return '';
-    const texts = selectedRanges(state).map((range) => read(state.doc, range).trim());
+    const texts = getSelectedRanges(state).map((range) => read(state.doc, range).trim());
     return texts.filter((text) => text !== '').join(separator);
   };
 
@@ -41,10 +42,11 @@ export function selectionCommands(ports: HandlePorts): SelectionCommands {
       const state = view()?.state;
       if (!state) return '';
       const { doc, selection } = state;
-      if (written?.document !== doc || !written.selection.eq(selection)) {
+      const of = [doc, selection.anchor, selection.head, getMultiSelectionRanges(state)];
+      if (!written?.of.every((value, index) => value === of[index])) {
         const serialize = ctx.get(serializerCtx);
         const markdown = joined('\n\n', (document, { from, to }) => rangeMarkdown(document, from, to, serialize));
-        written = { document: doc, selection, markdown };
+        written = { of, markdown };
       }
       return written.markdown;
     },
@@ -57,14 +59,6 @@ export function selectionCommands(ports: HandlePorts): SelectionCommands {
     deleteSelection: () => apply(requireView(ports), ({ tr }) => tr.deleteSelection().scrollIntoView()),
     focus: () => requireView(ports).focus(),
   };
-}
-
-/** In the order of the document; none for a caret. Selected table cells have a range each. */
-export function selectedRanges({ selection }: EditorState): TextRange[] {
-  return selection.ranges
-    .map(({ $from, $to }) => ({ from: $from.pos, to: $to.pos }))
-    .filter(({ from, to }) => from < to)
-    .sort((a, b) => a.from - b.from);
 }
 
 /** The transaction is never dispatched: only its document is looked at. */
