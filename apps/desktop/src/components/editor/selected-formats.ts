@@ -91,18 +91,18 @@ export function computeFormatState(state: EditorState): EditorFormatState {
   };
 }
 
-function markOf(marks: readonly Mark[], name: string): Mark | undefined {
+export function markOf(marks: readonly Mark[], name: string): Mark | undefined {
   return marks.find(({ type }) => type.name === name);
 }
 
 /** The marks of each selected piece of text or image. At a caret it is one set: what is typed next gets it. */
-function selectedMarks({ doc, selection, storedMarks }: EditorState): (readonly Mark[])[] {
+export function selectedMarks({ doc, selection, storedMarks }: EditorState): (readonly Mark[])[] {
   if (selection.empty) return [storedMarks ?? selection.$from.marks()];
   return selectedLeaves(doc, selection).map(({ marks }) => marks);
 }
 
 /** Selected text and images, piece by piece: each piece has one set of marks. Touching its edge is not enough. */
-export function selectedLeaves(doc: Node, { ranges }: Pick<Selection, 'ranges'>): Node[] {
+function selectedLeaves(doc: Node, { ranges }: Pick<Selection, 'ranges'>): Node[] {
   const leaves: Node[] = [];
   for (const { $from, $to } of ranges) {
     doc.nodesBetween($from.pos, $to.pos, (node, position) => {

@@ -55,6 +55,11 @@ export function createStandbyEditorHandle(): EditorHandle {
     setFontFamily: nothing,
     setFontSize: nothing,
 
+    applyFormatPreset: no,
+    clearFormatPreset: no,
+    captureFormatPresetOperations: () => [],
+    getFormatPresetCoverage: () => 'none',
+
     toggleLink: nothing,
     getLinkContext: () => null,
     setLink: nothing,

@@ -1,0 +1,25 @@
+/** The textblocks that a command for paragraphs, headings and lists works on. */
+import type { Node } from '@milkdown/kit/prose/model';
+import type { EditorState } from '@milkdown/kit/prose/state';
+
+export interface BlockAt {
+  readonly node: Node;
+  readonly position: number;
+}
+
+/** Each one that the selection covers at least in part, once, in the order of the note; at a caret the one around it. */
+export function selectedTextblocks({ doc, selection }: Pick<EditorState, 'doc' | 'selection'>): BlockAt[] {
+  const { $from, empty, ranges } = selection;
+  if (empty) return $from.parent.isTextblock ? [{ node: $from.parent, position: $from.before() }] : [];
+
+  const blocks: BlockAt[] = [];
+  for (const { $from: start, $to: end } of ranges) {
+    doc.nodesBetween(start.pos, end.pos, (node, position) => {
+      // Touching its edge is not enough.
+      const isSelected = position + 1 < end.pos && position + node.nodeSize - 1 > start.pos;
+      if (node.isTextblock && (isSelected || node.content.size === 0)) blocks.push({ node, position });
+      return !node.isTextblock;
+    });
+  }
+  return blocks;
+}
