@@ -18,6 +18,8 @@ export interface OpenNote {
   text(): string;
   /** Puts the caret behind the first place that holds these words, or selects them. */
   select(words: string, how?: 'all' | 'before' | 'after'): void;
+  /** Selects from the first words to the last ones, over all that stands between. */
+  selectThrough(first: string, last: string): void;
   /** Types letter by letter. Braces are letters here; keys are `press`'s. */
   type(letters: string): Promise<void>;
   /** One key, with its modifiers: `press('Enter')`, `press('Control+b')`. */
@@ -55,7 +57,12 @@ export async function openNote(content: string, options: Options = {}): Promise<
     view,
     close,
     text: () => handle.getDocumentMarkdown(),
-    select: (words, how = 'all') => selectWords(view, words, how),
+    select: (words, how = 'all') => {
+      const { from, to } = rangeOf(view, words);
+      const [anchor, head] = { all: [from, to], before: [from, from], after: [to, to] }[how] as [number, number];
+      selectRange(view, anchor, head);
+    },
+    selectThrough: (first, last) => selectRange(view, rangeOf(view, first).from, rangeOf(view, last).to),
     type: (letters) => userEvent.keyboard(letters.replace(/[{[]/g, '$&$&')),
     press: (key) => pressKey(key),
     compose: async (...steps) => {
@@ -111,8 +118,7 @@ async function pressKey(key: string): Promise<void> {
   await userEvent.keyboard(`${held}{${last}}${released}`);
 }
 
-function selectWords(view: EditorView, words: string, how: 'all' | 'before' | 'after'): void {
-  const { doc, tr } = view.state;
+function rangeOf({ state: { doc } }: EditorView, words: string): TextRange {
   let from = -1;
   doc.descendants((node, position) => {
     if (from < 0 && node.isTextblock) {
@@ -122,8 +128,11 @@ function selectWords(view: EditorView, words: string, how: 'all' | 'before' | 'a
     return from < 0;
   });
   if (from < 0) throw new Error(`The note doesn't hold "${words}".`);
-  const to = from + words.length;
-  const [anchor, head] = { all: [from, to], before: [from, from], after: [to, to] }[how] as [number, number];
+  return { from, to: from + words.length };
+}
+
+function selectRange(view: EditorView, anchor: number, head: number): void {
+  const { doc, tr } = view.state;
   view.focus();
   view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, head)).scrollIntoView());
 }

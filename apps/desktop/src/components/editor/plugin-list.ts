@@ -61,6 +61,7 @@ import {
   underlineSchema,
 } from './schema/inlineHtml';
 import { inlineHtmlTransform } from './schema/inlineHtmlReader';
+import { noteHardbreakSchema } from './schema/hardbreak';
 import { htmlCommentNode } from './schema/htmlComment';
 import { noteDocumentSchema } from './schema/noteDocument';
 import { storedHtmlBlocksTransform } from './schema/storedHtmlBlocks';
@@ -141,6 +142,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     calloutMarkdown,
     blockAlignTransform,
     headingCollapsedTransform,
+    noteHardbreakSchema,
 
     // Formats
     formatInputRules,

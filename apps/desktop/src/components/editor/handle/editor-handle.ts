@@ -1,6 +1,7 @@
 /** The editor's command surface: the one way in which everything outside the editor reads and changes a note. */
 import { redo, undo } from '@milkdown/kit/prose/history';
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { type Blocks, blocks } from './blocks';
 import { type FormatPresets, formatPresets } from './format-presets';
 import { type Formats, formats } from './formats';
 import { type Insertion, insertion } from './insertion';
@@ -13,7 +14,7 @@ import { type SelectionCommands, selectionCommands } from './selection';
  * Once the editor is gone, what reads the note answers as if it were empty, and what would bring a text or a colour into it
  * throws "editor view unavailable".
  */
-export interface EditorHandle extends NoteText, SelectionCommands, Insertion, Formats, FormatPresets, Links {
+export interface EditorHandle extends NoteText, SelectionCommands, Insertion, Formats, FormatPresets, Blocks, Links {
   readonly view: EditorView;
   /** Both answer true also when nothing is left to undo or redo. */
   undo(): boolean;
@@ -37,6 +38,7 @@ export function createEditorHandle(ports: HandlePorts): EditorHandle {
     ...insertion(ports),
     ...formats(ports),
     ...formatPresets(ports),
+    ...blocks(ports),
     ...links(ports),
   };
 }

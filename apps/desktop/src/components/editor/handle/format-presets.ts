@@ -2,12 +2,12 @@
 import { closeHistory } from '@milkdown/kit/prose/history';
 import type { Mark, MarkType, Schema } from '@milkdown/kit/prose/model';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
-import { liftTarget } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import type { FormatOperation, FormatOperationKey } from '@/lib/format-presets/preset';
 import { selectedTextblocks } from '../selected-blocks';
 import { markOf, selectedMarks } from '../selected-formats';
+import { liftOutOfQuotes } from './blocks';
 import type { HandlePorts } from './ports';
 
 export interface FormatPresets {
@@ -87,15 +87,10 @@ function formatted(state: EditorState, operations: readonly FormatOperation[], t
 function cleared(state: EditorState, target: Target): Transaction {
   const hasFormats = selectedMarks(state).some((marks) => marks.some(({ type }) => FORMAT_MARK_NAMES.has(type.name)));
   const tr = hasFormats || target === 'block' ? formatted(state, [], target) : state.tr;
-  // From the last one on, so that the places of the others hold.
-  for (const { node, position } of selectedTextblocks(state).toReversed()) {
+  for (const { node, position } of selectedTextblocks(state)) {
     if (node.type.name === 'heading') tr.setNodeMarkup(position, state.schema.nodes['paragraph'], node.attrs);
-    const $inside = tr.doc.resolve(position + 1);
-    const range = $inside.blockRange($inside, ({ type }) => type.name === 'blockquote');
-    const depth = range && liftTarget(range);
-    if (range && depth != null) tr.lift(range, depth);
   }
-  return tr;
+  return liftOutOfQuotes(state, tr);
 }
 
 function targetRanges(state: EditorState, target: Target): TextRange[] {

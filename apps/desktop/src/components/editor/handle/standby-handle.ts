@@ -60,6 +60,14 @@ export function createStandbyEditorHandle(): EditorHandle {
     captureFormatPresetOperations: () => [],
     getFormatPresetCoverage: () => 'none',
 
+    toggleBlock: nothing,
+    indent: nothing,
+    setAlign: nothing,
+    setOrderedListStart: nothing,
+    setHorizontalRule: nothing,
+    insertCallout: nothing,
+    insertToggle: nothing,
+
     toggleLink: nothing,
     getLinkContext: () => null,
     setLink: nothing,
