@@ -1,13 +1,22 @@
 /** The app's commands. Each runs to its end before its promise resolves; a failure is an error whose message is a code. */
 import { fieldsOf } from '@/domain/unknown-value';
 import { readyHandle } from '../page/state';
+import { blockCommands } from './blocks';
 import type { CommandTable } from './command-table';
+import { menuBlockCommands } from './menu-blocks';
 import { noteCommands } from './note';
 import { pageCommands } from './page';
 import { viewCommands } from './view';
 import { wikiLinkCommands } from './wiki-links';
 
-const tables: readonly CommandTable[] = [pageCommands, noteCommands, viewCommands, wikiLinkCommands];
+const tables: readonly CommandTable[] = [
+  pageCommands,
+  noteCommands,
+  viewCommands,
+  wikiLinkCommands,
+  blockCommands,
+  menuBlockCommands,
+];
 const commands = new Map(tables.flatMap((table) => Object.entries(table)));
 
 /** `command` is what the app gave: an `id`, mostly a `value`, and fields of its own. */

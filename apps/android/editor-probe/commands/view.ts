@@ -1,15 +1,16 @@
 /** Commands that ask what the note holds and where the person is in it, or that lead them to a place. */
-import { type EditorState, NodeSelection, Selection, TextSelection } from '@milkdown/kit/prose/state';
+import { Selection, TextSelection } from '@milkdown/kit/prose/state';
 import type { Node } from '@milkdown/kit/prose/model';
 import { clamp } from '@/domain/numbers';
 import { parseTranscriptionProvenance } from '@/domain/transcription-provenance';
 import { numberFrom } from '@/domain/unknown-value';
+import { nearestNodeOfType } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';
 
 export const viewCommands: CommandTable = {
   source: ({ value: action }, { view }) => {
-    const { attrs } = nearestNode(view.state, 'transcription_block');
+    const { attrs } = nearestNodeOfType(view.state, 'transcription_block').node;
     const provenance = parseTranscriptionProvenance(attrs['provenance']);
     sendEditorEvent('source', { source: { url: provenance?.original_url || provenance?.canonical_url || '' }, action });
   },
@@ -61,14 +62,4 @@ function textSelection(doc: Node, from: number, to: number): Selection {
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)];
   const isText = $from.parent.inlineContent && $to.parent.inlineContent;
   return isText ? new TextSelection($from, $to) : Selection.near($from);
-}
-
-/** The selected node of this type, else the nearest one around the selection. */
-function nearestNode({ doc, selection }: EditorState, type: string): Node {
-  const { $from } = selection;
-  const around = Array.from({ length: $from.depth }, (_, index) => $from.node($from.depth - index));
-  const selected = selection instanceof NodeSelection ? selection.node : null;
-  const found = [selected, ...around, doc.maybeChild($from.index(0))].find((node) => node?.type.name === type);
-  if (!found) throw new Error('select_block_first');
-  return found;
 }

@@ -1,5 +1,6 @@
 /** How the editor shows a block that only the desktop can edit: its text in a card. Other comments show nothing. */
-import type { NodeViewConstructor } from '@milkdown/kit/prose/view';
+import { NodeSelection } from '@milkdown/kit/prose/state';
+import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { currentUiLocale } from '@/lib/i18n/translate';
 import { findDesktopBlocks } from './find-blocks';
 import { markerOf } from './markers';
@@ -11,12 +12,30 @@ const TEXTS = {
 } as const;
 
 export function blockCardView(sources: readonly ProtectedBlockSource[]): NodeViewConstructor {
-  return ({ attrs }) => {
+  return ({ attrs }, view, getPos) => {
     const value = String(attrs['value']);
     // A pasted one isn't marked: its whole text stands in the note.
     const block = sources.find(({ id }) => value === markerOf('card', id)) ?? findDesktopBlocks(value)[0];
-    return { dom: block ? cardOf(block) : hiddenElement(), ignoreMutation: () => true };
+    const dom = block ? cardOf(block) : hiddenElement();
+    if (block) selectWhenTapped(dom, view, getPos);
+    return { dom, ignoreMutation: () => true };
   };
+}
+
+/**
+ * For the app's block menu. The keyboard goes, because the next letter would take the place of a block that can't be
+ * written here.
+ */
+function selectWhenTapped(card: HTMLElement, view: EditorView, getPos: () => number | undefined): void {
+  card.addEventListener('mousedown', (event) => event.preventDefault());
+  card.addEventListener('click', () => {
+    const pos = getPos();
+    if (!view.editable || pos === undefined) return;
+    const { doc, tr } = view.state;
+    view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
+    view.dom.blur();
+    document.getSelection()?.removeAllRanges();
+  });
 }
 
 function cardOf({ raw, kind }: Pick<ProtectedBlockSource, 'raw' | 'kind'>): HTMLElement {

@@ -3,7 +3,7 @@
  * block that it stands for.
  */
 import { Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
-import { markerOf, REGION_MARKERS } from './markers';
+import { isRegionMarker, markerOf } from './markers';
 import type { ProtectedBlockSource } from './sources';
 
 export function withWholeBlocks(slice: Slice, sources: readonly ProtectedBlockSource[]): Slice {
@@ -13,7 +13,7 @@ export function withWholeBlocks(slice: Slice, sources: readonly ProtectedBlockSo
       return [content.eq(node.content) ? node : node.copy(content)];
     }
     const value = String(node.attrs['value']);
-    if (value.replace(REGION_MARKERS, '') === '') return [];
+    if (isRegionMarker(value)) return [];
     const source = sources.find(({ id }) => value === markerOf('card', id));
     return [source ? node.type.create({ value: source.raw }) : node];
   };

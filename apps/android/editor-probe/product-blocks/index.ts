@@ -59,7 +59,10 @@ export function createProtectedBlockStore(): ProtectedBlockStore {
     const waiting = stored?.filter(({ id, signature }) => signature !== undefined && signature === signatureOf(id));
     const lineBreak = lineBreakOf(body);
     return setBlocksAside(body, (block, isFollowed) => {
-      const source = waiting ? takeSource(waiting, block.raw) : sourceOf(block, isFollowed);
+      const found = sourceOf(block, isFollowed);
+      // The editor stores a folded heading as it was. Its fold counts the blocks below, and would count a marker, too.
+      if (found.kind === 'heading' && !found.protected && !isFollowed) return undefined;
+      const source = waiting ? takeSource(waiting, block.raw) : found;
       if (!source) return undefined;
       if (!waiting) sources.push(source);
       source.canonical ??= editorText(source, lineBreak);

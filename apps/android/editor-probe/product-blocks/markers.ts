@@ -13,6 +13,16 @@ export const CARD_MARKER = /<!--qv-android-card:([^\s<>]+)-->/g;
 /** Region markers with nothing but blanks between and behind them. */
 export const REGION_MARKERS = /(?:<!--qv-android-source-(?:start|end):[^\s<>]+-->\s*)+/g;
 
+export function isRegionMarker(comment: string): boolean {
+  return comment.replace(REGION_MARKERS, '') === '';
+}
+
+/** What ends the region that this marker starts. */
+export function regionEndOf(comment: string): string | undefined {
+  const [, id] = /^<!--qv-android-source-start:([^\s<>]+)-->$/.exec(comment) ?? [];
+  return id && markerOf('source-end', id);
+}
+
 export interface Stretch {
   readonly from: number;
   readonly to: number;

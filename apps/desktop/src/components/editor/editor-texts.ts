@@ -24,6 +24,10 @@ export const editorTexts = {
   'editor.node.moveUp': ['Move up', 'Subir'],
   'editor.node.moveDown': ['Move down', 'Bajar'],
   'editor.node.drag': ['Drag to move', 'Arrastrar'],
+  'editor.block.expandFirst': [
+    'Expand the heading before moving this block.',
+    'Despliega el encabezado antes de mover este bloque.',
+  ],
   'entity.action.duplicate': ['Duplicate', 'Duplicar'],
   'entity.action.trash': ['Delete', 'Eliminar'],
 } as const satisfies TextTable;

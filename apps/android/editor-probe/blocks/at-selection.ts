@@ -1,0 +1,42 @@
+/** What the app's commands work on: the block at the selection, or the nearest node of the type that they are for. */
+import type { Attrs, Node } from '@milkdown/kit/prose/model';
+import { type EditorState, NodeSelection } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { type TopLevelBlock, topLevelBlockAt } from '@/components/editor/blocks/block-moves';
+import { isMarker } from './groups';
+
+export function topLevelBlockAtSelection({ doc, selection }: EditorState): TopLevelBlock {
+  let block = topLevelBlockAt(doc, selection.from);
+  // Beside a desktop block the caret can stand before the marker that nobody sees.
+  while (block && isMarker(block.node) && block.node !== doc.lastChild) {
+    block = topLevelBlockAt(doc, block.start + block.node.nodeSize);
+  }
+  if (!block) throw new Error('block_unavailable');
+  return block;
+}
+
+export interface PlacedNode {
+  readonly node: Node;
+  readonly pos: number;
+}
+
+/** The selected node of this type, else the nearest one around the selection. */
+export function nearestNodeOfType(state: EditorState, type: string): PlacedNode {
+  const { selection } = state;
+  const { $from } = selection;
+  const selected = selection instanceof NodeSelection ? [{ node: selection.node, pos: selection.from }] : [];
+  const around = Array.from({ length: $from.depth }, (_, index) => {
+    const depth = $from.depth - index;
+    return { node: $from.node(depth), pos: $from.before(depth) };
+  });
+  const block = topLevelBlockAt(state.doc, selection.from);
+  const beside = block ? [{ node: block.node, pos: block.start }] : [];
+  const found = [...selected, ...around, ...beside].find(({ node }) => node.type.name === type);
+  if (!found) throw new Error('select_block_first');
+  return found;
+}
+
+export function setNodeAttrsAtSelection(view: EditorView, type: string, attrs: Attrs): void {
+  const { node, pos } = nearestNodeOfType(view.state, type);
+  view.dispatch(view.state.tr.setNodeMarkup(pos, null, { ...node.attrs, ...attrs }, node.marks));
+}

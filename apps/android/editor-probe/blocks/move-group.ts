@@ -1,0 +1,96 @@
+/** What the app's block menu does to the block at the selection. The selection goes along with the block, or with its copy. */
+import type { Node } from '@milkdown/kit/prose/model';
+import { type EditorState, NodeSelection, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { hidesSameBlocks } from '@/components/editor/blocks/block-moves';
+import { applyAsOwnStep } from '@/components/editor/handle/ports';
+import { translateNow } from '@/lib/i18n/translate';
+import { topLevelBlockAtSelection } from './at-selection';
+import { type BlockGroup, blockGroups } from './groups';
+
+export type GroupOperation = 'up' | 'down' | 'duplicate' | 'delete';
+
+/** False when there is nowhere to go. */
+export function moveBlockGroup(view: EditorView, operation: GroupOperation): boolean {
+  const transaction = transactionFor(view.state, operation);
+  if (!transaction) return false;
+  const isMove = operation === 'up' || operation === 'down';
+  if (isMove && !hidesSameBlocks(view.state.doc, transaction.doc)) {
+    throw new Error(translateNow('editor.block.expandFirst'));
+  }
+  applyAsOwnStep(view, () => transaction.scrollIntoView());
+  return true;
+}
+
+function transactionFor(state: EditorState, operation: GroupOperation): Transaction | null {
+  const { groups, moving, at } = groupAtSelection(state);
+  switch (operation) {
+    case 'up':
+      return moveBefore(state, groups, at, at - 1);
+    case 'down':
+      return moveBefore(state, groups, at, at + 2);
+    case 'duplicate':
+      return withSelection(state, state.tr.insert(moving.to, moving.nodes), moving, moving.to);
+    case 'delete':
+      return withoutGroup(state, moving);
+  }
+}
+
+/** Moves the block before the one at `index`, counted in the note's own nodes. Null where it can't go. */
+export function moveGroupToIndex(state: EditorState, index: number): Transaction | null {
+  const { groups, at } = groupAtSelection(state);
+  const target = groups.findIndex(({ indices }) => (indices.at(-1) ?? -1) >= index);
+  const transaction = moveBefore(state, groups, at, target < 0 ? groups.length : target);
+  return transaction && hidesSameBlocks(state.doc, transaction.doc) ? transaction : null;
+}
+
+export function groupAtSelection(state: EditorState): { groups: BlockGroup[]; moving: BlockGroup; at: number } {
+  const { index } = topLevelBlockAtSelection(state);
+  const groups = blockGroups(state.doc);
+  const at = groups.findIndex(({ indices }) => indices.includes(index));
+  const moving = groups[at];
+  if (!moving) throw new Error('block_unavailable');
+  return { groups, moving, at };
+}
+
+function moveBefore(
+  state: EditorState,
+  groups: readonly BlockGroup[],
+  from: number,
+  target: number,
+): Transaction | null {
+  const moving = groups[from];
+  if (!moving || target < 0 || target > groups.length || target === from || target === from + 1) return null;
+  const { tr, doc } = state;
+  tr.delete(moving.from, moving.to);
+  const place = tr.mapping.map(groups[target]?.from ?? doc.content.size);
+  return withSelection(state, tr.insert(place, moving.nodes), moving, place);
+}
+
+function withoutGroup({ tr, doc, schema }: EditorState, { from, to, nodes }: BlockGroup): Transaction {
+  const { paragraph } = schema.nodes;
+  if (nodes.length === doc.childCount && paragraph) tr.replaceWith(from, to, paragraph.create());
+  else tr.delete(from, to);
+  const place = tr.doc.resolve(from);
+  // A divider or a picture isn't selected: the next letter would take its place.
+  const text = Selection.findFrom(place, 1, true) ?? Selection.findFrom(place, -1, true);
+  return tr.setSelection(text ?? Selection.near(place));
+}
+
+/** Selects in the group's new place what is selected in the old one. */
+function withSelection(
+  { selection }: EditorState,
+  transaction: Transaction,
+  { from, to }: BlockGroup,
+  newFrom: number,
+): Transaction {
+  const by = newFrom - from;
+  return transaction.setSelection(movedSelection(transaction.doc, selection, by, to));
+}
+
+function movedSelection(doc: Node, selection: Selection, by: number, end: number): Selection {
+  const { from, to, anchor, head } = selection;
+  if (selection instanceof NodeSelection) return NodeSelection.create(doc, from + by);
+  if (selection instanceof TextSelection && to <= end) return TextSelection.create(doc, anchor + by, head + by);
+  return Selection.near(doc.resolve(from + by));
+}
