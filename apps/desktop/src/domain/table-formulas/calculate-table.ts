@@ -41,7 +41,7 @@ export function calculateTable(rows: TableTexts): CalculatedCell[][] {
   });
 }
 
-function hasFormulas([headers = [], ...body]: TableTexts): boolean {
+export function hasFormulas([headers = [], ...body]: TableTexts): boolean {
   if (body.length === 0) return false;
   if (headers.some((text) => parseFxHeader(text) !== null)) return true;
   return body.some((texts) => isSumLabel(texts[0] ?? '') || texts.some(isFormulaText));

@@ -1,4 +1,5 @@
 /** Reads the texts of a table as formulas see them: named columns, numbered data rows, and the values between. */
+import { columnLetters } from './cell-addresses';
 import { columnKeyOfHeader, isFormulaText, isSumLabel, parseFxHeader } from './cell-syntax';
 import { type ColumnType, currencySignOf, detectColumnType } from './cell-values';
 import type { RowValues } from './column-formula';
@@ -57,6 +58,13 @@ export function rowValues({ columns, grid }: FormulaTable, row: number): RowValu
   return new Map(
     columns.flatMap(({ key, hasFxHeader }, index) => (hasFxHeader ? [] : [[key, grid.cell(index, row)] as const])),
   );
+}
+
+/** How a formula names a whole column: by its letters, unless another column is called like them. */
+export function columnReference({ columns, grid }: FormulaTable, column: number): string {
+  const letters = columnLetters(column);
+  const named = grid.colByName(letters.toLowerCase());
+  return named < 0 || named === column ? letters : `[${columns[column]?.name ?? ''}]`;
 }
 
 function readColumn(header: string, texts: readonly string[]): FormulaColumn {

@@ -9,12 +9,14 @@ import { type Links, links } from './links';
 import { type NoteText, noteText } from './note-text';
 import { type HandlePorts, requireView } from './ports';
 import { type SelectionCommands, selectionCommands } from './selection';
+import { type Tables, tables } from './tables';
 
 /**
  * Once the editor is gone, what reads the note answers as if it were empty, and what would bring a text or a colour into it
  * throws "editor view unavailable".
  */
-export interface EditorHandle extends NoteText, SelectionCommands, Insertion, Formats, FormatPresets, Blocks, Links {
+export interface EditorHandle
+  extends NoteText, SelectionCommands, Insertion, Formats, FormatPresets, Blocks, Links, Tables {
   readonly view: EditorView;
   /** Both answer true also when nothing is left to undo or redo. */
   undo(): boolean;
@@ -40,6 +42,7 @@ export function createEditorHandle(ports: HandlePorts): EditorHandle {
     ...formatPresets(ports),
     ...blocks(ports),
     ...links(ports),
+    ...tables(ports),
   };
 }
 

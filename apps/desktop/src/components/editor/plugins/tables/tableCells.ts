@@ -1,0 +1,29 @@
+/** What formulas, menus and moves need to know about a table and its cells. */
+import type { Node } from '@milkdown/kit/prose/model';
+import type { EditorState } from '@milkdown/kit/prose/state';
+import { CellSelection, isInTable, selectedRect, type TableRect } from '@milkdown/kit/prose/tables';
+import type { TableTexts } from '@/domain/table-formulas/formula-table';
+
+/** An edit leaves the other rows as they are, and with them their texts. */
+const textsOfRows = new WeakMap<Node, readonly string[]>();
+
+export function tableTexts(table: Node): TableTexts {
+  return table.children.map((row) => {
+    const known = textsOfRows.get(row);
+    if (known) return known;
+    const texts = row.children.map((cell) => cell.textContent.trim());
+    textsOfRows.set(row, texts);
+    return texts;
+  });
+}
+
+/** Null outside tables. The rectangle of a caret is its cell. */
+export function selectedCells(state: EditorState): TableRect | null {
+  return isInTable(state) ? selectedRect(state) : null;
+}
+
+export function cellSelectionIncludes({ selection }: EditorState, position: number): boolean {
+  let isIncluded = false;
+  if (selection instanceof CellSelection) selection.forEachCell((_cell, at) => (isIncluded ||= at === position));
+  return isIncluded;
+}
