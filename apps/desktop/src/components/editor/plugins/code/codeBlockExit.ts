@@ -1,4 +1,39 @@
-/** Keys that leave a code block. */
-import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+/** Keys that lead out of a code block: into a new paragraph below it, or back to a paragraph at its start. */
+import { keydownHandler } from '@milkdown/kit/prose/keymap';
+import { type Command, Plugin, PluginKey, type Selection, TextSelection } from '@milkdown/kit/prose/state';
+import { $prose } from '@milkdown/kit/utils';
+import { editorKeymapKeys } from '@/lib/shortcuts/bindings';
 
-export const codeBlockExitPlugin: MilkdownPlugin[] = [];
+export const codeBlockExitPlugin = $prose(
+  () =>
+    new Plugin({
+      key: new PluginKey('qv-code-block-exit'),
+      props: {
+        handleKeyDown: keydownHandler({
+          ...Object.fromEntries(editorKeymapKeys('editor.codeBlockExit').map((key) => [key, exitCodeBlockBelow])),
+          Backspace: unwrapCodeBlockAtStart,
+        }),
+      },
+    }),
+);
+
+export const exitCodeBlockBelow: Command = ({ selection, schema, tr }, dispatch) => {
+  const { paragraph } = schema.nodes;
+  if (!isInCode(selection) || !paragraph) return false;
+  const below = selection.$from.after();
+  tr.insert(below, paragraph.create());
+  dispatch?.(tr.setSelection(TextSelection.create(tr.doc, below + 1)).scrollIntoView());
+  return true;
+};
+
+export const unwrapCodeBlockAtStart: Command = ({ selection, schema, tr }, dispatch) => {
+  const { paragraph } = schema.nodes;
+  const { $from, empty } = selection;
+  if (!isInCode(selection) || !empty || $from.parentOffset > 0 || !paragraph) return false;
+  dispatch?.(tr.setBlockType($from.pos, $from.pos, paragraph).scrollIntoView());
+  return true;
+};
+
+function isInCode({ $from }: Selection): boolean {
+  return $from.parent.type.spec.code === true;
+}

@@ -1,0 +1,87 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { openNote } from '@dev/testing/editor';
+
+test.each([
+  ['Control+Enter', 'one\n\n```js\nlet a;\n```\n\nnext\n\ntwo\n'],
+  ['Shift+Enter', 'one\n\n```js\nlet a;\n```\n\nnext\n\ntwo\n'],
+  ['Escape', 'one\n\n```js\nlet a;\n```\n\nnext\n\ntwo\n'],
+  ['Enter', 'one\n\n```js\nlet\nnext a;\n```\n\ntwo\n'],
+])('%s in code', async (key, saved) => {
+  const note = await openNote('one\n\n```js\nlet a;\n```\n\ntwo\n');
+  note.select('let', 'after');
+  await note.press(key);
+  await note.type('next');
+  expect(note.text()).toBe(saved);
+  note.close();
+});
+
+test('Backspace at the start makes a paragraph of the code, line by line, and one undo brings the code back', async () => {
+  const saved = '```js\nlet a;\n\nlet b;\n```\n\nend\n';
+  const note = await openNote(saved);
+  note.select('let a', 'before');
+  await note.press('Backspace');
+  expect(note.text()).toBe('let a;\\\n\\\nlet b;\n\nend\n');
+  await note.press('Control+z');
+  expect(note.text()).toBe(saved);
+  note.close();
+});
+
+test('each of two notes gets the language that is chosen in it, and one undo takes it back', async () => {
+  const saved = '```\nx = 1\n```\n\nend\n';
+  const notes = [await openNote(saved), await openNote(saved)] as const;
+  for (const { view, text, press } of notes) {
+    const languages = view.dom.querySelector('select')!;
+    await userEvent.selectOptions(languages, 'python');
+    expect(text()).toBe('```python\nx = 1\n```\n\nend\n');
+    await press('Control+z');
+    expect(text()).toBe(saved);
+    expect(languages.value).toBe('');
+  }
+  for (const note of notes) note.close();
+});
+
+test('a language that isn’t in the list shows and stays', async () => {
+  const note = await openNote('```mermaid\ngraph TD\n```\n\nend\n');
+  expect(note.view.dom.querySelector('select')?.value).toBe('mermaid');
+  note.select('TD', 'after');
+  await note.type(' x');
+  expect(note.text()).toBe('```mermaid\ngraph TD x\n```\n\nend\n');
+  note.close();
+});
+
+test('copies the code as it is now', async () => {
+  const written = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const note = await openNote('```js\nlet a;\n```\n\nend\n');
+  note.select('let', 'after');
+  await note.type('ter');
+  await userEvent.click(note.view.dom.querySelector('.qv-code-block-copy')!);
+  expect(written).toHaveBeenCalledWith('letter a;');
+  await expect.poll(() => note.view.dom.querySelector('.qv-code-block-copy--done')).not.toBeNull();
+  expect(note.view.hasFocus()).toBe(true);
+  note.close();
+});
+
+test('code is coloured by its language, else by the one that it looks like, and the colours follow', async () => {
+  const note = await openNote('```js\nlet a = "b";\n```\n\n```\ndef f():\n    return "c"\n```\n\nend\n');
+  await expect.poll(() => painted('keyword')).toEqual(['def', 'let', 'return']);
+  expect(painted('text')).toEqual(['"b"', '"c"']);
+
+  note.select('let', 'before');
+  await note.compose('if', 'if (');
+  await expect.poll(() => painted('keyword')).toEqual(['def', 'if', 'let', 'return']);
+  expect(note.text()).toContain('if (let a');
+  note.close();
+  await expect.poll(() => painted('keyword')).toEqual([]);
+});
+
+/** The stretches of text that have a colour, by the alphabet. */
+function painted(colour: string): string[] {
+  const texts = Array.from(CSS.highlights.get(`qv-code-${colour}`) ?? [], (stretch) => {
+    const range = document.createRange();
+    range.setStart(stretch.startContainer, stretch.startOffset);
+    range.setEnd(stretch.endContainer, stretch.endOffset);
+    return range.toString();
+  });
+  return texts.sort();
+}
