@@ -64,8 +64,23 @@ test('what is cut out of a note comes whole into another one', async () => {
   await note.press('Enter');
   await userEvent.paste();
   await settled();
-  expect(saved()).toBe(`one\n\n${text}\n`.replace(/\n/g, '\r\n'));
+  // A callout that is new to a note is written in Markdown.
+  const pasted = text.replace(/<aside[^]*<\/aside>/, '> [!tip]\n> Mind');
+  expect(saved()).toBe(`one\n\n${pasted}\n`.replace(/\n/g, '\r\n'));
   expect(note.view.dom.querySelector('.editor-protected-block')?.textContent).toContain('Summary');
+  note.close();
+});
+
+test('callouts and toggles are edited in their own form, and those beside them stay as they are', async () => {
+  const callout = '<aside class="qv-callout" data-variant="info"><p>Mind</p><p>this</p></aside>';
+  const toggle = (text: string) =>
+    `<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="true">\n\n${text}\n\n</details>`;
+  const { note, saved } = await openWithCards([callout, toggle('More'), callout, toggle('Most'), ''].join('\n\n'));
+  for (const word of ['this', 'More']) {
+    note.select(word, 'after');
+    await note.type('!');
+  }
+  expect(saved()).toBe(['> [!info]\n> Mind\n>\n> this!', toggle('More!'), callout, toggle('Most'), ''].join('\n\n'));
   note.close();
 });
 

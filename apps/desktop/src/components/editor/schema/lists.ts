@@ -1,6 +1,7 @@
 /**
  * Lists and their items, tasks among them. A new item is tight: Markdown reads it so when the next line follows at once.
- * Every item begins with a paragraph here. Where Markdown has none an empty one is filled in, and it isn't written.
+ * Every item begins with a paragraph or a toggle here. Where Markdown has neither an empty paragraph is filled in, and it
+ * isn't written.
  */
 import { orderedListSchema } from '@milkdown/kit/preset/commonmark';
 import { extendListItemSchemaForTask } from '@milkdown/kit/preset/gfm';
@@ -27,6 +28,7 @@ export const noteListItemSchema = extendListItemSchemaForTask.extendSchema((base
   const schema = base(ctx);
   return {
     ...schema,
+    content: '(paragraph | toggle_block) block*',
     attrs: { ...schema.attrs, spread: { default: false, validate: 'boolean' } },
     parseMarkdown: {
       match: schema.parseMarkdown.match,
@@ -41,7 +43,7 @@ export const noteListItemSchema = extendListItemSchemaForTask.extendSchema((base
             spread: isLoose(item),
             checked: marker === null ? (checked ?? null) : marker !== '[ ]',
           })
-          .next(marker === null ? children : [{ type: 'paragraph', children: [] }, ...children.slice(1)])
+          .next(marker === null ? children : withoutMarker(children))
           .closeNode();
       },
     },
@@ -61,12 +63,19 @@ function emptyTaskMarker({ checked, children = [] }: SyntaxNode): string | null 
   return isPlain && /^\[[ xX]\]$/.test(textOf(text)) ? textOf(text) : null;
 }
 
+/** A toggle takes the place of the text: a box can't stand in the line of its tag. */
+function withoutMarker([, ...others]: readonly SyntaxNode[]): SyntaxNode[] {
+  return others[0]?.type === 'qvToggleBlock' ? others : [{ type: 'paragraph', children: [] }, ...others];
+}
+
 /** A list that begins empty, or not at 1, needs a blank line after a text. That line alone doesn't make an item loose. */
 function isLoose({ spread, children = [] }: SyntaxNode): boolean {
   return spread === true && !children.slice(1).every(needsBlankLine);
 }
 
-function needsBlankLine({ type, ordered, start, children = [] }: SyntaxNode): boolean {
+/** Whether the block would become a part of a text right above it. */
+export function needsBlankLine({ type, ordered, start, children = [] }: SyntaxNode): boolean {
+  if (type === 'blockquote') return children[0] !== undefined && needsBlankLine(children[0]);
   if (type !== 'list') return false;
   const firstBlock = children[0]?.children?.[0];
   return (ordered === true && start !== 1) || !firstBlock || needsBlankLine(firstBlock);
@@ -75,20 +84,22 @@ function needsBlankLine({ type, ordered, start, children = [] }: SyntaxNode): bo
 function writeTask(state: SerializerState, item: Node): void {
   const { spread, checked } = item.attrs;
   const text = item.child(0);
-  if (isEmptyLine(text)) {
+  const isToggle = text.type.name === 'toggle_block';
+  if (isToggle || isEmptyLine(text)) {
     const marker = [{ type: 'html', value: checked === true ? '[x]' : '[ ]' }];
     state.openNode('listItem', undefined, { spread }).addNode('paragraph', marker);
   } else {
     // A box stands before plain text only. Written inside the tags of a layout, the task would be none.
     state.openNode('listItem', undefined, { spread, checked }).next(text.type.create(null, text.content));
   }
-  state.next(item.content.cut(text.nodeSize)).closeNode();
+  state.next(isToggle ? item.content : item.content.cut(text.nodeSize)).closeNode();
 }
 
 function writePlainItem(state: SerializerState, item: Node): void {
   const { spread } = item.attrs;
   const [first, second] = item.children;
-  const isFilledIn = first !== undefined && isEmptyLine(first) && second?.type !== first.type;
+  const mayBegin = second && item.type.contentMatch.matchType(second.type) !== null;
+  const isFilledIn = first !== undefined && isEmptyLine(first) && !mayBegin;
   const written = isFilledIn ? item.content.cut(first.nodeSize) : item.content;
   if (written.size === 0) state.addNode('listItem', [], undefined, { spread });
   else state.openNode('listItem', undefined, { spread }).next(written).closeNode();
@@ -106,6 +117,28 @@ export const blankLinesInItems = syntaxExtension('qvBlankLinesInItems', {
         const isLineBreak = htmlValueOf(left as SyntaxNode)?.startsWith('<');
         return left.type === 'paragraph' && (isLineBreak || needsBlankLine(right as SyntaxNode)) ? 1 : undefined;
       },
+      (left) => (TAKES_TEXT.has(left.type) ? 1 : undefined),
+      qvToggleListJoin,
     ],
   },
 });
+
+/** What stands right below these would go on with their last line. */
+const TAKES_TEXT: ReadonlySet<string> = new Set(['blockquote', 'qvCalloutBlock', 'list', 'table']);
+
+/** The tags of a toggle must stay blocks of their own, so there is air in the whole list that holds one. */
+function qvToggleListJoin(_left: unknown, _right: unknown, parent: object): 1 | undefined {
+  const known = hasToggle.get(parent) ?? holdsToggleTag(parent as SyntaxNode);
+  hasToggle.set(parent, known);
+  return known ? 1 : undefined;
+}
+
+/** Asked between any two items, and a list can be long. */
+const hasToggle = new WeakMap<object, boolean>();
+
+function holdsToggleTag({ type, children = [] }: SyntaxNode): boolean {
+  if (type === 'list') return children.some(holdsToggleTag);
+  return (
+    type === 'listItem' && children.some((child) => /^<details\b[^>]*\bqv-toggle\b/i.test(htmlValueOf(child) ?? ''))
+  );
+}

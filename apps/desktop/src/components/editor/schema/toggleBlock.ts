@@ -1,4 +1,42 @@
-/** A block whose first line hides or shows the rest. */
-import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+/**
+ * A toggle: its first paragraph always shows, the blocks below it can be folded away. Each tag is stored as a block of
+ * its own, so that the text between them stays ordinary Markdown.
+ */
+import { $nodeSchema } from '@milkdown/kit/utils';
 
-export const toggleBlockSchema: MilkdownPlugin[] = [];
+export const toggleBlockSchema = $nodeSchema('toggle_block', () => ({
+  content: 'paragraph block*',
+  group: 'block',
+  defining: true,
+  attrs: { collapsed: { default: false, validate: 'boolean' } },
+  parseDOM: [
+    {
+      tag: 'details.qv-toggle',
+      getAttrs: ({ dataset }) => ({ collapsed: dataset['collapsed'] === 'true' }),
+    },
+  ],
+  toDOM: ({ attrs }) => [
+    'details',
+    { class: 'qv-toggle', 'data-quenvarlis-block': 'toggle', 'data-collapsed': String(attrs['collapsed']) },
+    0,
+  ],
+  parseMarkdown: {
+    match: ({ type }) => type === 'qvToggleBlock',
+    runner: (state, { attrs, children }, type) => {
+      state
+        .openNode(type, attrs as { readonly collapsed: boolean })
+        .next(children)
+        .closeNode();
+    },
+  },
+  toMarkdown: {
+    match: ({ type }) => type.name === 'toggle_block',
+    runner: (state, { attrs, content }) => {
+      const collapsed = String(attrs['collapsed']);
+      const opening = `<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="${collapsed}">`;
+      state.addNode('html', undefined, opening);
+      state.next(content);
+      state.addNode('html', undefined, '</details>');
+    },
+  },
+}));
