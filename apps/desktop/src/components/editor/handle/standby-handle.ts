@@ -91,5 +91,7 @@ export function createStandbyEditorHandle(): EditorHandle {
     applyColumnFormula: no,
     insertTableSumRow: nothing,
     formatTableCells: nothing,
+    reorderTable: no,
+    canReorderTable: no,
   };
 }

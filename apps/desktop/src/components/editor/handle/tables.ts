@@ -12,6 +12,7 @@ import type { CellFormat } from '@/domain/table-formulas/cell-formats';
 import type { ActiveCellTable } from '@/lib/tables/table-formula-explain';
 import { formatCells, insertFormula, setCellText } from '../plugins/tables/formulaCells';
 import { buildTableSumRow, toggleSumRow } from '../plugins/tables/sumRow';
+import { buildTableReorder, canMoveTablePart, type TableReorder } from '../plugins/tables/tableReorder';
 import { cellSelectionIncludes, selectedCells, tableTexts } from '../plugins/tables/tableCells';
 import {
   addColumn,
@@ -23,7 +24,7 @@ import {
   deleteTableAtSelection,
   insertTable,
 } from '../plugins/tables/tableShape';
-import { applyAndFocus, type Change, type HandlePorts } from './ports';
+import { applyAndFocus, applyAsOwnStep, type Change, type HandlePorts } from './ports';
 
 export interface Tables {
   /** The first row is the header. Inside a table, the new one comes behind it. */
@@ -58,6 +59,10 @@ export interface Tables {
   insertTableSumRow(): void;
   /** Rewrites the numbers or days of the selected cells, or of the caret's column. */
   formatTableCells(format: CellFormat): void;
+
+  /** Answers whether anything moved. */
+  reorderTable(reorder: TableReorder): boolean;
+  canReorderTable(reorder: TableReorder): boolean;
 }
 
 export function tables({ ctx, view }: HandlePorts): Tables {
@@ -111,6 +116,16 @@ export function tables({ ctx, view }: HandlePorts): Tables {
     },
     insertTableSumRow: () => change(toggleSumRow),
     formatTableCells: (format) => change((state) => formatCells(state, format)),
+
+    reorderTable: (reorder) => {
+      const live = view();
+      const transaction = live && buildTableReorder(live.state, reorder);
+      if (!transaction) return false;
+      applyAsOwnStep(live, () => transaction.scrollIntoView());
+      live.focus();
+      return true;
+    },
+    canReorderTable: (reorder) => ask((_cells, state) => canMoveTablePart(state, reorder)) ?? false,
   };
 }
 

@@ -8,6 +8,7 @@ import type { Serializer } from '@milkdown/kit/transformer';
 import { parseStretch } from './definitions';
 import { endsInKeptParagraph } from './note-end';
 import { addKept, countedChildren, groupPieces, type Part, type Piece } from './pieces';
+import { withRecordedTables } from './recorded-tables';
 import { takenMarkers, writeRun } from './run-text';
 import { createSeamProver, type SeamProver } from './seams';
 import {
@@ -42,10 +43,11 @@ export function createSourcePreservingSerializer(
     }
   });
 
-  return (document, serialize, live) => {
+  return (given, serialize, live) => {
     if (isRecordingSuppressed()) return null;
+    const document = withRecordedTables(given);
     const whole = unchangedText(document);
-    if (live && (live === document || sameObjects(live.children, document.children)) && isRecorded(document)) {
+    if (live && (live === given || sameObjects(live.children, given.children)) && isRecorded(document)) {
       rememberLastSourceRecord(document);
     }
     if (whole !== null) return whole;

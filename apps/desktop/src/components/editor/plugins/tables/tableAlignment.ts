@@ -1,4 +1,20 @@
-/** Cells follow the alignment of their header. */
-import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+/** Cells follow the alignment of their header, the only one that Markdown can keep. */
+import { PluginKey } from '@milkdown/kit/prose/state';
+import { $prose } from '@milkdown/kit/utils';
+import { upkeepPlugin } from '../upkeepPlugin';
+import { tablesInRanges } from './tablesInRanges';
 
-export const tableAlignmentPlugin: MilkdownPlugin[] = [];
+export const tableAlignmentPlugin = $prose(() =>
+  upkeepPlugin(new PluginKey('qv-table-alignment'), ({ ranges, state: { doc, tr } }) => {
+    for (const { node: table, position } of tablesInRanges(doc, ranges)) {
+      const alignments = table.firstChild?.children.map((header): unknown => header.attrs['alignment']) ?? [];
+      table.forEach((row, rowOffset, rowIndex) => {
+        row.forEach((cell, cellOffset, column) => {
+          const isOwn = rowIndex === 0 || column >= alignments.length || cell.attrs['alignment'] === alignments[column];
+          if (!isOwn) tr.setNodeAttribute(position + rowOffset + cellOffset + 2, 'alignment', alignments[column]);
+        });
+      });
+    }
+    return tr;
+  }),
+);
