@@ -91,6 +91,8 @@ export function createStandbyEditorHandle(): EditorHandle {
     applyColumnFormula: no,
     insertTableSumRow: nothing,
     formatTableCells: nothing,
+    autoFitTableColumns: nothing,
+    setUniformTableColumns: nothing,
     reorderTable: no,
     canReorderTable: no,
   };

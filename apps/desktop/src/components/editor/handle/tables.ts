@@ -10,6 +10,7 @@ import { hasFormulas } from '@/domain/table-formulas/calculate-table';
 import { cellRangeLabel } from '@/domain/table-formulas/cell-addresses';
 import type { CellFormat } from '@/domain/table-formulas/cell-formats';
 import type { ActiveCellTable } from '@/lib/tables/table-formula-explain';
+import { fitAllColumns, setUniformColumns } from '../plugins/tables/columnWidths';
 import { formatCells, insertFormula, setCellText } from '../plugins/tables/formulaCells';
 import { buildTableSumRow, toggleSumRow } from '../plugins/tables/sumRow';
 import { buildTableReorder, canMoveTablePart, type TableReorder } from '../plugins/tables/tableReorder';
@@ -59,6 +60,10 @@ export interface Tables {
   insertTableSumRow(): void;
   /** Rewrites the numbers or days of the selected cells, or of the caret's column. */
   formatTableCells(format: CellFormat): void;
+
+  /** As wide as their longest line. */
+  autoFitTableColumns(): void;
+  setUniformTableColumns(): void;
 
   /** Answers whether anything moved. */
   reorderTable(reorder: TableReorder): boolean;
@@ -116,6 +121,15 @@ export function tables({ ctx, view }: HandlePorts): Tables {
     },
     insertTableSumRow: () => change(toggleSumRow),
     formatTableCells: (format) => change((state) => formatCells(state, format)),
+
+    autoFitTableColumns: () => {
+      const live = view();
+      if (live) fitAllColumns(live);
+    },
+    setUniformTableColumns: () => {
+      const live = view();
+      if (live) setUniformColumns(live);
+    },
 
     reorderTable: (reorder) => {
       const live = view();
