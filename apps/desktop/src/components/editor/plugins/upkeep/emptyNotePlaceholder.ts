@@ -1,4 +1,45 @@
-/** Tells when a note is empty. */
-import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+/** Tells the styles when a note is empty, so that they show the hint where its text will stand. */
+import type { Node } from '@milkdown/kit/prose/model';
+import { Plugin } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
 
-export const emptyNotePlaceholderPlugin: MilkdownPlugin[] = [];
+/** Content also while nothing is written in them. */
+const CONTENT_BLOCK_TYPES = new Set([
+  'table',
+  'hr',
+  'code_block',
+  'image',
+  'transcription_block',
+  'callout_block',
+  'toggle_block',
+  'attachment_block',
+  'processing_block',
+  'meeting_recording_block',
+  'transcript_turn',
+]);
+const INVISIBLE_INLINE_TYPES = new Set(['office_anchor', 'office_empty_paragraph', 'hardbreak', 'hard_break']);
+
+export const emptyNotePlaceholderPlugin = $prose(
+  () =>
+    new Plugin({
+      view: (view) => {
+        markEmptyNote(view);
+        return {
+          update: (_view, before) => {
+            if (view.state.doc !== before.doc) markEmptyNote(view);
+          },
+        };
+      },
+    }),
+);
+
+function markEmptyNote({ dom, state }: EditorView): void {
+  dom.closest('.qv-note-editor')?.toggleAttribute('data-empty', !noteHasContent(state.doc));
+}
+
+export function noteHasContent(node: Node): boolean {
+  if (node.isText) return /\S/.test(node.text ?? '');
+  if (node.isInline && node.isLeaf) return !INVISIBLE_INLINE_TYPES.has(node.type.name);
+  return CONTENT_BLOCK_TYPES.has(node.type.name) || node.children.some(noteHasContent);
+}
