@@ -88,7 +88,7 @@ export async function openNote(content: string, options: Options = {}): Promise<
   };
 }
 
-/** The two things that a phone keyboard does to a note; `compose` is both, for one word. */
+/** What a phone keyboard does to a note; `compose` shows and takes one word. */
 export const phoneKeyboard = {
   /** Shows a word that isn't taken yet, in place of the one shown before or of a range of the note's plain text. */
   show: async (text: string, over?: TextRange): Promise<void> => {
@@ -102,6 +102,13 @@ export const phoneKeyboard = {
   /** Writes a text for good, in place of the word shown. */
   take: async (text: string): Promise<void> => {
     await cdp().send('Input.insertText', { text });
+  },
+  /** Asks to delete what stands before the caret; no key is pressed. */
+  erase: async (): Promise<void> => {
+    const key = { key: 'Unidentified', windowsVirtualKeyCode: 229 };
+    await cdp().send('Input.dispatchKeyEvent', { ...key, type: 'rawKeyDown', commands: ['deleteBackward'] });
+    await cdp().send('Input.dispatchKeyEvent', { ...key, type: 'keyUp' });
+    await settled();
   },
 };
 

@@ -1,22 +1,26 @@
 /** The rich-text editor of one note, shared by the phone's page and the workspace. */
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { capabilitySupports, editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
 import { useT } from '@/lib/i18n/use-t';
 import { rewriteTexts } from './control-texts';
 import './editor.css';
-import type { EditorHandle } from './handle/editor-handle';
+import { type EditorHandle, getHandleView } from './handle/editor-handle';
 import { createStandbyEditorHandle } from './handle/standby-handle';
 import { type NoteSession, type NoteSessionProps, openNoteSession } from './note-session';
 import { notePlugins } from './plugin-list';
+import { setTaskToggleEnabled } from './plugins/tasks/taskAccess';
 
 export interface NoteEditorProps extends NoteSessionProps {
   readonly ref?: Ref<EditorHandle>;
   /** Shown while the note is empty. */
   readonly placeholder?: string;
+  /** The format of the file behind the note, as its extension says it; without one it is Markdown. */
+  readonly documentFormat?: string;
   /** Sets the lines closer. */
   readonly compact?: boolean;
 }
 
-export function NoteEditor({ ref, placeholder = '', compact = false, ...props }: NoteEditorProps) {
+export function NoteEditor({ ref, placeholder = '', documentFormat, compact = false, ...props }: NoteEditorProps) {
   const root = useRef<HTMLDivElement>(null);
   const session = useRef<NoteSession | null>(null);
   const latest = useRef<NoteSessionProps>(props);
@@ -39,6 +43,12 @@ export function NoteEditor({ ref, placeholder = '', compact = false, ...props }:
     session.current = opened;
     return () => opened.close();
   }, []);
+
+  useEffect(() => {
+    const view = getHandleView(handle);
+    const capabilities = editorCapabilitiesForFormat(documentFormat);
+    if (view) setTaskToggleEnabled(view, capabilitySupports(capabilities, 'task-list'));
+  }, [handle, documentFormat]);
 
   const t = useT();
   useEffect(() => {

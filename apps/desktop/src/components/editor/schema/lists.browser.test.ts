@@ -53,11 +53,11 @@ test('a list grows as it is written, and can be saved at any moment', async () =
   await note.press('Backspace');
   save();
   expect(saved).toEqual([
-    '- [x] a\n- [x]\n',
-    '- [x] a\n  - [x]\n',
-    '- [x] a\n  - [x] bc\n',
-    '- [x] a\n  - [x] bc\n',
-    '- [x]\n  - [x] bc\n',
+    '- [x] a\n- [ ]\n',
+    '- [x] a\n  - [ ]\n',
+    '- [x] a\n  - [ ] bc\n',
+    '- [x] a\n  - [ ] bc\n',
+    '- [x]\n  - [ ] bc\n',
   ]);
   note.close();
 });
