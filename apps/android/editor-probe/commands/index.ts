@@ -4,6 +4,10 @@ import { readyHandle } from '../page/state';
 import { blockCommands } from './blocks';
 import type { CommandTable } from './command-table';
 import { menuBlockCommands } from './menu-blocks';
+import { menuClipboardCommands } from './menu-clipboard';
+import { menuFormatCommands } from './menu-formats';
+import { menuInsertCommands } from './menu-insert';
+import { menuTableCommands } from './menu-tables';
 import { noteCommands } from './note';
 import { pageCommands } from './page';
 import { viewCommands } from './view';
@@ -16,6 +20,10 @@ const tables: readonly CommandTable[] = [
   wikiLinkCommands,
   blockCommands,
   menuBlockCommands,
+  menuFormatCommands,
+  menuInsertCommands,
+  menuClipboardCommands,
+  menuTableCommands,
 ];
 const commands = new Map(tables.flatMap((table) => Object.entries(table)));
 

@@ -3,6 +3,7 @@ import { fieldsOf, numberFrom } from '@/domain/unknown-value';
 import { settleAssistantCall } from '../bridge/assistant-relay';
 import { flushDurableNote } from '../bridge/durability';
 import { sendEditorEvent } from '../bridge/events';
+import { sendClipboard } from '../page/clipboard-event';
 import { replaceNote } from '../page/replace-note';
 import type { CommandTable } from './command-table';
 
@@ -31,11 +32,6 @@ export const noteCommands: CommandTable = {
   },
   copyAll: (_command, handle) => {
     handle.selectAll();
-    const { view } = handle;
-    const { doc, selection } = view.state;
-    const { from, to } = selection;
-    const text = doc.textBetween(from, to, '\n\n');
-    const { dom } = view.serializeForClipboard(selection.content());
-    sendEditorEvent('clipboard', { text, html: dom.innerHTML, cut: false, from, to });
+    sendClipboard(handle.view);
   },
 };

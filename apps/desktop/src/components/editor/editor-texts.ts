@@ -16,6 +16,7 @@ export const editorTexts = {
   'editor.task.checkbox': ['Task: {text}', 'Tarea: {text}'],
   'editor.task.checkboxEmpty': ['Empty task', 'Tarea vacía'],
   'editor.task.toggleHint': ['Mark as done ({shortcut})', 'Marcar como hecha ({shortcut})'],
+  'editor.turn.speaker': ['Speaker', 'Hablante'],
   'editor.codeLanguage': ['Language of the code', 'Lenguaje del código'],
   'editor.codeCopy': ['Copy the code', 'Copiar el código'],
 

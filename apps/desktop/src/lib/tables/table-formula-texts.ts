@@ -9,6 +9,7 @@ export const tableFormulaTexts = {
   'editor.table.fx.count': ['count', 'recuento'],
   'editor.table.fx.product': ['product', 'producto'],
 
+  'editor.table.explain.none': ['This cell has no formula.', 'Esta celda no tiene una fórmula.'],
   'editor.table.explain.of': ['of', 'de'],
   'editor.table.explain.and': ['and', 'y'],
   'editor.table.explain.column': ['column {name}', 'la columna {name}'],

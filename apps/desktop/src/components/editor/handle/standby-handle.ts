@@ -93,6 +93,7 @@ export function createStandbyEditorHandle(): EditorHandle {
     formatTableCells: nothing,
     autoFitTableColumns: nothing,
     setUniformTableColumns: nothing,
+    setTableColumnWidth: nothing,
     reorderTable: no,
     canReorderTable: no,
   };

@@ -10,7 +10,7 @@ import { hasFormulas } from '@/domain/table-formulas/calculate-table';
 import { cellRangeLabel } from '@/domain/table-formulas/cell-addresses';
 import type { CellFormat } from '@/domain/table-formulas/cell-formats';
 import type { ActiveCellTable } from '@/lib/tables/table-formula-explain';
-import { fitAllColumns, setUniformColumns } from '../plugins/tables/columnWidths';
+import { fitAllColumns, setSelectedWidths, setUniformColumns } from '../plugins/tables/columnWidths';
 import { formatCells, insertFormula, setCellText } from '../plugins/tables/formulaCells';
 import { buildTableSumRow, toggleSumRow } from '../plugins/tables/sumRow';
 import { buildTableReorder, canMoveTablePart, type TableReorder } from '../plugins/tables/tableReorder';
@@ -64,6 +64,8 @@ export interface Tables {
   /** As wide as their longest line. */
   autoFitTableColumns(): void;
   setUniformTableColumns(): void;
+  /** Of the selected columns, in pixels. */
+  setTableColumnWidth(width: number): void;
 
   /** Answers whether anything moved. */
   reorderTable(reorder: TableReorder): boolean;
@@ -129,6 +131,10 @@ export function tables({ ctx, view }: HandlePorts): Tables {
     setUniformTableColumns: () => {
       const live = view();
       if (live) setUniformColumns(live);
+    },
+    setTableColumnWidth: (width) => {
+      const live = view();
+      if (live) setSelectedWidths(live, width);
     },
 
     reorderTable: (reorder) => {

@@ -34,6 +34,14 @@ export function setUniformColumns(view: EditorView): void {
   applyColumnWidths(view, cells, new Map(Array.from({ length: width }, (_, column) => [column, share])));
 }
 
+/** Of the selected columns, their headers included. */
+export function setSelectedWidths(view: EditorView, width: number): void {
+  const cells = selectedCells(view.state);
+  if (!cells) return;
+  const columns = Array.from({ length: cells.right - cells.left }, (_, index) => cells.left + index);
+  applyColumnWidths(view, cells, new Map(columns.map((column) => [column, width])));
+}
+
 /** Fits the column whose right border was clicked. */
 export function fitColumnOnDoubleClick(view: EditorView, event: MouseEvent): boolean {
   const element = event.target instanceof Element ? event.target.closest('td, th') : null;

@@ -1,0 +1,79 @@
+/** The app's menus for what is inserted into a note, and for the links, boxes and code at the selection. */
+import { entityWikiToken } from '@quenvarlis/connector-core/notes/note-links';
+import { Selection } from '@milkdown/kit/prose/state';
+import type { SessionHandle } from '@/components/editor/handle/session-handle';
+import { insertBlock } from '@/components/editor/handle/wrap';
+import { fieldsOf, nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
+import { translateNow } from '@/lib/i18n/translate';
+import { nearestNodeOfType, setNodeAttrsAtSelection, topLevelBlockAtSelection } from '../blocks/at-selection';
+import { sendEditorEvent } from '../bridge/events';
+import type { CommandTable } from './command-table';
+
+export const menuInsertCommands: CommandTable = {
+  'AND-088': (_command, handle) => {
+    if (!handle.isActive('heading', { level: 2 })) handle.toggleBlock('heading', { level: 2 });
+    setNodeAttrsAtSelection(handle.view, 'heading', { collapsed: false, foldSize: null });
+  },
+  'AND-089': (_command, handle) => handle.toggleBlock('codeBlock'),
+  'AND-090': (_command, handle) => handle.insertToggle(),
+  'AND-091': (_command, handle) => handle.insertCallout(),
+  'AND-092': (_command, handle) => handle.setHorizontalRule(),
+  'AND-093': insertSpeakerTurn,
+  'AND-094': setWebLink,
+  'AND-097': (_command, handle) => {
+    const link = handle.getLinkContext();
+    if (link) handle.setLink(link, null);
+  },
+  'AND-159': ({ value, entityType, title }, handle) => {
+    const entity = { entityType: oneOf(['note', 'task', 'lead'], entityType, 'note'), entityId: String(value) };
+    handle.insertMarkdown(entityWikiToken(entity, nonEmptyTextOr(title, entity.entityId)));
+  },
+
+  'AND-1254': (_command, { view }) => {
+    const { checked } = nearestNodeOfType(view.state, 'list_item').node.attrs;
+    if (typeof checked !== 'boolean') throw new Error('select_checkbox_first');
+    setNodeAttrsAtSelection(view, 'list_item', { checked: !checked });
+  },
+  'AND-1258': leaveBlock,
+  'AND-1260': ({ value }, { view }) => setNodeAttrsAtSelection(view, 'code_block', { language: String(value) }),
+  'AND-1261': (_command, { view }) => {
+    const { node } = nearestNodeOfType(view.state, 'code_block');
+    sendEditorEvent('clipboard', { text: node.textContent, html: '' });
+  },
+  'AND-1262': ({ value }, { view }) => {
+    setNodeAttrsAtSelection(view, 'callout_block', { variant: oneOf(['info', 'tip'], value, 'tip') });
+  },
+};
+
+/** Putting a turn around selected blocks comes with the transcripts. */
+function insertSpeakerTurn({ value }: UnknownRecord, { view, isSelectionEmpty }: SessionHandle): void {
+  if (!isSelectionEmpty()) throw new Error('unsupported_editor_command');
+  const name = nonEmptyTextOr(value, translateNow('editor.turn.speaker'));
+  const attrs = { name, speakerId: crypto.randomUUID(), me: false };
+  const turn = view.state.schema.nodes['transcript_turn']?.createAndFill(attrs) ?? null;
+  const transaction = insertBlock(view.state, turn);
+  if (transaction) view.dispatch(transaction.scrollIntoView());
+}
+
+const LINK_SCHEMES = ['https:', 'http:', 'mailto:'];
+
+function setWebLink({ value, range }: UnknownRecord, handle: SessionHandle): void {
+  const given = fieldsOf(range);
+  const [from, to] = [numberFrom(given['from']), numberFrom(given['to'])];
+  const place = from === undefined || to === undefined ? handle.getLinkContext() : { from, to };
+  if (!place) throw new Error('selection_unavailable');
+  const href = String(value);
+  if (!LINK_SCHEMES.includes(new URL(href).protocol)) throw new Error('unsafe_link');
+  handle.setLink(place, href);
+}
+
+/** To the line behind the block, which is made at the note's end. */
+function leaveBlock(_command: UnknownRecord, { view }: SessionHandle): void {
+  const { node, start } = topLevelBlockAtSelection(view.state);
+  const { doc, schema, tr } = view.state;
+  const end = start + node.nodeSize;
+  const line = schema.nodes['paragraph']?.create();
+  if (end === doc.content.size && line) tr.insert(end, line);
+  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end))).scrollIntoView());
+  view.focus();
+}

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import functions from '../editor-functions.json';
+import { menuBlockCommands } from './menu-blocks';
+import { menuClipboardCommands } from './menu-clipboard';
+import { menuFormatCommands } from './menu-formats';
+import { menuInsertCommands } from './menu-insert';
+import { menuTableCommands } from './menu-tables';
+
+test('the app offers exactly what the page can do', () => {
+  const tables = [menuFormatCommands, menuInsertCommands, menuClipboardCommands, menuBlockCommands, menuTableCommands];
+  const known = tables.flatMap(Object.keys).toSorted();
+  expect(functions.map(({ id }) => id).toSorted()).toEqual(known);
+});
