@@ -2,6 +2,7 @@
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { capabilitySupports, editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
 import { useT } from '@/lib/i18n/use-t';
+import { BlockHandleMenu } from './BlockHandleMenu';
 import { rewriteTexts } from './control-texts';
 import './editor.css';
 import { type EditorHandle, getHandleView } from './handle/editor-handle';
@@ -58,5 +59,10 @@ export function NoteEditor({ ref, placeholder = '', documentFormat, compact = fa
   const style: CSSProperties & { '--qv-editor-placeholder': string } = {
     '--qv-editor-placeholder': JSON.stringify(placeholder),
   };
-  return <div className="qv-note-editor" data-qv-compact={compact || undefined} style={style} ref={root} />;
+  return (
+    <>
+      <div className="qv-note-editor" data-qv-compact={compact || undefined} style={style} ref={root} />
+      <BlockHandleMenu hostRef={root} />
+    </>
+  );
 }

@@ -43,8 +43,10 @@ export function blockContainerAt(document: Node, pos: number): BlockContainer {
   return { parent: document, fromIndex: topLevelBlockAt(document, pos)?.index ?? 0, containerStart: 0 };
 }
 
+export type ChildrenAt = Pick<BlockContainer, 'parent' | 'containerStart'>;
+
 /** Where the child at `index` begins; for the number of children, where the last one ends. */
-export function childStart({ parent, containerStart }: BlockContainer, index: number): number {
+export function childStart({ parent, containerStart }: ChildrenAt, index: number): number {
   return parent.children.slice(0, index).reduce((start, { nodeSize }) => start + nodeSize, containerStart);
 }
 
@@ -71,18 +73,13 @@ export interface BlockSwap {
 }
 
 /** The selection isn't carried; `moveByOneTransaction` does that. */
-export function swapWithNeighbour({ doc, tr }: EditorState, pos: number, direction: MoveDirection): BlockSwap | null {
-  const block = topLevelBlockAt(doc, pos);
-  const neighbour = block && doc.maybeChild(block.index + direction);
-  if (!neighbour || holdsLiveCaptureBlock(block.node) || holdsLiveCaptureBlock(neighbour)) return null;
-
-  const { node, start } = block;
-  const size = node.nodeSize;
-  const isUp = direction === -1;
-  const from = isUp ? start - neighbour.nodeSize : start;
-  tr.replaceWith(from, from + size + neighbour.nodeSize, isUp ? [node, neighbour] : [neighbour, node]);
-  if (!hidesSameBlocks(doc, tr.doc)) return null;
-  return { transaction: tr, oldStart: start, newStart: isUp ? from : start + neighbour.nodeSize, size };
+export function swapWithNeighbour(state: EditorState, pos: number, direction: MoveDirection): BlockSwap | null {
+  const block = topLevelBlockAt(state.doc, pos);
+  if (!block) return null;
+  const { index, start, node } = block;
+  const container = { parent: state.doc, fromIndex: index, containerStart: 0 };
+  const move = moveInContainer(state, container, direction === 1 ? index + 2 : index - 1);
+  return move && { transaction: move.transaction, oldStart: start, newStart: move.at, size: node.nodeSize };
 }
 
 export function canMoveBlock(state: EditorState, pos: number, direction: MoveDirection): boolean {
@@ -117,9 +114,12 @@ export interface BlockMove {
 }
 
 /** `insertIndex` is the child before which the block lands, counted before the move. */
-export function moveBlockTransaction({ doc, tr }: EditorState, pos: number, insertIndex: number): BlockMove | null {
-  if (!Number.isFinite(pos)) return null;
-  const container = blockContainerAt(doc, pos);
+export function moveBlockTransaction(state: EditorState, pos: number, insertIndex: number): BlockMove | null {
+  return Number.isFinite(pos) ? moveInContainer(state, blockContainerAt(state.doc, pos), insertIndex) : null;
+}
+
+/** Only the moved block is taken out and put in again, so that a cursor in any other stays where it is. */
+function moveInContainer({ doc, tr }: EditorState, container: BlockContainer, insertIndex: number): BlockMove | null {
   const { parent, fromIndex } = container;
   const target = Math.min(Math.max(insertIndex, 0), parent.childCount);
   if (target === fromIndex || target === fromIndex + 1) return null;

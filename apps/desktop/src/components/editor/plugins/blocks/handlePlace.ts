@@ -1,0 +1,37 @@
+/** Where the handle stands: in the margin, at the height of the block's first line. */
+
+const SIZE = 22;
+const GAP = 4;
+const MARGIN = 40;
+
+/** `host` is the positioned element that holds the handle. False when there is no room for it. */
+export function placeBlockHandle(
+  handle: HTMLElement,
+  host: HTMLElement,
+  editor: HTMLElement,
+  block: HTMLElement,
+): boolean {
+  const editorLeft = editor.getBoundingClientRect().left;
+  const leftmost = editorLeft - Math.min(MARGIN, editorLeft - clippedLeft(host));
+  let x = block.getBoundingClientRect().left - GAP - SIZE;
+  const foldButton = block.querySelector(':scope > .qv-h-fold');
+  if (foldButton) {
+    x = Math.min(x, foldButton.getBoundingClientRect().left - SIZE);
+    if (x < leftmost) return false;
+  }
+  const lineHeight = Number.parseFloat(getComputedStyle(block).lineHeight);
+  // A divider is lower than a line.
+  const offset = Number.isNaN(lineHeight) ? 0 : (Math.min(lineHeight, block.offsetHeight) - SIZE) / 2;
+  handle.style.left = `${Math.max(x, leftmost) - host.getBoundingClientRect().left - host.clientLeft}px`;
+  // A block that is still sliding to its place has this height already.
+  handle.style.top = `${editor.offsetTop + editor.clientTop + block.offsetTop + offset}px`;
+  return true;
+}
+
+/** Where a pane around the editor cuts off what it holds. */
+function clippedLeft(element: HTMLElement): number {
+  for (let at: HTMLElement | null = element; at; at = at.parentElement) {
+    if (getComputedStyle(at).overflowX !== 'visible') return at.getBoundingClientRect().left + at.clientLeft;
+  }
+  return Number.NEGATIVE_INFINITY;
+}
