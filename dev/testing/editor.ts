@@ -88,6 +88,24 @@ export async function openNote(content: string, options: Options = {}): Promise<
   };
 }
 
+/** Opens the note with the caret at "|", presses the keys one after another, and answers the text after each. */
+export async function textsAfter(
+  marked: string,
+  keys: readonly string[],
+  press = (note: OpenNote, key: string) => note.press(key),
+): Promise<string[]> {
+  const note = await openNote(marked.replace('|', '§'));
+  note.select('§');
+  await note.press('Delete');
+  const texts: string[] = [];
+  for (const key of keys) {
+    await press(note, key);
+    texts.push(note.text());
+  }
+  note.close();
+  return texts;
+}
+
 /** What a phone keyboard does to a note; `compose` shows and takes one word. */
 export const phoneKeyboard = {
   /** Shows a word that isn't taken yet, in place of the one shown before or of a range of the note's plain text. */

@@ -81,6 +81,7 @@ import { usageMomentsPlugin } from './plugins/upkeep/usageMoments';
 import { blockDirectionPlugin } from './plugins/upkeep/blockDirection';
 import { selectAllKeymapPlugin } from './plugins/upkeep/selectAllKeymap';
 import { emptyNotePlaceholderPlugin } from './plugins/upkeep/emptyNotePlaceholder';
+import { listKeymapPlugin } from './plugins/lists/listKeymap';
 import { taskItemPlugin } from './plugins/tasks/taskItem';
 import { taskInputRule } from './plugins/tasks/taskInputRule';
 import { codeBlockExitPlugin } from './plugins/code/codeBlockExit';
@@ -204,6 +205,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     linkKeymapPlugin,
     toggleListKeymapPlugin,
     taskItemPlugin,
+    listKeymapPlugin,
     headingFoldKeymapPlugin,
     formatStatePlugin,
     emptyNotePlaceholderPlugin,

@@ -1,13 +1,12 @@
 /** Tasks: list items with a box that ticks them. */
 import { commandsCtx } from '@milkdown/kit/core';
 import { splitListItemCommand } from '@milkdown/kit/preset/commonmark';
-import { chainCommands } from '@milkdown/kit/prose/commands';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Command, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { effectiveBindings, matchesAnyShortcut } from '@/lib/shortcuts/bindings';
 import { showTaskAccess } from './taskAccess';
-import { closeList, isTabLost, leaveList, pressBackspace, splitIntoOpenTask } from './taskKeys';
+import { splitIntoOpenTask } from './splitIntoOpenTask';
 import { isTick, toggleSelectedTasks } from './taskStates';
 import { listItemView } from './taskView';
 
@@ -16,11 +15,7 @@ const KEY = new PluginKey<boolean>('qv-task-item');
 
 export const taskItemPlugin = $prose((ctx) => {
   const split: Command = (...given) => ctx.get(commandsCtx).get(splitListItemCommand.key)()(...given);
-  const editKeys = keydownHandler({
-    Enter: splitIntoOpenTask(split),
-    Backspace: chainCommands(leaveList, closeList),
-    Tab: isTabLost,
-  });
+  const handleEnter = keydownHandler({ Enter: splitIntoOpenTask(split) });
   return new Plugin<boolean>({
     key: KEY,
     state: { init: () => false, apply: isTick },
@@ -29,11 +24,10 @@ export const taskItemPlugin = $prose((ctx) => {
       nodeViews: { list_item: listItemView },
       // Who takes back a tick wants to see that box, wherever the caret is.
       handleScrollToSelection: ({ state }) => KEY.getState(state) === true,
-      handleDOMEvents: { beforeinput: pressBackspace },
       handleKeyDown: (view, event) => {
         if (view.composing) return false;
         if (matchesAnyShortcut(event, effectiveBindings('editor.toggleTask'))) return toggleSelectedTasks(view);
-        return editKeys(view, event);
+        return handleEnter(view, event);
       },
     },
   });

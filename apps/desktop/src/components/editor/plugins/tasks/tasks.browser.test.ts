@@ -1,26 +1,8 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/editor';
+import { type OpenNote, openNote, phoneKeyboard, settled, textsAfter } from '@dev/testing/editor';
 
 const boxes = (note: OpenNote) => [...note.view.dom.querySelectorAll<HTMLElement>('.qv-task-check')];
-
-/** Opens the note with the caret at "|", presses the keys one after another, and answers the text after each. */
-async function textsAfter(
-  marked: string,
-  keys: readonly string[],
-  press = (note: OpenNote, key: string) => note.press(key),
-) {
-  const note = await openNote(marked.replace('|', '§'));
-  note.select('§');
-  await note.press('Delete');
-  const texts: string[] = [];
-  for (const key of keys) {
-    await press(note, key);
-    texts.push(note.text());
-  }
-  note.close();
-  return texts;
-}
 
 test('a box ticks its task and takes nothing else from the person', async () => {
   // Blocks that are skipped have no certain height.
@@ -114,24 +96,6 @@ test.each([
       saved.map(() => 'Enter'),
     ),
   ).toEqual(saved);
-});
-
-test('Backspace leads out of a list step by step, also on a phone keyboard', async () => {
-  const marked = '- [ ] a\n  - [x] |b\n- [ ] c\n';
-  const steps = ['- [ ] a\n- [x] b\n- [ ] c\n', '- [ ] a\n\nb\n\n- [ ] c\n', '- [ ] ab\n- [ ] c\n'];
-  const keys = steps.map(() => 'Backspace');
-  expect(await textsAfter(marked, keys)).toEqual(steps);
-  expect(await textsAfter(marked, keys, phoneKeyboard.erase)).toEqual(steps);
-});
-
-test('Tab stays in the note where a task can’t be indented', async () => {
-  const note = await openNote('- [ ] a\n- [ ] b\n');
-  note.select('b', 'after');
-  await note.press('Tab');
-  await note.press('Tab');
-  await note.type('!');
-  expect(note.text()).toBe('- [ ] a\n  - [ ] b!\n');
-  note.close();
 });
 
 test('a word that is being composed survives a tick of its own task', async () => {
