@@ -9,6 +9,7 @@ import { type EditorHandle, getHandleView } from './handle/editor-handle';
 import { createStandbyEditorHandle } from './handle/standby-handle';
 import { type NoteSession, type NoteSessionProps, openNoteSession } from './note-session';
 import { notePlugins } from './plugin-list';
+import { setBlockHandleEnabled } from './plugins/blockHandle';
 import { setTaskToggleEnabled } from './plugins/tasks/taskAccess';
 
 export interface NoteEditorProps extends NoteSessionProps {
@@ -48,7 +49,9 @@ export function NoteEditor({ ref, placeholder = '', documentFormat, compact = fa
   useEffect(() => {
     const view = getHandleView(handle);
     const capabilities = editorCapabilitiesForFormat(documentFormat);
-    if (view) setTaskToggleEnabled(view, capabilitySupports(capabilities, 'task-list'));
+    if (!view) return;
+    setTaskToggleEnabled(view, capabilitySupports(capabilities, 'task-list'));
+    setBlockHandleEnabled(view, !capabilities.constrained);
   }, [handle, documentFormat]);
 
   const t = useT();
