@@ -22,6 +22,8 @@ test.each([
   ['<span style="font-family:"A B", serif">a</span>', `<span style="font-family:'A B', serif">a</span>`],
   ['\\<b \\[a]\\(b) **c**'],
   ['5 \\* 3 \\_ \\*a', '5 * 3 _ \\*a'],
+  ['=B1\\*2', '=B1*2'],
+  ['=B1\\*2\\*C1'],
 ])('%s', async (line, expected = line) => {
   const note = await openNote(`x ${line}\n`);
   expect(note.text()).toBe(`x ${line}\n`);

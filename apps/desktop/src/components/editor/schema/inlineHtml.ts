@@ -139,6 +139,8 @@ export const hideBareInlineTags: MilkdownPlugin = (ctx) => {
 
 /** Between blanks, and not at the start of a line, a star or an underscore means nothing: "5 * 3". */
 const LONE_DELIMITER = /(?<=[^\s] )\\([*_])(?= )/g;
+/** The only star of a whole text has no partner: "=B1*2". */
+const ONLY_STAR = /^([^*]*[^\s*\\])\\\*(?=[^\s*][^*]*$)/;
 
 /**
  * Escapes whatever would read as markup. The framework leaves a text that ends in a blank as it is, and a typed "<b> "
@@ -154,7 +156,8 @@ export const escapeTextWithAngle: MilkdownPlugin = (ctx) => {
     const isIndent = opensLine && words === '' && !/^[\r\n]/.test(info.after);
     if (isIndent) return blanks.replace(/^ /, '&#x20;');
     const safe = state.safe(words, { ...info, after: blanks || info.after, encode: [] });
-    return safe.replace(LONE_DELIMITER, '$1') + blanks;
+    const isAlone = parent?.children.length === 1;
+    return (isAlone ? safe.replace(ONLY_STAR, '$1*') : safe).replace(LONE_DELIMITER, '$1') + blanks;
   };
   ctx.update(remarkStringifyOptionsCtx, (options) => ({ ...options, handlers: { ...options.handlers, text } }));
   return () => {};
