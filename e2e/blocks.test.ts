@@ -1,5 +1,5 @@
 /** What the app does with whole blocks, and that each of it is stored before the page can die. */
-import { command, messagesOf, type PhoneInHand, phoneWithNote } from '@dev/testing/phone';
+import { command, messagesOf, noteText, type PhoneInHand, phoneWithNote, tap } from '@dev/testing/phone';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 
@@ -85,4 +85,81 @@ test('no block moves into a fold, and none leaves it', async () => {
   await command(page, 'AND-099');
   expect(await errors(page)).toEqual(Array(2).fill('Expand the heading before moving this block.'));
   expect(await stored(page)).toBe(text);
+});
+
+test('the block at the caret follows the finger that the app sees, over folds and past the edge of the screen', async () => {
+  const lines = Array.from({ length: 40 }, (_, index) => `Line ${index}`);
+  const page = await openNote(note('One', CARD, FOLDED, 'Hidden', 'Two', ...lines));
+  const at = async (text: string, part: number) => {
+    const box = await page.getByText(text, { exact: true }).boundingBox();
+    return { x: 60, y: (box?.y ?? 0) + (box?.height ?? 0) * part };
+  };
+  const line = page.locator('.qv-block-drop-indicator');
+  await page.getByText('One', { exact: true }).click();
+  await command(page, 'previewBlockAt', await at('One', 0.5));
+  expect(await line.isVisible()).toBe(false);
+  await command(page, 'previewBlockAt', await at('Desktop block', 0.1));
+  expect(await line.isVisible()).toBe(true);
+  await command(page, 'clearBlockDrop');
+  expect(await line.count()).toBe(0);
+  await command(page, 'moveBlockAt', await at('Desktop block', 0.1));
+
+  await command(page, 'previewBlockAt', await at('Desktop block', 0.1));
+  await tap(page, await at('Line 0', 0.5));
+  await command(page, 'moveBlockAt', await at('Folded', 0.9));
+  expect(await stored(page)).toBe(note(CARD, FOLDED, 'Hidden', 'One', 'Two', ...lines));
+
+  await page.getByText('One', { exact: true }).click();
+  await command(page, 'previewBlockAt', { x: 60, y: 715 });
+  await expect
+    .poll(
+      () =>
+        page
+          .getByText('Line 39')
+          .boundingBox()
+          .then((box) => box?.y),
+      { timeout: 20_000 },
+    )
+    .toBeLessThan(500);
+  await command(page, 'moveBlockAt', { x: 60, y: 715 });
+  await hand.kill();
+  expect(await stored(await hand.open())).toBe(note(CARD, FOLDED, 'Hidden', 'Two', ...lines, 'One'));
+});
+
+test('tasks are ticked in a note that is only read, with a finger and with keys', async () => {
+  const page = await openNote('* [ ] one\n* [x] two\n* [ ] three\n');
+  await command(page, 'editable', { value: false });
+  const [one, two, three] = await page.getByRole('checkbox').all();
+  const box = await one?.boundingBox();
+  await tap(page, { x: (box?.x ?? 0) + 8, y: (box?.y ?? 0) + 8 });
+  await expect.poll(() => noteText(page)).toBe('* [x] one\n* [x] two\n* [ ] three\n');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Space');
+  expect(await noteText(page)).toBe('* [ ] one\n* [x] two\n* [ ] three\n');
+  await two?.press('Enter');
+  await three?.press('Enter');
+  await page.keyboard.type('x');
+  expect(await page.locator('.ProseMirror').getAttribute('contenteditable')).toBe('false');
+  await hand.kill();
+  expect(await stored(await hand.open())).toBe('* [ ] one\n* [ ] two\n* [x] three\n');
+});
+
+test('the handle of a block asks the app for the menu', async () => {
+  const page = await openNote(note('One', '## Two', '---', 'Three'));
+  for (const [block, expected] of [
+    [page.getByText('Two'), { node: 'heading', level: 2, start: 5 }],
+    [page.locator('hr'), { node: 'hr', level: 0, start: 10 }],
+  ] as const) {
+    await block.hover();
+    await page.getByTestId('editor-block-handle').click();
+    const menu = (await messagesOf(page)).findLast(({ payload }) => payload['type'] === 'context');
+    expect(menu?.payload).toMatchObject({
+      kind: 'block',
+      top: expect.any(Number),
+      bottom: expect.any(Number),
+      ...expected,
+    });
+  }
+  await command(page, 'AND-101');
+  expect(await stored(page)).toBe(note('One', '## Two', 'Three'));
 });

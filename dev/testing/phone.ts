@@ -46,6 +46,14 @@ export async function command(page: Page, id: unknown, fields: object = {}): Pro
   await page.evaluate((given) => window.__quenvarEditor?.command(given), { id, ...fields });
 }
 
+/** With a finger. */
+export async function tap(page: Page, place: { readonly x: number; readonly y: number }): Promise<void> {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place] });
+  await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await browser.detach();
+}
+
 declare global {
   var messagesToApp: PageMessage[];
 }

@@ -28,6 +28,7 @@ const messages = find('#messages', HTMLElement);
 
 startMessages();
 startCommands();
+startBlockDrag();
 await startSetup();
 await startFaults();
 await startNotes();
@@ -75,6 +76,10 @@ function addMessage(from: 'page' | 'app', message: Message): void {
   summary.classList.toggle('failed', message.ok === false || message.payload?.type === 'error');
   content.textContent = JSON.stringify(message, undefined, 2);
   entry.append(summary, content);
+  // While a block is dragged, only its last place is of interest.
+  entry.dataset['id'] = message.id ?? '';
+  const latest = messages.firstElementChild;
+  if (message.id && latest instanceof HTMLElement && latest.dataset['id'] === message.id) latest.remove();
   messages.prepend(entry);
   messages.children[MOST_MESSAGES]?.remove();
 }
@@ -98,14 +103,34 @@ function startCommands(): void {
   });
   text.addEventListener('input', () => text.setCustomValidity(''));
 
-  find('#commands', HTMLElement).addEventListener('click', ({ target }) => {
-    if (target instanceof HTMLButtonElement) send({ id: target.value });
-  });
+  for (const button of document.querySelectorAll<HTMLButtonElement>('.commands button[value]')) {
+    button.addEventListener('click', () => send({ id: button.value }));
+  }
   find('#text', HTMLFormElement).addEventListener('submit', (event) => {
     event.preventDefault();
     const id = event.submitter instanceof HTMLButtonElement && event.submitter.value;
     send({ id, value: find('#text textarea', HTMLTextAreaElement).value });
   });
+}
+
+/** The app follows the finger itself and tells the page where it is. */
+function startBlockDrag(): void {
+  const grip = find('#drag', HTMLButtonElement);
+  const tell = (id: string, { clientX, clientY }: PointerEvent): void => {
+    const { left, top, right, bottom } = page.getBoundingClientRect();
+    const isOver = clientX > left && clientX < right && clientY > top && clientY < bottom;
+    send(
+      isOver
+        ? { id, x: clientX - left - page.clientLeft, y: clientY - top - page.clientTop }
+        : { id: 'clearBlockDrop' },
+    );
+  };
+  grip.addEventListener('pointerdown', ({ pointerId }) => grip.setPointerCapture(pointerId));
+  grip.addEventListener('pointermove', (event) => {
+    if (grip.hasPointerCapture(event.pointerId)) tell('previewBlockAt', event);
+  });
+  grip.addEventListener('pointerup', (event) => tell('moveBlockAt', event));
+  grip.addEventListener('pointercancel', () => send({ id: 'clearBlockDrop' }));
 }
 
 /** What was chosen for the page holds for every note: one that opens hears all of it, the open one hears each change. */

@@ -15,6 +15,16 @@ export function topLevelBlockAtSelection({ doc, selection }: EditorState): TopLe
   return block;
 }
 
+/** What the app's menu for a block needs to know of it. */
+export function blockInfo(state: EditorState): {
+  readonly node: string;
+  readonly level: number;
+  readonly start: number;
+} {
+  const { node, start } = topLevelBlockAtSelection(state);
+  return { node: node.type.name, level: Number(node.attrs['level']) || 0, start };
+}
+
 export interface PlacedNode {
   readonly node: Node;
   readonly pos: number;

@@ -38,6 +38,8 @@ test.each([
   const document = schema.node('doc', null, signs.flat().map(block));
   const groups = blockGroups(document);
   expect(groups.map(({ nodes }) => nodes.length)).toEqual(signs.map((group) => group.length));
-  expect(groups.flatMap(({ indices }) => indices)).toEqual(document.children.map((_, index) => index));
-  for (const { from, to, nodes } of groups) expect(document.slice(from, to).content.content).toEqual(nodes);
+  for (const { from, to, first, last, nodes } of groups) {
+    expect(document.children.slice(first, last + 1)).toEqual(nodes);
+    expect(document.slice(from, to).content.content).toEqual(nodes);
+  }
 });

@@ -10,18 +10,20 @@ export interface BlockGroup {
   readonly from: number;
   readonly to: number;
   readonly nodes: readonly Node[];
-  /** The places of the nodes among the note's. */
-  readonly indices: readonly number[];
+  /** The places of the first and the last node among the note's. */
+  readonly first: number;
+  readonly last: number;
 }
 
 export function blockGroups({ children }: Node): BlockGroup[] {
   const groups: BlockGroup[] = [];
-  let from = 0;
-  for (let start = 0; start < children.length; start += groups.at(-1)?.nodes.length ?? 1) {
-    const nodes = children.slice(start, endOfGroup(children, start));
+  let [first, from] = [0, 0];
+  while (first < children.length) {
+    const nodes = children.slice(first, endOfGroup(children, first));
     const to = nodes.reduce((end, { nodeSize }) => end + nodeSize, from);
-    groups.push({ from, to, nodes, indices: nodes.map((_, index) => start + index) });
-    from = to;
+    const last = first + nodes.length - 1;
+    groups.push({ from, to, nodes, first, last });
+    [first, from] = [last + 1, to];
   }
   return groups;
 }
@@ -30,23 +32,22 @@ export function blockGroups({ children }: Node): BlockGroup[] {
 function endOfGroup(children: readonly Node[], start: number): number {
   let end = start;
   while (isMarker(children[end])) end += 1;
-  const regionEnd = regionEndOf(commentOf(children[end - 1]) ?? '');
-  if (regionEnd && beginsWithTag(children[end])) {
-    const closing = children.findIndex((child, index) => index > end && commentOf(child) === regionEnd);
+  if (beginsWithTag(children[end])) {
+    const marker = regionEndOf(commentOf(children[end - 1]));
+    const closing = marker ? children.findIndex((child, index) => index > end && commentOf(child) === marker) : -1;
     end = Math.max(end, closing - 1);
   }
   end += 1;
-  while (isMarker(children[end]) && !regionEndOf(commentOf(children[end]) ?? '')) end += 1;
+  while (isMarker(children[end]) && !regionEndOf(commentOf(children[end]))) end += 1;
   return end;
 }
 
 export function isMarker(node: Node | undefined): boolean {
-  const comment = commentOf(node);
-  return comment !== undefined && isRegionMarker(comment);
+  return isRegionMarker(commentOf(node));
 }
 
-function commentOf(node: Node | undefined): string | undefined {
-  return node?.type.name === 'html_comment' ? String(node.attrs['value']) : undefined;
+function commentOf(node: Node | undefined): string {
+  return node?.type.name === 'html_comment' ? String(node.attrs['value']) : '';
 }
 
 function beginsWithTag(node: Node | undefined): boolean {

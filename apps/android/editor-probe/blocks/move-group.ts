@@ -14,21 +14,17 @@ export type GroupOperation = 'up' | 'down' | 'duplicate' | 'delete';
 export function moveBlockGroup(view: EditorView, operation: GroupOperation): boolean {
   const transaction = transactionFor(view.state, operation);
   if (!transaction) return false;
-  const isMove = operation === 'up' || operation === 'down';
-  if (isMove && !hidesSameBlocks(view.state.doc, transaction.doc)) {
-    throw new Error(translateNow('editor.block.expandFirst'));
-  }
   applyAsOwnStep(view, () => transaction.scrollIntoView());
   return true;
 }
 
 function transactionFor(state: EditorState, operation: GroupOperation): Transaction | null {
-  const { groups, moving, at } = groupAtSelection(state);
+  const { groups, moving, at } = groupWithBlock(state.doc, topLevelBlockAtSelection(state).index);
   switch (operation) {
     case 'up':
-      return moveBefore(state, groups, at, at - 1);
+      return outsideFolds(state, moveBefore(state, groups, at, at - 1));
     case 'down':
-      return moveBefore(state, groups, at, at + 2);
+      return outsideFolds(state, moveBefore(state, groups, at, at + 2));
     case 'duplicate':
       return withSelection(state, state.tr.insert(moving.to, moving.nodes), moving, moving.to);
     case 'delete':
@@ -36,18 +32,25 @@ function transactionFor(state: EditorState, operation: GroupOperation): Transact
   }
 }
 
-/** Moves the block before the one at `index`, counted in the note's own nodes. Null where it can't go. */
-export function moveGroupToIndex(state: EditorState, index: number): Transaction | null {
-  const { groups, at } = groupAtSelection(state);
-  const target = groups.findIndex(({ indices }) => (indices.at(-1) ?? -1) >= index);
+function outsideFolds({ doc }: EditorState, move: Transaction | null): Transaction | null {
+  if (move && !hidesSameBlocks(doc, move.doc)) throw new Error(translateNow('editor.block.expandFirst'));
+  return move;
+}
+
+/** Where the block and the place before which it lands are counted in the note's own nodes. Null where it can't go. */
+export function moveBlockToIndex(state: EditorState, from: number, to: number): Transaction | null {
+  const { groups, at } = groupWithBlock(state.doc, from);
+  const target = groups.findIndex(({ last }) => last >= to);
   const transaction = moveBefore(state, groups, at, target < 0 ? groups.length : target);
   return transaction && hidesSameBlocks(state.doc, transaction.doc) ? transaction : null;
 }
 
-export function groupAtSelection(state: EditorState): { groups: BlockGroup[]; moving: BlockGroup; at: number } {
-  const { index } = topLevelBlockAtSelection(state);
-  const groups = blockGroups(state.doc);
-  const at = groups.findIndex(({ indices }) => indices.includes(index));
+export function groupWithBlock(
+  document: Node,
+  index: number,
+): { readonly groups: readonly BlockGroup[]; readonly moving: BlockGroup; readonly at: number } {
+  const groups = blockGroups(document);
+  const at = groups.findIndex(({ last }) => last >= index);
   const moving = groups[at];
   if (!moving) throw new Error('block_unavailable');
   return { groups, moving, at };
@@ -77,13 +80,14 @@ function withoutGroup({ tr, doc, schema }: EditorState, { from, to, nodes }: Blo
   return tr.setSelection(text ?? Selection.near(place));
 }
 
-/** Selects in the group's new place what is selected in the old one. */
+/** What is selected in the group is selected in its new place. */
 function withSelection(
   { selection }: EditorState,
   transaction: Transaction,
   { from, to }: BlockGroup,
   newFrom: number,
 ): Transaction {
+  if (selection.from < from || selection.from >= to) return transaction;
   const by = newFrom - from;
   return transaction.setSelection(movedSelection(transaction.doc, selection, by, to));
 }

@@ -1,6 +1,8 @@
-/** What the app does with the block at the selection, beside its menu. */
+/** Selecting a whole block, and dragging it where the app sees the finger. */
 import { NodeSelection } from '@milkdown/kit/prose/state';
+import { numberFrom } from '@/domain/unknown-value';
 import { topLevelBlockAtSelection } from '../blocks/at-selection';
+import { cancelBlockDrag, dragBlockTo, dropBlockAt } from '../blocks/block-drag';
 import type { CommandTable } from './command-table';
 
 export const blockCommands: CommandTable = {
@@ -8,4 +10,7 @@ export const blockCommands: CommandTable = {
     const { doc, tr } = view.state;
     view.dispatch(tr.setSelection(NodeSelection.create(doc, topLevelBlockAtSelection(view.state).start)));
   },
+  previewBlockAt: ({ x, y }, { view }) => dragBlockTo(view, numberFrom(x) ?? 0, numberFrom(y) ?? 0),
+  moveBlockAt: ({ x, y }) => dropBlockAt(numberFrom(x) ?? 0, numberFrom(y) ?? 0),
+  clearBlockDrop: cancelBlockDrag,
 };

@@ -1,6 +1,8 @@
 /** What happens once, when the note can be read and its journal is armed. The page can take commands from then on. */
 import type { SessionHandle } from '@/components/editor/handle/session-handle';
+import { tickTasksWhileReading } from '@/components/editor/plugins/tasks/taskAccess';
 import { sendEditorEvent } from '../bridge/events';
+import { leaveBlockMenuToApp } from '../gestures/block-menu';
 import { keepCaretVisible, setCaretBounds } from './caret-visible';
 import { currentNote } from './note-text';
 import { reportSelection } from './selection-events';
@@ -29,5 +31,7 @@ export function editorReady(handle: SessionHandle, opened: { at: number; isRepla
   };
   sendEditorEvent('ready', { ...metrics });
   reportSelection(view.dom);
+  leaveBlockMenuToApp(view);
+  tickTasksWhileReading(view);
   return metrics;
 }

@@ -14,7 +14,7 @@ export const CARD_MARKER = /<!--qv-android-card:([^\s<>]+)-->/g;
 export const REGION_MARKERS = /(?:<!--qv-android-source-(?:start|end):[^\s<>]+-->\s*)+/g;
 
 export function isRegionMarker(comment: string): boolean {
-  return comment.replace(REGION_MARKERS, '') === '';
+  return comment !== '' && comment.replace(REGION_MARKERS, '') === '';
 }
 
 /** What ends the region that this marker starts. */

@@ -7,7 +7,7 @@ import type { EditorView, NodeView, NodeViewConstructor } from '@milkdown/kit/pr
 import { translateNow } from '@/lib/i18n/translate';
 import { effectiveBindings, matchesAnyShortcut, resolveModKey } from '@/lib/shortcuts/bindings';
 import { keepTexts } from '../../control-texts';
-import { canToggleTasks } from './taskAccess';
+import { showBoxAccess } from './taskAccess';
 import { isTaskItem, toggleTask } from './taskStates';
 
 const LONGEST_LABEL = 120;
@@ -68,8 +68,7 @@ function createBox(view: EditorView, toggle: () => void): HTMLElement {
   box.className = 'qv-task-check';
   box.contentEditable = 'false';
   box.role = 'checkbox';
-  box.tabIndex = -1;
-  box.ariaDisabled = String(!canToggleTasks(view));
+  showBoxAccess(view, box);
   box.dataset['testid'] = 'editor-task-checkbox';
   const bindings = effectiveBindings('editor.toggleTask');
   const names = bindings.map((binding) => resolveModKey(binding).replace('Ctrl', 'Control'));
@@ -82,7 +81,9 @@ function createBox(view: EditorView, toggle: () => void): HTMLElement {
     toggle();
   });
   box.addEventListener('keydown', (event) => {
-    if (event.repeat || !matchesAnyShortcut(event, ['Space', ...bindings])) return;
+    // Enter starts a new line where there is something to write.
+    const keys = view.editable ? ['Space'] : ['Space', 'Enter'];
+    if (event.repeat || !matchesAnyShortcut(event, [...keys, ...bindings])) return;
     event.preventDefault();
     toggle();
   });
