@@ -2,12 +2,14 @@
  * Writes what ships into `dist`: `editor`, the page of the phone app, and `meeting`, the add-on. The page is served
  * from `/` of an origin of its own.
  */
-import { resolve } from 'node:path';
+import { copyFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
 import { build, type InlineConfig } from 'vite';
 import { buildMeeting } from './build-meeting';
 import { iconFont } from './icon-font';
 
 export const EDITOR_FOLDER = 'dist/editor';
+const MENU_FUNCTIONS = 'editor-functions.json';
 
 export const EDITOR_PAGE: InlineConfig = {
   configFile: false,
@@ -36,6 +38,14 @@ export async function buildEditorPage(): Promise<void> {
       assetsInlineLimit: 0,
       assetsDir: '',
       chunkSizeWarningLimit: Infinity,
+      rolldownOptions: {
+        // The animation library marks its modules for servers that render pages. There are none here.
+        onLog: (level, log, handle) => {
+          if (log.code !== 'MODULE_LEVEL_DIRECTIVE') handle(level, log);
+        },
+      },
     },
   });
+  // The page never reads it: the app makes its menus of it.
+  await copyFile(join('apps/android/editor-probe', MENU_FUNCTIONS), join(EDITOR_FOLDER, MENU_FUNCTIONS));
 }

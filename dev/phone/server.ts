@@ -125,6 +125,10 @@ export async function startPhone(options: PhoneOptions): Promise<Phone> {
           response,
           listNotes(notes).map((name) => ({ name, url: noteUrl(name) })),
         );
+      case 'GET /phone/functions':
+        // They lie beside the page, where the app finds them, too.
+        request.url = '/editor-functions.json';
+        return page.sendFile(request, response);
       case 'GET /phone/skins':
         return sendJson(response, SKINS);
       case 'GET /phone/faults':

@@ -10,6 +10,12 @@ interface Skin {
   readonly dark: object;
 }
 
+interface MenuFunction {
+  readonly id: string;
+  readonly english: string;
+  readonly description: string;
+}
+
 /** An event or a compaction of the page, a receipt or a command of the app. */
 interface Message {
   readonly kind?: string;
@@ -30,6 +36,7 @@ startMessages();
 startCommands();
 startBlockDrag();
 await startSetup();
+await startMenus();
 await startFaults();
 await startNotes();
 
@@ -131,6 +138,32 @@ function startBlockDrag(): void {
   });
   grip.addEventListener('pointerup', (event) => tell('moveBlockAt', event));
   grip.addEventListener('pointercancel', () => send({ id: 'clearBlockDrop' }));
+}
+
+/** All that the page can do for the app's menus, by the list that ships beside it. */
+async function startMenus(): Promise<void> {
+  const functions: MenuFunction[] = await (await fetch('/phone/functions')).json();
+  const wanted = find('#menu [name=wanted]', HTMLInputElement);
+  const needed = find('#menu [name=value]', HTMLInputElement);
+  const buttons = functions.map(({ id, english, description }) => {
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.textContent = english;
+    button.title = `${id}: ${description}`;
+    button.addEventListener('click', () => {
+      const value = needed.value.trim();
+      send({ id, ...(value.startsWith('{') ? JSON.parse(value) : { value }) });
+    });
+    return button;
+  });
+  find('#functions', HTMLElement).append(...buttons);
+  find('#menu', HTMLFormElement).addEventListener('submit', (event) => event.preventDefault());
+  wanted.addEventListener('input', () => {
+    const words = wanted.value.trim().toLowerCase();
+    for (const button of buttons) {
+      button.hidden = !`${button.textContent} ${button.title}`.toLowerCase().includes(words);
+    }
+  });
 }
 
 /** What was chosen for the page holds for every note: one that opens hears all of it, the open one hears each change. */

@@ -1,7 +1,6 @@
 /** The menu of a block: opens where its handle asks for it. */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { type RefObject, useEffect, useState } from 'react';
-import { ContextMenu } from '@/components/ui/ContextMenu';
+import { lazy, type RefObject, Suspense, useEffect, useState } from 'react';
 import type { ContextMenuItem } from '@/components/ui/context-menu-items';
 import { reportError } from '@/lib/failures/report-error';
 import { type Translate, useT } from '@/lib/i18n/use-t';
@@ -9,24 +8,37 @@ import { deleteTopLevelBlock, duplicateBlock, moveBlockByOne } from './blocks/bl
 import { canMoveBlock } from './blocks/block-moves';
 import { BLOCK_MENU_EVENT, type BlockMenuRequest, isStillThere } from './plugins/blockHandle';
 
+/** Loaded with the first request: the phone's page never makes one, for the app shows its own menu. */
+const ContextMenu = lazy(async () => {
+  const { ContextMenu: menu } = await import('@/components/ui/ContextMenu');
+  return { default: menu };
+});
+
 /** `hostRef` is an element around the editor. */
 export function BlockHandleMenu({ hostRef }: { readonly hostRef: RefObject<HTMLElement | null> }) {
   const [request, setRequest] = useState<BlockMenuRequest | null>(null);
+  const [isAsked, setAsked] = useState(false);
   const t = useT();
   useEffect(() => {
     const host = hostRef.current;
-    const open = (event: Event) => setRequest((event as CustomEvent<BlockMenuRequest>).detail);
+    const open = (event: Event) => {
+      setRequest((event as CustomEvent<BlockMenuRequest>).detail);
+      setAsked(true);
+    };
     host?.addEventListener(BLOCK_MENU_EVENT, open);
     return () => host?.removeEventListener(BLOCK_MENU_EVENT, open);
   }, [hostRef]);
 
+  if (!isAsked) return null;
   return (
-    <ContextMenu
-      testId="editor-block-menu"
-      position={request}
-      items={request ? menuItems(request, t) : []}
-      onClose={() => setRequest(null)}
-    />
+    <Suspense>
+      <ContextMenu
+        testId="editor-block-menu"
+        position={request}
+        items={request ? menuItems(request, t) : []}
+        onClose={() => setRequest(null)}
+      />
+    </Suspense>
   );
 }
 
