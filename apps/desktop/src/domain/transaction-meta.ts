@@ -8,3 +8,9 @@ export const EXTERNAL_SYNC_META = 'qv-external-sync';
 
 /** Set by whoever changes the note away from where the person reads. The change promises to leave the scroll offset alone. */
 export const PRESERVE_SCROLL_META = 'qv-preserve-scroll';
+
+/**
+ * Set by whoever changes text that the person must see: a range of the changed document, or true for all that the change
+ * touched. Folds that hide any of it open.
+ */
+export const REVEAL_FOLDED_CHANGE_META = 'qv-reveal-folded-change';

@@ -32,10 +32,29 @@ export function foldedSectionEnd(
   foldSize: number | null = headingFoldSize(parent.child(index)),
 ): number {
   const level = Number(parent.child(index).attrs['level']);
-  const limit = foldSize === null ? parent.childCount : Math.min(index + 1 + foldSize, parent.childCount);
+  let left = foldSize ?? Infinity;
   let end = index + 1;
-  while (end < limit && !isHeadingUpTo(level, parent.child(end))) end += 1;
+  for (; end < parent.childCount && !isHeadingUpTo(level, parent.child(end)); end += 1) {
+    const marker = regionMarkerOf(parent.child(end));
+    if (left === 0 && marker !== 'end') break;
+    if (!marker) left -= 1;
+  }
+  while (regionMarkerOf(parent.child(end - 1)) === 'start') end -= 1;
   return end;
+}
+
+/** The size of a fold that covers these blocks. */
+export function foldSizeOf(blocks: readonly Node[]): number {
+  return blocks.filter((block) => !regionMarkerOf(block)).length;
+}
+
+/**
+ * The phone's page keeps a desktop block between two comments that are never stored. So that a fold hides the same blocks
+ * everywhere, its size doesn't count them, and its end never parts a block from its comments.
+ */
+function regionMarkerOf({ type, attrs }: Node): string | undefined {
+  if (type.name !== 'html_comment') return undefined;
+  return /^<!--qv-android-source-(start|end):/.exec(String(attrs['value']))?.[1];
 }
 
 function isHeadingUpTo(level: number, node: Node): boolean {
@@ -97,6 +116,11 @@ function foldMeets(fold: FoldRange, { from, to }: TextRange): boolean {
   return from < fold.to && fold.from < to;
 }
 
+/** A place in the fold, or a stretch that lies in it whole. */
+export function foldHolds(fold: FoldRange, { from, to }: TextRange): boolean {
+  return from === to ? foldMeets(fold, { from, to }) : fold.from <= from && to <= fold.to;
+}
+
 /** The blocks that show a running recording or its processing. */
 export const LIVE_CAPTURE_BLOCKS: ReadonlySet<string> = new Set(['processing_block', 'meeting_recording_block']);
 
@@ -104,4 +128,13 @@ export const LIVE_CAPTURE_BLOCKS: ReadonlySet<string> = new Set(['processing_blo
 export function holdsLiveCaptureBlock(node: Node): boolean {
   if (LIVE_CAPTURE_BLOCKS.has(node.type.name)) return true;
   return !node.isTextblock && node.children.some(holdsLiveCaptureBlock);
+}
+
+export function foldHoldsLiveCapture(document: Node, { from, to }: FoldRange): boolean {
+  let isFound = false;
+  document.nodesBetween(from, to, ({ type, isTextblock }) => {
+    isFound ||= LIVE_CAPTURE_BLOCKS.has(type.name);
+    return !isFound && !isTextblock;
+  });
+  return isFound;
 }

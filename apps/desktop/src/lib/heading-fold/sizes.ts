@@ -1,7 +1,7 @@
 /** Keeps the sizes of folds true when blocks come, go or are pasted: what was visible stays so, and so does the rest. */
 import { Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
-import type { Mappable } from '@milkdown/kit/prose/transform';
-import { type FoldRange, foldedSectionEnd, headingFoldSize, isCollapsedHeading } from './ranges';
+import type { Mappable, Transform } from '@milkdown/kit/prose/transform';
+import { type FoldRange, foldedSectionEnd, foldSizeOf, headingFoldSize, isCollapsedHeading } from './ranges';
 
 /**
  * The new sizes of folds after a change, by the new position of their heading. Blocks that came inside a fold belong to
@@ -27,7 +27,16 @@ function blocksUntil(end: number, parent: Node, first: number, pos: number): num
   const sectionEnd = foldedSectionEnd(parent, first - 1, null);
   let index = first;
   for (let start = pos; index < sectionEnd && start < end; index += 1) start += parent.child(index).nodeSize;
-  return index - first;
+  return foldSizeOf(parent.children.slice(first, index));
+}
+
+/** Fixes the fold of the heading at this position to the blocks that it covers now: one that is added below stays out. */
+export function syncFoldSize(transform: Transform, pos: number): void {
+  const place = transform.doc.resolve(pos);
+  const { parent } = place;
+  const index = place.index();
+  const size = foldSizeOf(parent.children.slice(index + 1, foldedSectionEnd(parent, index)));
+  if (size !== headingFoldSize(parent.child(index))) transform.setNodeAttribute(pos, 'foldSize', size);
 }
 
 /** For pasting: a folded heading must not hide blocks of the note that it is pasted into. */
@@ -37,16 +46,16 @@ export function clampSliceFoldSizes(slice: Slice): Slice {
 }
 
 function clampFoldSizes(siblings: Fragment): Fragment {
-  const clamped = siblings.content.map((node, index) => clampFoldSize(node, siblings.childCount - index - 1));
+  const clamped = siblings.content.map((node, index) => {
+    if (isCollapsedHeading(node)) return clampFoldSize(node, siblings.content.slice(index + 1));
+    const content = node.isTextblock ? node.content : clampFoldSizes(node.content);
+    return content === node.content ? node : node.copy(content);
+  });
   return clamped.every((node, index) => node === siblings.child(index)) ? siblings : Fragment.from(clamped);
 }
 
-function clampFoldSize(node: Node, blocksBelow: number): Node {
-  if (isCollapsedHeading(node)) {
-    const size = headingFoldSize(node);
-    if (size !== null && size <= blocksBelow) return node;
-    return node.type.create({ ...node.attrs, foldSize: blocksBelow }, node.content, node.marks);
-  }
-  const content = node.isTextblock ? node.content : clampFoldSizes(node.content);
-  return content === node.content ? node : node.copy(content);
+function clampFoldSize(heading: Node, below: readonly Node[]): Node {
+  const [size, largest] = [headingFoldSize(heading), foldSizeOf(below)];
+  if (size !== null && size <= largest) return heading;
+  return heading.type.create({ ...heading.attrs, foldSize: largest }, heading.content, heading.marks);
 }

@@ -42,7 +42,8 @@ export const collapsibleHeadingSchema = alignedHeadingSchema.extendSchema((base)
   };
 });
 
-function foldAttributes(heading: Node): Record<string, string> {
+/** Also drawn on the heading's element. */
+export function foldAttributes(heading: Node): Record<string, string> {
   if (!isCollapsedHeading(heading)) return {};
   const size = headingFoldSize(heading);
   return { 'data-qv-collapsed': 'true', ...(size !== null && { 'data-qv-fold': String(size) }) };

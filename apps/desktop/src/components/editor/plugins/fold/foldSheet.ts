@@ -1,8 +1,92 @@
-/** Long folds are hidden by a style sheet, not block by block. */
+/**
+ * Hides long folds with one rule of a style sheet in place of a mark on every block. The rule counts the drawn blocks, so it
+ * holds only while there are as many of them as the note has; otherwise everything shows.
+ */
+import type { EditorState, PluginView } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import type { TextRange } from '@/domain/text-ranges';
+import { logErrorOnly } from '@/lib/failures/report-error';
 
 /** The blocks that the sheet hides now, by the editor's root element; for whoever draws only what is visible. */
 const hiddenBlocks = new WeakMap<Element, ReadonlySet<Element>>();
 
 export function blocksHiddenBySheet(editor: Element): ReadonlySet<Element> {
   return hiddenBlocks.get(editor) ?? new Set();
+}
+
+/** `id` is the editor's, as it stands in its attribute `data-qv-folds`. */
+export function foldSheetView(
+  editor: EditorView,
+  id: string,
+  rangesOf: (state: EditorState) => readonly TextRange[],
+): PluginView {
+  const style = document.createElement('style');
+  style.dataset['qvFolds'] = id;
+  document.head.append(style);
+  let placed: PlacedRanges | null = null;
+
+  const write = (rule: string) => {
+    if (style.textContent !== rule) style.textContent = rule;
+  };
+
+  const place = ({ dom, state }: EditorView) => {
+    const ranges = rangesOf(state);
+    if (placed && isStillPlaced(placed, ranges, dom)) return;
+    const blocks = ranges.length > 0 ? [...dom.children].filter((child) => !child.matches(WIDGET)) : [];
+    const isDrawn = ranges.length === 0 || blocks.length === state.doc.childCount;
+    if (!isDrawn && placed?.isDrawn !== false) {
+      const counts = `${blocks.length} blocks drawn for ${state.doc.childCount}`;
+      logErrorOnly('editor.foldSheet', new Error(`fold_sheet_unplaced: ${counts}`));
+    }
+    const hidden = isDrawn ? ranges : [];
+    write(hidden.length > 0 ? hidingRule(id, hidden) : '');
+    hiddenBlocks.set(dom, new Set(hidden.flatMap(({ from, to }) => blocks.slice(from, to))));
+    placed = {
+      ranges,
+      isDrawn,
+      count: dom.childElementCount,
+      edges: hidden.flatMap((range) => edgesOf(blocks, range)),
+    };
+  };
+
+  place(editor);
+  return {
+    update: place,
+    destroy: () => {
+      hiddenBlocks.delete(editor.dom);
+      style.remove();
+    },
+  };
+}
+
+const WIDGET = '.ProseMirror-widget';
+
+function hidingRule(id: string, ranges: readonly TextRange[]): string {
+  const blocks = ranges.map(({ from, to }) => {
+    return `:nth-child(n + ${from + 1} of :not(${WIDGET})):nth-child(-n + ${to} of :not(${WIDGET}))`;
+  });
+  return `[data-qv-folds="${id}"] > :is(${blocks.join(', ')}) { display: none !important; }`;
+}
+
+interface PlacedRanges {
+  readonly ranges: readonly TextRange[];
+  readonly isDrawn: boolean;
+  readonly count: number;
+  readonly edges: readonly Edge[];
+}
+
+/** Two elements that stand side by side where hidden blocks begin or end. */
+type Edge = readonly [Element | undefined, Element | undefined];
+
+function edgesOf(blocks: readonly Element[], { from, to }: TextRange): Edge[] {
+  return [
+    [blocks[from - 1], blocks[from]],
+    [blocks[to - 1], blocks[to]],
+  ];
+}
+
+/** Looks at the edges alone, for this is asked after every key stroke. */
+function isStillPlaced({ ranges, count, edges }: PlacedRanges, now: readonly TextRange[], editor: Element): boolean {
+  if (ranges !== now || count !== editor.childElementCount) return false;
+  return edges.every(([above, below]) => !above || !below || above.nextElementSibling === below);
 }

@@ -1,4 +1,34 @@
-/** Folds what a heading announces. */
-import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+/**
+ * Folds what a heading announces: the blocks below it, up to the next heading of its rank, stay in the note and are hidden.
+ * What a fold covers is decided in `lib/heading-fold`, for everything that asks.
+ */
+import { Plugin } from '@milkdown/kit/prose/state';
+import { $prose } from '@milkdown/kit/utils';
+import { clampSliceFoldSizes } from '@/lib/heading-fold/sizes';
+import { foldRevealPlugin } from './foldReveal';
+import { foldSheetView } from './foldSheet';
+import { drawFolds, FOLD_KEY, followChange } from './foldState';
+import { foldUpkeepPlugin } from './foldUpkeep';
+import { headingView } from './headingView';
 
-export const headingFoldPlugin: MilkdownPlugin[] = [];
+let editors = 0;
+
+export const headingFoldPlugin = [
+  $prose(() => {
+    editors += 1;
+    const id = String(editors);
+    return new Plugin({
+      key: FOLD_KEY,
+      state: { init: (_config, { doc }) => drawFolds(doc), apply: followChange },
+      view: (view) => foldSheetView(view, id, (state) => FOLD_KEY.getState(state)?.sheet ?? []),
+      props: {
+        attributes: { 'data-qv-folds': id },
+        decorations: (state) => FOLD_KEY.getState(state)?.decorations,
+        nodeViews: { heading: headingView },
+        transformPasted: clampSliceFoldSizes,
+      },
+    });
+  }),
+  $prose(foldUpkeepPlugin),
+  $prose(foldRevealPlugin),
+];

@@ -17,10 +17,10 @@ import { $prose } from '@milkdown/kit/utils';
 import {
   foldedChildIndexes,
   foldedSectionEnd,
-  headingFoldSize,
   isCollapsedHeading,
   LIVE_CAPTURE_BLOCKS,
 } from '@/lib/heading-fold/ranges';
+import { syncFoldSize } from '@/lib/heading-fold/sizes';
 import { stepsStayInTextblocks } from '../../changed-ranges';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { endsInKeptParagraph, foldHidesDocumentEnd, needsTrailingParagraph } from '../../markdown/note-end';
@@ -92,13 +92,12 @@ function appendTrailingParagraph(view: EditorView): boolean {
 
 function appendParagraph(tr: Transaction): Transaction {
   const { doc } = tr;
-  insertParagraph(tr, doc.content.size);
   // A fold that hides everything down to the end would hide the new paragraph, too.
   doc.forEach((block, position, index) => {
-    const size = doc.childCount - index - 1;
-    if (!isCollapsedHeading(block) || headingFoldSize(block) === size) return;
-    if (foldedSectionEnd(doc, index) === doc.childCount) tr.setNodeAttribute(position, 'foldSize', size);
+    const hidesEnd = isCollapsedHeading(block) && foldedSectionEnd(doc, index) === doc.childCount;
+    if (hidesEnd) syncFoldSize(tr, position);
   });
+  insertParagraph(tr, doc.content.size);
   return tr;
 }
 
