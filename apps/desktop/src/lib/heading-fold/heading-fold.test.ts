@@ -10,7 +10,7 @@ import {
   unfoldHeadingAt,
   unfoldOverlapping,
 } from './ranges';
-import { clampSliceFoldSizes, remapFoldSizes } from './sizes';
+import { clampSliceFoldSizes, remapFoldSizes, syncFoldSize } from './sizes';
 
 const schema = new Schema({
   nodes: {
@@ -23,6 +23,7 @@ const schema = new Schema({
     },
     blockquote: { group: 'block', content: 'block+' },
     processing_block: { group: 'block' },
+    html_comment: { group: 'block', attrs: { value: {} } },
     text: {},
   },
 });
@@ -40,7 +41,7 @@ function blocks(...lines: (string | Node)[]): Node[] {
 
 const doc = (...lines: (string | Node)[]): Node => schema.node('doc', null, blocks(...lines));
 const quote = (...lines: string[]): Node => schema.node('blockquote', null, blocks(...lines));
-const hidden = (...lines: string[]): Set<number> => foldedChildIndexes(doc(...lines));
+const hidden = (...lines: (string | Node)[]): Set<number> => foldedChildIndexes(doc(...lines));
 
 test('a fold ends at its size, at the next heading of its rank, or with its parent', () => {
   expect(hidden('#+', 'a', '##', 'b', '#', 'c')).toEqual(new Set([1, 2, 3]));
@@ -49,6 +50,20 @@ test('a fold ends at its size, at the next heading of its rank, or with its pare
   expect(hidden('#+9', 'a', '#+0', 'b')).toEqual(new Set([1]));
   expect(hidden('#+1', '##+', 'a', 'b')).toEqual(new Set([1, 2, 3]));
   expect(hidden('#', 'a')).toEqual(new Set([]));
+});
+
+test('the comments around a desktop block on the phone count for nothing, and stay with their block', () => {
+  const [start, end] = ['start', 'end'].map((side) =>
+    schema.node('html_comment', { value: `<!--qv-android-source-${side}:1-->` }),
+  ) as [Node, Node];
+  expect(hidden('#+1', start, 'a', end, 'b')).toEqual(new Set([1, 2, 3]));
+  expect(hidden('#+1', 'a', start, 'b', end)).toEqual(new Set([1]));
+  expect(hidden('#+', 'a', start, '#', end)).toEqual(new Set([1]));
+  expect(hidden(start, '#+1', end, 'a', 'b')).toEqual(new Set([2, 3]));
+
+  const folding = new Transform(doc('#+', start, 'a', end, 'b', '#'));
+  syncFoldSize(folding, 0);
+  expect(folding.doc.firstChild?.attrs['foldSize']).toBe(2);
 });
 
 test('folds are found at every depth, and opened where a change would stay hidden', () => {

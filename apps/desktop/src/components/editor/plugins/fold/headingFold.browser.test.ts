@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
-import { type OpenNote, openNote } from '@dev/testing/editor';
+import { expect, test, vi } from 'vitest';
+import { cdp, userEvent } from 'vitest/browser';
+import { type OpenNote, openNote, phoneKeyboard } from '@dev/testing/editor';
+import { blocksHiddenBySheet } from './foldSheet';
 
 // The buttons stand in the margin.
 document.body.style.paddingInline = '2rem';
@@ -60,5 +61,68 @@ test.each([
   await note.type('x');
   expect(note.text().trimEnd()).toBe(expected.trimEnd());
   expect(seen(note)).not.toContain('one');
+  note.close();
+});
+
+test('a phone keyboard, which names no keys, joins nothing with hidden text either', async () => {
+  const note = await openNote(`${FOLD}three\n`);
+  note.select('three', 'before');
+  await cdp().send('Input.dispatchKeyEvent', {
+    type: 'keyDown',
+    key: 'Unidentified',
+    windowsVirtualKeyCode: 229,
+    commands: ['deleteBackward'],
+  });
+  await note.type('x');
+  expect(note.text().trimEnd()).toBe(FOLD.replace('# A', '# Axthree').trimEnd());
+  note.close();
+});
+
+test('a selection that lands in a fold opens it, and undo goes on from there', async () => {
+  const text = `x\n\n${FOLD}three\n`;
+  const note = await openNote(text);
+  note.select('x', 'after');
+  await note.type('y');
+  note.select('one');
+  expect(seen(note)).toEqual(['xy', 'A', 'one', 'two', 'three']);
+  await note.press('Control+z');
+  expect(seen(note)[0]).toBe('x');
+
+  const other = await openNote(text);
+  other.select('x');
+  await other.press('Control+a');
+  expect(seen(other)).toEqual(['x', 'A', 'three']);
+  note.close();
+  other.close();
+});
+
+test('a fold grows with what comes into it, and only once a word is written to its end', async () => {
+  const note = await openNote(`${FOLD}three\n`);
+  const { view } = note;
+  // The heading takes 3 positions, "one" 5.
+  const size = () => view.state.doc.firstChild?.attrs['foldSize'];
+  note.select('three', 'after');
+  await phoneKeyboard.show('wor');
+  const paragraph = view.state.schema.node('paragraph', null, view.state.schema.text('new'));
+  view.dispatch(view.state.tr.insert(8, paragraph));
+  expect(size()).toBe(2);
+  await phoneKeyboard.take('word');
+  await vi.waitFor(() => expect(size()).toBe(3));
+  note.close();
+});
+
+test('a long fold hides its blocks by a rule that follows every change', async () => {
+  const lines = Array.from({ length: 120 }, (_, index) => `line ${index}`);
+  const note = await openNote(`before\n\n# A\n\n${lines.join('\n\n')}\n\n# B\n\nend\n`);
+  await press(note);
+  expect(seen(note)).toEqual(['before', 'A', 'B', 'end']);
+  expect(blocksHiddenBySheet(note.view.dom).size).toBe(120);
+  note.select('before', 'after');
+  await note.press('Enter');
+  await note.type('new');
+  expect(seen(note)).toEqual(['before', 'new', 'A', 'B', 'end']);
+  await press(note);
+  expect(seen(note)).toHaveLength(125);
+  expect(blocksHiddenBySheet(note.view.dom).size).toBe(0);
   note.close();
 });

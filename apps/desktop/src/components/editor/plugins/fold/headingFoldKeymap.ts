@@ -43,7 +43,7 @@ export const headingFoldKeymapPlugin = $prose(() => {
       handleDOMEvents: {
         // A keyboard on the screen names no keys, and what the browser joins by itself swallows the hidden blocks.
         beforeinput: (view, event) => {
-          const command = hasFolds(view.state) && INPUTS[event.inputType];
+          const command = hasFolds(view.state) && commandFor(event.inputType);
           if (!command || !command(view.state, view.dispatch, view)) return false;
           event.preventDefault();
           return true;
@@ -104,11 +104,11 @@ const foldDelete: Command = (state, dispatch) => {
   return true;
 };
 
-const INPUTS: Readonly<Partial<Record<string, Command>>> = {
-  insertParagraph: foldEnter,
-  deleteContentBackward: foldBackspace,
-  deleteContentForward: foldDelete,
-};
+function commandFor(inputType: string): Command | null {
+  if (inputType === 'insertParagraph') return foldEnter;
+  if (/^delete\w+Backward$/.test(inputType)) return foldBackspace;
+  return /^delete\w+Forward$/.test(inputType) ? foldDelete : null;
+}
 
 /** The fold of the heading whose text holds the selection. */
 function foldAround(doc: Node, selection: Selection): FoldRange | null {
