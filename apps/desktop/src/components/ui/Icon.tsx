@@ -18,3 +18,9 @@ export function showIcon(element: HTMLElement, name: IconName): void {
   element.translate = false;
   element.textContent = name;
 }
+
+/** The same inside a note's text: the icon's name is no part of what the element's text is taken for. */
+export function showIconInText(element: HTMLElement, name: IconName): void {
+  element.classList.add(ICON_CLASS);
+  element.dataset['icon'] = name;
+}

@@ -1,6 +1,6 @@
 /**
- * What the editor draws for folds: a button on every heading, and the blocks that folded headings hide. Blocks that show a
- * running recording are never hidden. It is worked out anew when blocks come or go; typing only moves it along.
+ * The blocks that folded headings hide. Blocks that show a running recording are never among them. They are looked up anew
+ * when blocks come or go; typing only moves the marks along.
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
@@ -8,7 +8,6 @@ import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { foldedSectionEnd, holdsLiveCaptureBlock, isCollapsedHeading } from '@/lib/heading-fold/ranges';
 import { stepsStayInTextblocks } from '../../changed-ranges';
-import { drawFoldButton, drawUnfoldButton } from './foldButton';
 
 export interface FoldState {
   readonly decorations: DecorationSet;
@@ -25,9 +24,8 @@ const LONG_FOLD = 100;
 const canHideBySheet = globalThis.CSS?.supports('selector(:nth-child(1 of div))') ?? false;
 
 const HIDDEN = { isHidden: true };
-const BUTTON = { side: -1, ignoreSelection: true, stopEvent: () => true };
 
-export function drawFolds(doc: Node): FoldState {
+export function hideFolded(doc: Node): FoldState {
   const decorations: Decoration[] = [];
   const sheet: TextRange[] = [];
   let collapsed = 0;
@@ -47,13 +45,11 @@ export function drawFolds(doc: Node): FoldState {
     }
   };
   doc.descendants((node, pos, parent, index) => {
-    if (node.type.name !== 'heading') return !node.isTextblock;
-    const isCollapsed = isCollapsedHeading(node);
-    decorations.push(Decoration.widget(pos + 1, isCollapsed ? drawUnfoldButton : drawFoldButton, BUTTON));
-    if (!isCollapsed || !parent) return false;
-    collapsed += 1;
-    hide(parent, index, pos + node.nodeSize);
-    return false;
+    if (parent && isCollapsedHeading(node)) {
+      collapsed += 1;
+      hide(parent, index, pos + node.nodeSize);
+    }
+    return !node.isTextblock;
   });
   return { decorations: DecorationSet.create(doc, decorations), collapsed, sheet: mergeRanges(sheet) };
 }
@@ -61,7 +57,7 @@ export function drawFolds(doc: Node): FoldState {
 export function followChange(transaction: Transaction, folds: FoldState): FoldState {
   if (!transaction.docChanged) return folds;
   const { doc, mapping } = transaction;
-  if (!stepsStayInTextblocks(transaction)) return drawFolds(doc);
+  if (!stepsStayInTextblocks(transaction)) return hideFolded(doc);
   return { ...folds, decorations: folds.decorations.map(mapping, doc) };
 }
 

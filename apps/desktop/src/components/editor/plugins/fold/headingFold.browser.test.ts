@@ -18,9 +18,7 @@ const press = async (note: OpenNote, index = 0) => {
 };
 /** The text of the blocks that a person sees. */
 const seen = (note: OpenNote) =>
-  [...note.view.dom.children]
-    .filter((block) => block.getClientRects().length > 0)
-    .map((block) => block.textContent.replace('expand_more', ''));
+  [...note.view.dom.children].filter((block) => block.getClientRects().length > 0).map((block) => block.textContent);
 
 test('the button folds a heading with its section, and opens it again', async () => {
   const text = '# A\n\none\n\n## B\n\ntwo\n\n# C\n\nthree\n';

@@ -7,7 +7,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { clampSliceFoldSizes } from '@/lib/heading-fold/sizes';
 import { foldRevealPlugin } from './foldReveal';
 import { foldSheetView } from './foldSheet';
-import { drawFolds, FOLD_KEY, followChange } from './foldState';
+import { FOLD_KEY, followChange, hideFolded } from './foldState';
 import { foldUpkeepPlugin } from './foldUpkeep';
 import { headingView } from './headingView';
 
@@ -19,7 +19,7 @@ export const headingFoldPlugin = [
     const id = String(editors);
     return new Plugin({
       key: FOLD_KEY,
-      state: { init: (_config, { doc }) => drawFolds(doc), apply: followChange },
+      state: { init: (_config, { doc }) => hideFolded(doc), apply: followChange },
       view: (view) => foldSheetView(view, id, (state) => FOLD_KEY.getState(state)?.sheet ?? []),
       props: {
         attributes: { 'data-qv-folds': id },
