@@ -62,6 +62,15 @@ test.each([
   note.close();
 });
 
+test('boxes of every kind are hidden with their section', async () => {
+  const toggle = '<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="false">\n\na\n\n</details>';
+  const note = await openNote(
+    `${folded('# A', 4)}${toggle}\n\n> [!tip]\n> b\n\n| c |\n| - |\n\n\`\`\`\nd\n\`\`\`\n\nend\n`,
+  );
+  expect(seen(note)).toEqual(['A', 'end']);
+  note.close();
+});
+
 test('a phone keyboard, which names no keys, joins nothing with hidden text either', async () => {
   const note = await openNote(`${FOLD}three\n`);
   note.select('three', 'before');
