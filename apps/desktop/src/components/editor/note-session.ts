@@ -127,7 +127,9 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
 
     const { crashJournalReplay } = props();
     const replay = crashJournalReplay === usedReplay ? undefined : crashJournalReplay;
-    const isArmed = await armJournal({ journal, view: at, host: props, noteText, replay, isTakeover, isCurrent });
+    const readAgain = (document: Node) => documentOf(editor.ctx, readNote(noteText(document)));
+    const host = { journal, view: at, host: props, noteText, readAgain };
+    const isArmed = await armJournal({ ...host, replay, isTakeover, isCurrent });
     if (!isArmed || !isCurrent()) return;
     usedReplay = crashJournalReplay;
     refreshEditable();

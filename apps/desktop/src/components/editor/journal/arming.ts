@@ -5,10 +5,11 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import { EditorState } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { reportError } from '@/lib/failures/report-error';
+import { logErrorOnly, reportError } from '@/lib/failures/report-error';
 import { translateNow } from '@/lib/i18n/translate';
 import { adoptRecordedBlocks, rememberLastSourceRecord } from '../markdown/source-record';
 import type { CrashJournalReplay, DurabilityAnswer, JournalHost } from './contract';
+import { isOfOlderEditor } from './document-json';
 import { continueReplay } from './journal-state';
 import { messageOf, type NoteJournal } from './note-journal';
 import { applyJournalReplay } from './replay';
@@ -18,6 +19,8 @@ export interface ArmingPorts {
   readonly view: EditorView;
   readonly host: () => JournalHost;
   readonly noteText: (document: Node) => string;
+  /** The document as this editor reads its text. */
+  readonly readAgain: (document: Node) => Node;
   readonly replay: CrashJournalReplay | undefined;
   /** Another note was open in this editor before. */
   readonly isTakeover: boolean;
@@ -31,9 +34,12 @@ const STORAGE_REFUSAL_WAITS_MS = [250, 1_000, 5_000];
 /** False when the replay is broken: then the last whole note stays on screen, read-only. */
 export async function armJournal(ports: ArmingPorts): Promise<boolean> {
   const { journal, view, host, replay } = ports;
-  const document = replay ? restoreReplay(ports, replay) : view.state.doc;
-  if (!document) return false;
-  const isStored = !host().onCrashJournalCompact || replay?.editorDocument || replay?.liveRebase;
+  const base = replay?.editorDocument;
+  const isOld = base !== undefined && isOfOlderEditor(base, view.state.schema);
+  const restored = replay ? restoreReplay(ports, replay) : view.state.doc;
+  if (!restored) return false;
+  const document = isOld ? renewed(ports, restored) : restored;
+  const isStored = !host().onCrashJournalCompact || (base && !isOld) || replay?.liveRebase;
   if (!isStored) {
     if (!(await sendFirstCompaction(ports, document))) return false;
     journal.state.compactedThroughSeq = journal.state.txSeq;
@@ -49,6 +55,16 @@ export async function armJournal(ports: ArmingPorts): Promise<boolean> {
     host().onCrashJournalReplay?.({ generation, throughSeq: txSeq, body: ports.noteText(document) });
   }
   return true;
+}
+
+/** Blocks that the older editor had as plain text become what they are. A note that can't be read anew stays as it was. */
+function renewed({ readAgain }: ArmingPorts, document: Node): Node {
+  try {
+    return readAgain(document);
+  } catch (failure) {
+    logErrorOnly('editor.crashJournal.renew', failure);
+    return document;
+  }
 }
 
 /** The document as the person last saw it, or null. */

@@ -13,6 +13,8 @@ export interface CrashJournalTransaction {
 
 export interface EditorDocument {
   readonly version: 1;
+  /** The kinds of blocks that the editor knew. A document without it comes from before they were named. */
+  readonly kinds?: string;
   readonly document: unknown;
 }
 

@@ -10,7 +10,12 @@ test('a document is written as JSON would write it, before and after an edit', (
   const note = schema.node('doc', null, [paragraph('"quoted"'), paragraph('line\u2028break')]);
   for (const document of [note, note.copy(note.content.replaceChild(1, paragraph('b'))), schema.node('doc')]) {
     const editorDocument = { ...editorDocumentOf(document), sources: [1] };
-    const plain = { version: 1, sources: [1], document: { content: [], ...(document.toJSON() as object) } };
+    const plain = {
+      version: 1,
+      kinds: 'doc p text',
+      sources: [1],
+      document: { content: [], ...(document.toJSON() as object) },
+    };
     expect(JSON.parse(editorDocumentJson(editorDocument))).toEqual(plain);
   }
 });

@@ -1,5 +1,5 @@
 /** A document as JSON. Blocks that didn't change give the same objects again, so a long note costs its changes only. */
-import type { Node } from '@milkdown/kit/prose/model';
+import type { Node, Schema } from '@milkdown/kit/prose/model';
 import type { EditorDocument } from './contract';
 
 const blocks = new WeakMap<Node, object>();
@@ -12,7 +12,16 @@ export function editorDocumentOf(document: Node): EditorDocument {
     return json;
   });
   const { content: _content, ...rest } = document.copy().toJSON() as Record<string, unknown>;
-  return { version: 1, document: { ...rest, content } };
+  return { version: 1, kinds: kindsOf(document.type.schema), document: { ...rest, content } };
+}
+
+/** An older editor knew fewer kinds of blocks, and has others in their place. */
+export function isOfOlderEditor({ kinds }: EditorDocument, schema: Schema): boolean {
+  return kinds !== kindsOf(schema);
+}
+
+function kindsOf({ nodes }: Schema): string {
+  return Object.keys(nodes).sort().join(' ');
 }
 
 /** What `JSON.stringify` writes, but blocks that didn't change keep their text. */

@@ -142,6 +142,33 @@ test('reading preferences are sent until the host takes them, though no edit tel
   close();
 });
 
+test('blocks that an older editor didn’t know are there after its journal is replayed, edits included', async () => {
+  const html = (value: string) => ({ type: 'paragraph', content: [{ type: 'html', attrs: { value } }] });
+  const text = (words: string) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] });
+  const opening = '<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="false">';
+  const content = [html(opening), text('Pack'), text('tent'), html('</details>')];
+  const insertion = { stepType: 'replace', from: 4, to: 4, slice: { content: [{ type: 'text', text: 'Re' }] } };
+  const stored: CrashJournalCompaction[] = [];
+  const { view, getDocumentMarkdown, close } = await openWith({
+    crashJournalReplay: {
+      generation: 'old',
+      baseThroughSeq: 3,
+      editorDocument: { version: 1, document: { type: 'doc', content } },
+      transactions: [{ generation: 'old', txSeq: 4, steps: [insertion] }],
+    },
+    onCrashJournalTransaction: () => true,
+    onCrashJournalCompact: (compaction) => stored.push(compaction) > 0,
+  });
+  expect(getDocumentMarkdown()).toBe(`${opening}\n\nRePack\n\ntent\n\n</details>\n`);
+  expect(view.state.doc.firstChild?.type.name).toBe('toggle_block');
+  expect(stored[0]).toMatchObject({
+    generation: 'old',
+    throughSeq: 4,
+    editorDocument: { document: view.state.doc.toJSON() },
+  });
+  close();
+});
+
 async function openWith(host: JournalHost): Promise<SessionHandle & { close(): void }> {
   const root = document.createElement('div');
   document.body.append(root);
