@@ -146,6 +146,8 @@ test('tasks are ticked in a note that is only read, with a finger and with keys'
 
 test('the handle of a block asks the app for the menu', async () => {
   const page = await openNote(note('One', '## Two', '---', 'Three'));
+  // Beside the button that folds a heading there must be room for the handle.
+  await command(page, 'pageWidth', { value: 'narrow' });
   for (const [block, expected] of [
     [page.getByText('Two'), { node: 'heading', level: 2, start: 5 }],
     [page.locator('hr'), { node: 'hr', level: 0, start: 10 }],

@@ -6,7 +6,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey, type PluginView } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import { showIcon } from '@/components/ui/Icon';
+import { showIconInText } from '@/components/ui/Icon';
 import { holdsLiveCaptureBlock, isCollapsedHeading } from '@/lib/heading-fold/ranges';
 import { translateNow } from '@/lib/i18n/translate';
 import { childStart, topLevelBlockAt } from '../blocks/block-moves';
@@ -154,7 +154,7 @@ function createHandleElement(): HTMLButtonElement {
   handle.tabIndex = -1;
   handle.dataset['testid'] = 'editor-block-handle';
   handle.setAttribute('aria-haspopup', 'menu');
-  showIcon(handle, 'drag_indicator');
+  showIconInText(handle, 'drag_indicator');
   keepTexts(handle, () => {
     handle.title = translateNow('editor.block.handle');
     handle.ariaLabel = handle.title;
