@@ -4,6 +4,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { clamp } from '@/domain/numbers';
 import { parseTranscriptionProvenance } from '@/domain/transcription-provenance';
 import { numberFrom } from '@/domain/unknown-value';
+import { scrollIntoViewFolded } from '@/lib/editor-scroll/scroll-into-view';
 import { nearestNodeOfType } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';
@@ -37,7 +38,7 @@ export const viewCommands: CommandTable = {
     const place = placeIn(doc, value);
     view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(place))).scrollIntoView());
     const shown = view.nodeDOM(place);
-    if (shown instanceof Element) shown.scrollIntoView({ block: 'start' });
+    if (shown instanceof Element) scrollIntoViewFolded(shown, { block: 'start' });
   },
   linkInfo: (_command, handle) => sendEditorEvent('link', { ...handle.getLinkContext() }),
 };

@@ -17,7 +17,6 @@ import type { Node, Slice } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
-import { captureScrollPosition, restoreScrollPosition } from '@/lib/editor-scroll/editor-caret-scroll';
 import { reportError } from '@/lib/failures/report-error';
 import { createChangeEmitter } from './change-emitter';
 import { type GivenNote, isSameBody, relationTo } from './content-sync';
@@ -223,12 +222,10 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     head.keep(note);
     emitter.accept(next);
 
-    const scroll = captureScrollPosition(at);
     if (transaction.docChanged) {
       at.dispatch(transaction.setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false));
     }
     if (!merged) takeOverSourceRecord(at.state.doc, next);
-    restoreScrollPosition(at, scroll);
   };
 
   const start = async () => {

@@ -20,7 +20,7 @@ import type { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { markRunPass } from './markdown/mark-runs';
 import { sourceMarkdownPlugin } from './markdown/source-markdown-plugin';
-import { caretBlockPlugin } from './plugins/caretBlock';
+import { caretControlsPlugin } from './plugins/caretControls';
 import { composeOverNodesPlugin } from './plugins/composeOverNodes';
 import { dropCursorPlugin } from './plugins/dropCursor';
 import { emptyListItemPlugin } from './plugins/emptyListItem';
@@ -209,7 +209,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     headingFoldKeymapPlugin,
     formatStatePlugin,
     emptyNotePlaceholderPlugin,
-    caretBlockPlugin,
+    caretControlsPlugin,
     composeOverNodesPlugin,
     formatWhileComposingPlugin,
 

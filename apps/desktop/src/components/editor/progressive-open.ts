@@ -18,9 +18,9 @@ export interface SplitBody {
 }
 
 const LONG_NOTE_CHARS = 100_000;
-/** Reading one piece is a turn, and so is showing some: neither may be felt. */
+/** Reading one piece is a turn, and so is showing some: neither may be felt. The first ones are all laid out. */
 const PIECE_CHARS = 5_000;
-const PIECES_AT_ONCE = 5;
+const MOST_PIECES_AT_ONCE = 5;
 const OFFICE_MARKER = '<!-- quenvarlis-office:v2 -->';
 
 /** Null for a body that opens in one go. */
@@ -46,14 +46,17 @@ export async function openDocumentProgressively(
   };
   // The first screen comes before all else. A hidden page draws none.
   if (!document.hidden) await new Promise(requestAnimationFrame);
-  for (let index = 0; index < rest.length; index += PIECES_AT_ONCE) {
+  let shown = 0;
+  while (shown < rest.length) {
     const blocks: Node[] = [];
-    for (const piece of rest.slice(index, index + PIECES_AT_ONCE)) {
+    const next = rest.slice(shown, shown + Math.min(shown + 1, MOST_PIECES_AT_ONCE));
+    for (const piece of next) {
       if (!(await goesOn())) return false;
       blocks.push(...readPiece(parse, piece).children);
     }
     if (!(await goesOn())) return false;
     append(view, blocks);
+    shown += next.length;
   }
   if (!(await goesOn())) return false;
   joinSourceRecords(view.state.doc);

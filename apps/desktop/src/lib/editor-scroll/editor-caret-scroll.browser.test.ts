@@ -67,10 +67,14 @@ test.each([
   expect(caret[edge]).toBeCloseTo(scroller.getBoundingClientRect()[edge] + margin, 0);
 });
 
-test('without anything that scrolls there is nothing to keep', () => {
+test('where nothing around the note scrolls, the page does', () => {
   scroller.removeAttribute('class');
   scroller.removeAttribute('style');
-  expect(captureScrollPosition(note.view)).toBeNull();
+  const page = document.scrollingElement!;
+  note.select('line 59.', 'after');
+  page.scrollTop = 0;
+  expect(captureScrollPosition(note.view)).toEqual({ scroller: page, scrollTop: 0 });
+  expect(isCaretInScroller(note.view)).toBe(false);
+  restoreScrollPosition(note.view, { scroller: page, scrollTop: 0 });
   expect(isCaretInScroller(note.view)).toBe(true);
-  restoreScrollPosition(note.view, null);
 });

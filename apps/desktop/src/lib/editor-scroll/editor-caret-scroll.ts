@@ -1,4 +1,4 @@
-/** Finds what scrolls a note's editor, and keeps the reading position when the note changes from outside. */
+/** Finds what scrolls a note's editor, and keeps the reading position when the note changes. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 
 export interface ScrollSnapshot {
@@ -6,17 +6,19 @@ export interface ScrollSnapshot {
   readonly scrollTop: number;
 }
 
-const CARET_MARGIN = 8;
+/** The caret is in sight when its line keeps this far from the edges. */
+export const CARET_MARGIN = 8;
 
-/** The note's own scrolling element counts before any other that scrolls inside it. */
+/** The note's own scrolling element counts before any other that scrolls inside it. Where none does, the page scrolls. */
 export function findScrollContainer(element: Element): Element | null {
   const own = element.closest('.qv-note-editor-scroll');
   if (own) return own;
-  for (let at: Element | null = element; at; at = at.parentElement) {
+  const page = element.ownerDocument.scrollingElement;
+  for (let at: Element | null = element; at && at !== page; at = at.parentElement) {
     const { overflow, overflowY } = getComputedStyle(at);
     if (/auto|scroll|overlay/.test(`${overflow} ${overflowY}`)) return at;
   }
-  return null;
+  return page;
 }
 
 export function captureScrollPosition(view: EditorView): ScrollSnapshot | null {
@@ -29,7 +31,7 @@ export function isCaretInScroller(
   scroller = findScrollContainer(view.dom),
   margin = CARET_MARGIN,
 ): boolean {
-  return !scroller || caretOffset(view, scroller, margin) === 0;
+  return !scroller || Math.abs(caretOffset(view, scroller, margin)) < 1;
 }
 
 /** Puts the note back to where it was, and then moves it no further than the caret needs to be seen. */
@@ -40,15 +42,43 @@ export function restoreScrollPosition(view: EditorView, snapshot: ScrollSnapshot
   scroller.scrollTop += caretOffset(view, scroller, CARET_MARGIN);
 }
 
+/**
+ * For a change from outside: answers what to call after it. A caret in sight then stays at its height on the screen;
+ * without one the browser holds on to the text that it shows.
+ */
+export function holdCaretHeight(view: EditorView, scroller: Element): () => void {
+  const before = isCaretInScroller(view, scroller, 0) && caretBox(view);
+  return () => {
+    const after = before && caretBox(view);
+    if (after) scroller.scrollTop += after.top - before.top;
+  };
+}
+
 /** How far the caret's line stands outside: negative above, positive below. A caret that can't be measured is inside. */
 function caretOffset(view: EditorView, scroller: Element, margin: number): number {
-  try {
-    const caret = view.coordsAtPos(view.state.selection.head);
+  const caret = caretBox(view);
+  if (!caret) return 0;
+  const { top, bottom } = visibleSides(view, scroller, margin);
+  if (caret.top < top) return caret.top - top;
+  return Math.max(0, caret.bottom - bottom);
+}
+
+/** The page says by the editor's scroll margin what covers its own ends. */
+function visibleSides(view: EditorView, scroller: Element, margin: number) {
+  if (scroller !== view.dom.ownerDocument.scrollingElement) {
     const { top, bottom } = scroller.getBoundingClientRect();
-    if (caret.top < top + margin) return caret.top - top - margin;
-    if (caret.bottom > bottom - margin) return caret.bottom - bottom + margin;
+    return { top: top + margin, bottom: bottom - margin };
+  }
+  const covered = view.someProp('scrollMargin') ?? 0;
+  const { top, bottom } = typeof covered === 'number' ? { top: covered, bottom: covered } : covered;
+  return { top: Math.max(top, margin), bottom: scroller.clientHeight - Math.max(bottom, margin) };
+}
+
+function caretBox(view: EditorView): { readonly top: number; readonly bottom: number } | null {
+  try {
+    return view.coordsAtPos(view.state.selection.head);
   } catch {
     // Measured while the page is being laid out anew.
+    return null;
   }
-  return 0;
 }

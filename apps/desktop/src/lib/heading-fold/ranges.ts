@@ -106,6 +106,7 @@ export function unfoldHeadingAt(transform: Transform, pos: number): void {
 
 /** Opens every fold that hides something of these ranges, and tells whether there was one. */
 export function unfoldOverlapping(transform: Transform, ranges: readonly TextRange[]): boolean {
+  if (ranges.length === 0) return false;
   const folds = foldedRanges(transform.doc).filter((fold) => ranges.some((range) => foldMeets(fold, range)));
   for (const { pos } of folds) unfoldHeadingAt(transform, pos);
   return folds.length > 0;

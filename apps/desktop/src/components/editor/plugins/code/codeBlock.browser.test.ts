@@ -32,6 +32,7 @@ test('each of two notes gets the language that is chosen in it, and one undo tak
   const notes = [await openNote(saved), await openNote(saved)] as const;
   for (const { view, text, press } of notes) {
     const languages = view.dom.querySelector('select')!;
+    await userEvent.hover(view.dom.querySelector('pre')!);
     await userEvent.selectOptions(languages, 'python');
     expect(text()).toBe('```python\nx = 1\n```\n\nend\n');
     await press('Control+z');

@@ -7,13 +7,6 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import { logErrorOnly } from '@/lib/failures/report-error';
 
-/** The blocks that the sheet hides now, by the editor's root element; for whoever draws only what is visible. */
-const hiddenBlocks = new WeakMap<Element, ReadonlySet<Element>>();
-
-export function blocksHiddenBySheet(editor: Element): ReadonlySet<Element> {
-  return hiddenBlocks.get(editor) ?? new Set();
-}
-
 /** `id` is the editor's, as it stands in its attribute `data-qv-folds`. */
 export function foldSheetView(
   editor: EditorView,
@@ -40,7 +33,6 @@ export function foldSheetView(
     }
     const hidden = isDrawn ? ranges : [];
     write(hidden.length > 0 ? hidingRule(id, hidden) : '');
-    hiddenBlocks.set(dom, new Set(hidden.flatMap(({ from, to }) => blocks.slice(from, to))));
     placed = {
       ranges,
       isDrawn,
@@ -52,10 +44,7 @@ export function foldSheetView(
   place(editor);
   return {
     update: place,
-    destroy: () => {
-      hiddenBlocks.delete(editor.dom);
-      style.remove();
-    },
+    destroy: () => style.remove(),
   };
 }
 
@@ -87,6 +76,8 @@ function edgesOf(blocks: readonly Element[], { from, to }: TextRange): Edge[] {
 
 /** Looks at the edges alone, for this is asked after every key stroke. */
 function isStillPlaced({ ranges, count, edges }: PlacedRanges, now: readonly TextRange[], editor: Element): boolean {
-  if (ranges !== now || count !== editor.childElementCount) return false;
+  if (ranges !== now) return false;
+  if (now.length === 0) return true;
+  if (count !== editor.childElementCount) return false;
   return edges.every(([above, below]) => !above || !below || above.nextElementSibling === below);
 }

@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { type OpenNote, openNote, phoneKeyboard } from '@dev/testing/editor';
-import { blocksHiddenBySheet } from './foldSheet';
 
 // The buttons stand in the margin.
 document.body.style.paddingInline = '2rem';
@@ -123,13 +122,12 @@ test('a long fold hides its blocks by a rule that follows every change', async (
   const note = await openNote(`before\n\n# A\n\n${lines.join('\n\n')}\n\n# B\n\nend\n`);
   await press(note);
   expect(seen(note)).toEqual(['before', 'A', 'B', 'end']);
-  expect(blocksHiddenBySheet(note.view.dom).size).toBe(120);
+  expect(note.view.dom.querySelector('.qv-folded')).toBeNull();
   note.select('before', 'after');
   await note.press('Enter');
   await note.type('new');
   expect(seen(note)).toEqual(['before', 'new', 'A', 'B', 'end']);
   await press(note);
   expect(seen(note)).toHaveLength(125);
-  expect(blocksHiddenBySheet(note.view.dom).size).toBe(0);
   note.close();
 });

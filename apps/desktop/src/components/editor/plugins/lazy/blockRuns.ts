@@ -1,0 +1,144 @@
+/**
+ * Gathers the editor's top-level blocks in runs. Browsers go over all blocks that stand side by side whenever one of them
+ * changes; a run that is off the screen is one box to them. The runs stand in the editor's shadow tree, so the note's own
+ * elements, its selections, a search in the page and screen readers find every block where it always was.
+ */
+import { createRestWork } from './restWork';
+
+interface Run {
+  /** Stands directly in the shadow tree: Chromium extends no selection from a slot in one element to one in another. */
+  readonly slot: HTMLSlotElement;
+  blocks: readonly ChildNode[];
+  /** The browser remembers the height of what was laid out once; before that it guesses. */
+  hasHeight: boolean;
+}
+
+const NEW_RUN_BLOCKS = 32;
+const LONGEST_RUN_BLOCKS = 64;
+const RUNS_MEASURED_AT_ONCE = 2;
+
+export function gatherRuns(editor: HTMLElement) {
+  const shadow = editor.shadowRoot ?? editor.attachShadow({ mode: 'open', slotAssignment: 'manual' });
+  shadow.replaceChildren();
+  const runOf = new WeakMap<Node, Run>();
+  let runs: readonly Run[] = [];
+  let kept: ReadonlySet<Run | undefined> = new Set();
+
+  const gather = () => {
+    const next = inRuns(editor.childNodes, runOf);
+    const stay = new Set(next);
+    for (const run of runs) if (!stay.has(run)) run.slot.remove();
+    let place = shadow.firstChild;
+    for (const { slot } of next) {
+      if (slot === place) place = place.nextSibling;
+      else shadow.insertBefore(slot, place);
+    }
+    runs = next;
+    measuring.queue();
+  };
+
+  /** Keys move a selection only through what is laid out: the runs around its ends, and those at the note's ends. */
+  const keep = () => {
+    // To tell where a selection is, the browser lays out the page: not while a long note is still coming in.
+    const selection = editor.contentEditable === 'true' ? getSelection() : null;
+    const next = new Set([runs[0], runs.at(-1)]);
+    for (const end of [selection?.anchorNode, selection?.focusNode]) {
+      const own = runOf.get(blockAround(end, editor) ?? editor);
+      const at = own ? runs.indexOf(own) : 0;
+      for (const near of runs.slice(Math.max(0, at - 1), at + 2)) next.add(near);
+    }
+    for (const run of kept) if (!next.has(run)) run?.slot.part.remove('kept');
+    for (const run of next) if (!kept.has(run)) run?.slot.part.add('kept');
+    kept = next;
+  };
+
+  const measuring = createRestWork(async () => {
+    for (const run of runs) run.hasHeight ||= isOnScreen(run);
+    const some = runs.filter((run) => !run.hasHeight).slice(0, RUNS_MEASURED_AT_ONCE);
+    for (const { slot } of some) slot.part.add('measured');
+    await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+    for (const run of some) {
+      run.slot.part.remove('measured');
+      run.hasHeight = true;
+    }
+    return some.length > 0;
+  });
+
+  let look = '';
+  const sizes = new ResizeObserver(() => {
+    const { inlineSize, font } = getComputedStyle(editor);
+    if (look === inlineSize + font) return;
+    look = inlineSize + font;
+    for (const run of runs) run.hasHeight = false;
+    measuring.queue();
+  });
+  const changes = new MutationObserver(() => {
+    gather();
+    keep();
+  });
+  changes.observe(editor, { childList: true });
+  sizes.observe(editor);
+  gather();
+
+  return {
+    update: () => {
+      if (changes.takeRecords().length > 0) gather();
+      keep();
+    },
+    stop: () => {
+      changes.disconnect();
+      sizes.disconnect();
+      measuring.stop();
+    },
+  };
+}
+
+/** Blocks stay in the run where they are; new ones join the run before them while it has room. */
+function inRuns(nodes: Iterable<ChildNode>, runOf: WeakMap<Node, Run>): Run[] {
+  const gathered = new Map<Run, ChildNode[]>();
+  let run: Run | undefined;
+  let blocks: ChildNode[] = [];
+  for (const node of nodes) {
+    const own = runOf.get(node);
+    const hasRoom = blocks.length < (own || hasSpaceAbove(node) ? LONGEST_RUN_BLOCKS : NEW_RUN_BLOCKS);
+    const joins = hasRoom && (!own || gathered.has(own));
+    if (!run || !joins) {
+      run = own && !gathered.has(own) ? own : createRun();
+      blocks = [];
+      gathered.set(run, blocks);
+    }
+    runOf.set(node, run);
+    blocks.push(node);
+  }
+  for (const [changed, next] of gathered) fill(changed, next);
+  return [...gathered.keys()];
+}
+
+/** That space would add to the one above it if a run began here. */
+function hasSpaceAbove(node: ChildNode): boolean {
+  return node instanceof Element && node.matches('h1, h2, h3, h4, h5, h6, hr');
+}
+
+function createRun(): Run {
+  const slot = document.createElement('slot');
+  slot.part.add('run');
+  return { slot, blocks: [], hasHeight: false };
+}
+
+function isOnScreen({ blocks: [first] }: Run): boolean {
+  return first instanceof Element && first.checkVisibility({ contentVisibilityAuto: true });
+}
+
+function fill(run: Run, blocks: readonly ChildNode[]): void {
+  const isSame = blocks.length === run.blocks.length && blocks.every((block, index) => block === run.blocks[index]);
+  if (isSame) return;
+  run.blocks = blocks;
+  run.slot.assign(...blocks.filter((block) => block instanceof Element || block instanceof Text));
+}
+
+function blockAround(place: Node | null | undefined, editor: Element): Node | null {
+  let node = place ?? null;
+  while (node && node.parentNode !== editor) node = node.parentNode;
+  return node;
+}
