@@ -110,6 +110,8 @@ test('the block at the caret follows the finger that the app sees, over folds an
   expect(await stored(page)).toBe(note(CARD, FOLDED, 'Hidden', 'One', 'Two', ...lines));
 
   await page.getByText('One', { exact: true }).click();
+  // The editor hears of the caret's new place a moment later, before any app could ask.
+  await page.waitForTimeout(100);
   await command(page, 'previewBlockAt', { x: 60, y: 715 });
   await expect
     .poll(
