@@ -46,8 +46,9 @@ export async function armJournal(ports: ArmingPorts): Promise<boolean> {
   }
   // Not before: another attempt would apply the same steps to a document that holds them.
   if (replay && document !== view.state.doc) {
+    const opened = view.state.doc;
     view.updateState(EditorState.create({ doc: document, plugins: view.state.plugins }));
-    rememberLastSourceRecord(document);
+    rememberLastSourceRecord(document, opened);
   }
   journal.state.isArmed = true;
   if (replay) {

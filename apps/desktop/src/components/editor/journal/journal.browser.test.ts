@@ -142,6 +142,24 @@ test('reading preferences are sent until the host takes them, though no edit tel
   close();
 });
 
+test('a note that comes back from its journal is written on in its own style', async () => {
+  const first: CrashJournalCompaction[] = [];
+  const edits: CrashJournalTransaction[] = [];
+  const host: JournalHost = {
+    onCrashJournalTransaction: (transaction) => edits.push(transaction) > 0,
+    onCrashJournalCompact: (compaction) => first.push(compaction) > 0,
+  };
+  const before = await openWith(host, '- one\n- two\n');
+  before.view.dispatch(before.view.state.tr.insertText('!', 3));
+  const { generation = '', throughSeq: baseThroughSeq = 0, editorDocument } = first[0] ?? {};
+  const crashJournalReplay = { generation, baseThroughSeq, editorDocument, transactions: [...edits] };
+  before.close();
+
+  const after = await openWith({ ...host, crashJournalReplay }, '- one\n- two\n');
+  expect(after.getDocumentMarkdown()).toBe('- !one\n- two\n');
+  after.close();
+});
+
 test('blocks that an older editor didn’t know are there after its journal is replayed, edits included', async () => {
   const html = (value: string) => ({ type: 'paragraph', content: [{ type: 'html', attrs: { value } }] });
   const text = (words: string) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] });
@@ -169,12 +187,12 @@ test('blocks that an older editor didn’t know are there after its journal is r
   close();
 });
 
-async function openWith(host: JournalHost): Promise<SessionHandle & { close(): void }> {
+async function openWith(host: JournalHost, content = 'Text\n'): Promise<SessionHandle & { close(): void }> {
   const root = document.createElement('div');
   document.body.append(root);
   let close = () => {};
   const handle = await new Promise<SessionHandle>((onEditorReady) => {
-    ({ close } = openNoteSession(root, () => ({ ...host, content: 'Text\n', onEditorReady }), notePlugins));
+    ({ close } = openNoteSession(root, () => ({ ...host, content, onEditorReady }), notePlugins));
   });
   return Object.assign(handle, { close });
 }

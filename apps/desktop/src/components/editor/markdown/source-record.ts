@@ -78,8 +78,10 @@ export const EMPTY_RECORD: SourceRecord = {
   definitions: new Map(),
 };
 
-export function rememberLastSourceRecord(document: Node): void {
-  const record = document.children.map(registrationOf).find((registration) => registration)?.record;
+/** `opened` is the same note as it was parsed: it tells how the note is written when no block of it is left. */
+export function rememberLastSourceRecord(document: Node, opened = document): void {
+  const blocks = [...document.children, ...opened.children];
+  const record = blocks.map(registrationOf).find((registration) => registration)?.record;
   if (record) lastRecords.set(document.type.schema, record);
   else lastRecords.delete(document.type.schema);
 }
