@@ -6,7 +6,7 @@ import { reportError } from '@/lib/failures/report-error';
 import { type Translate, useT } from '@/lib/i18n/use-t';
 import { deleteTopLevelBlock, duplicateBlock, moveBlockByOne } from './blocks/block-commands';
 import { canMoveBlock } from './blocks/block-moves';
-import { BLOCK_MENU_EVENT, type BlockMenuRequest, isStillThere } from './plugins/blockHandle';
+import { BLOCK_MENU_EVENT, type BlockMenuRequest, isStillThere } from './plugins/blocks/blockHandle';
 
 /** Loaded with the first request: the phone's page never makes one, for the app shows its own menu. */
 const ContextMenu = lazy(async () => {

@@ -9,7 +9,7 @@ import { type EditorHandle, getHandleView } from './handle/editor-handle';
 import { createStandbyEditorHandle } from './handle/standby-handle';
 import { type NoteSession, type NoteSessionProps, openNoteSession } from './note-session';
 import { notePlugins } from './plugin-list';
-import { setBlockHandleEnabled } from './plugins/blockHandle';
+import { setBlockHandleEnabled } from './plugins/blocks/blockHandle';
 import { setTaskToggleEnabled } from './plugins/tasks/taskAccess';
 
 export interface NoteEditorProps extends NoteSessionProps {

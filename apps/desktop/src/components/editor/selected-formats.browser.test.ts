@@ -1,7 +1,7 @@
 import { openNote } from '@dev/testing/editor';
 import { expect, test, vi } from 'vitest';
 import { DEFAULT_FORMAT_STATE, type EditorFormatState } from './selected-formats';
-import { getFormatState, subscribeFormatState } from './plugins/formatState';
+import { getFormatState, subscribeFormatState } from './plugins/formats/formatState';
 
 const RED = '<span style="color:red">red</span>';
 

@@ -5,7 +5,7 @@ import { toggleStrikethroughCommand } from '@milkdown/kit/preset/gfm';
 import { toggleMark } from '@milkdown/kit/prose/commands';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { getPrimaryRanges } from '../plugins/multiSelection';
+import { getPrimaryRanges } from '../plugins/selection/multiSelection';
 import { computeFormatState, DEFAULT_FORMAT_STATE, type EditorFormatState } from '../selected-formats';
 import { changeCase } from './case';
 import { applyAndFocus, applyAsOwnStep, type HandlePorts, requireView } from './ports';

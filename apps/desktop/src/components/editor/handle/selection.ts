@@ -4,7 +4,7 @@ import { DOMSerializer, type Node } from '@milkdown/kit/prose/model';
 import { AllSelection, type EditorState } from '@milkdown/kit/prose/state';
 import type { TextRange } from '@/domain/text-ranges';
 import { rangeMarkdown } from '../markdown/range-markdown';
-import { getMultiSelectionRanges, getSelectedRanges } from '../plugins/multiSelection';
+import { getMultiSelectionRanges, getSelectedRanges } from '../plugins/selection/multiSelection';
 import { apply, applyAndFocus, type HandlePorts, requireView } from './ports';
 
 export interface SelectionCommands {

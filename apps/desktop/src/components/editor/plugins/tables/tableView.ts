@@ -5,7 +5,7 @@
 import { tableSchema } from '@milkdown/kit/preset/gfm';
 import { TableView } from '@milkdown/kit/prose/tables';
 import { $view } from '@milkdown/kit/utils';
-import { markFixedWidth, TABLE_CELL_MIN_WIDTH } from './tables/columnWidths';
+import { markFixedWidth, TABLE_CELL_MIN_WIDTH } from './columnWidths';
 
 export const tableView = $view(tableSchema.node, () => (node) => {
   const view = new TableView(node, TABLE_CELL_MIN_WIDTH);

@@ -5,7 +5,7 @@ import { MotionGlobalConfig } from 'motion/react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '@/components/ui/kit.css';
-import { startBlockHandleDrag } from '../drag/block-drag';
+import { startBlockHandleDrag } from '../../drag/block-drag';
 import { setBlockHandleEnabled } from './blockHandle';
 
 let note: OpenNote;

@@ -2,7 +2,7 @@
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Command, Plugin, PluginKey, Selection } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
-import { isTypingArea } from '../markdown/empty-lines';
+import { isTypingArea } from '../../markdown/empty-lines';
 
 export const emptyListItemPlugin = $prose(
   () =>

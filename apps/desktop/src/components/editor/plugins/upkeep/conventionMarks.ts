@@ -6,11 +6,11 @@ import { Mark, type Node } from '@milkdown/kit/prose/model';
 import { PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
-import { widenToTextblocks } from '../changed-ranges';
-import { findConventionMatches } from '../markdown/convention-scan';
-import { isAutolink } from '../markdown/conventions';
-import { withoutConventionMarks } from '../schema/markdownConvention';
-import { upkeepPlugin } from './upkeepPlugin';
+import { widenToTextblocks } from '../../changed-ranges';
+import { findConventionMatches } from '../../markdown/convention-scan';
+import { isAutolink } from '../../markdown/conventions';
+import { withoutConventionMarks } from '../../schema/markdownConvention';
+import { upkeepPlugin } from '../upkeepPlugin';
 
 const KEY = new PluginKey('qv-markdown-convention-marks');
 

@@ -9,12 +9,12 @@ import { $prose } from '@milkdown/kit/utils';
 import { showIconInText } from '@/components/ui/Icon';
 import { holdsLiveCaptureBlock, isCollapsedHeading } from '@/lib/heading-fold/ranges';
 import { translateNow } from '@/lib/i18n/translate';
-import { childStart, topLevelBlockAt } from '../blocks/block-moves';
-import { drawnBlocks } from '../blocks/drawn-blocks';
-import { keepTexts } from '../control-texts';
-import { BLOCK_DRAG_THRESHOLD, cancelBlockDrag, isBlockDragged, startBlockHandleDrag } from '../drag/block-drag';
-import { placeBlockHandle } from './blocks/handlePlace';
-import { deleteLineKeyPlugin } from './blocks/deleteLineKey';
+import { childStart, topLevelBlockAt } from '../../blocks/block-moves';
+import { drawnBlocks } from '../../blocks/drawn-blocks';
+import { keepTexts } from '../../control-texts';
+import { BLOCK_DRAG_THRESHOLD, cancelBlockDrag, isBlockDragged, startBlockHandleDrag } from '../../drag/block-drag';
+import { placeBlockHandle } from './handlePlace';
+import { deleteLineKeyPlugin } from './deleteLineKey';
 
 export const BLOCK_MENU_EVENT = 'qv-block-handle-menu';
 

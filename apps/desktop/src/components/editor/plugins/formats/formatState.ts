@@ -5,7 +5,7 @@
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import { computeFormatState, DEFAULT_FORMAT_STATE, type EditorFormatState } from '../selected-formats';
+import { computeFormatState, DEFAULT_FORMAT_STATE, type EditorFormatState } from '../../selected-formats';
 
 export const formatStatePlugin = $prose(
   () => new Plugin({ key: new PluginKey('qv-format-state'), view: followSelection }),

@@ -9,7 +9,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { clamp } from '@/domain/numbers';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { findScrollContainer } from '@/lib/editor-scroll/editor-caret-scroll';
-import { clampRange } from '../changed-ranges';
+import { clampRange } from '../../changed-ranges';
 
 /** The stretches beside the editor's own selection. A transaction can set them by this key. */
 const KEY = new PluginKey<readonly TextRange[]>('qv-multi-selection');
