@@ -5,6 +5,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { foldedChildIndexes, holdsLiveCaptureBlock } from '@/lib/heading-fold/ranges';
+import { isListItem } from '../schema/lists';
 
 /** One of the note's own blocks, not one inside another. */
 export interface TopLevelBlock {
@@ -36,7 +37,7 @@ export interface BlockContainer {
 export function blockContainerAt(document: Node, pos: number): BlockContainer {
   const place = document.resolve(placeIn(document, pos));
   for (let depth = place.depth; depth > 0; depth -= 1) {
-    if (place.node(depth).type.name !== 'list_item') continue;
+    if (!isListItem(place.node(depth))) continue;
     const list = depth - 1;
     return { parent: place.node(list), fromIndex: place.index(list), containerStart: place.start(list) };
   }

@@ -1,6 +1,7 @@
 /** Deletes the line that the cursor stands in: the block, the list item, or only the text where the block belongs there. */
 import { Selection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { isListItem } from '../schema/lists';
 import { deleteTopLevelBlock, dispatchAsOwnStep } from './block-commands';
 
 /** False leaves the key to others. */
@@ -12,7 +13,7 @@ export function deleteCurrentLine(view: EditorView): boolean {
   if (depth === 1) return deleteTopLevelBlock(view, $head.before());
 
   const item = $head.node(-1);
-  if (item.type.name === 'list_item' && item.childCount === 1) {
+  if (isListItem(item) && item.childCount === 1) {
     const list = depth - 2;
     const isOnlyItem = $head.node(list).childCount === 1;
     if (isOnlyItem && list === 1) return deleteTopLevelBlock(view, $head.before(list));

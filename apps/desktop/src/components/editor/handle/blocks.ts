@@ -6,9 +6,10 @@ import { liftListItem, sinkListItem } from '@milkdown/kit/prose/schema-list';
 import type { Command, EditorState, Transaction } from '@milkdown/kit/prose/state';
 import { liftTarget } from '@milkdown/kit/prose/transform';
 import { type BlockAlignment, clampIndent } from '../schema/blockLayout';
+import { isListItem, startOfList } from '../schema/lists';
 import { selectedTextblocks } from '../selected-blocks';
 import { computeFormatState } from '../selected-formats';
-import { type ListKind, setTextblockType, startOf, takeOutOfLists, toggleList } from './lists';
+import { type ListKind, setTextblockType, takeOutOfLists, toggleList } from './lists';
 import { applyAndFocus, type Change, type HandlePorts } from './ports';
 import { insertBlock, insertCallout, insertToggle } from './wrap';
 
@@ -118,7 +119,6 @@ function indented(state: EditorState, by: 1 | -1): Transaction | null {
   return setLayout(state, isParagraph, ({ attrs }) => ({ indent: clampIndent(Number(attrs['indent']) + by) }));
 }
 
-const isListItem = ({ type }: Node) => type.name === 'list_item';
 const isParagraph = ({ type }: Node) => type.name === 'paragraph';
 const isParagraphOrHeading = (block: Node) => isParagraph(block) || block.type.name === 'heading';
 
@@ -143,12 +143,12 @@ function numbered({ selection: { $from }, tr }: EditorState, isRestart: boolean)
   if (depth === 0) return null;
   const list = $from.node(depth);
   const order = isRestart ? 1 : continuedStart($from.node(depth - 1), $from.index(depth - 1));
-  return startOf(list) === order ? null : tr.setNodeAttribute($from.before(depth), 'order', order);
+  return startOfList(list) === order ? null : tr.setNodeAttribute($from.before(depth), 'order', order);
 }
 
 /** Inside a list item, paragraphs between two lists don't part them. */
 function continuedStart(parent: Node, index: number): number {
   const above = parent.children.slice(0, index).toReversed();
   const nearest = above.find((block) => !(isListItem(parent) && isParagraph(block)));
-  return nearest?.type.name === 'ordered_list' ? startOf(nearest) + nearest.childCount : 1;
+  return nearest?.type.name === 'ordered_list' ? startOfList(nearest) + nearest.childCount : 1;
 }

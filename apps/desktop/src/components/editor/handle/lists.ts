@@ -4,6 +4,7 @@
  */
 import type { Attrs, Node, NodeType, ResolvedPos } from '@milkdown/kit/prose/model';
 import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { isList, isListItem, itemSign, startOfList } from '../schema/lists';
 import { type BlockAt, selectedTextblocks } from '../selected-blocks';
 import { computeFormatState } from '../selected-formats';
 
@@ -78,13 +79,9 @@ function runsOf(doc: Node, blocks: readonly BlockAt[]): Run[] {
 /** The depth of the innermost list item around a place. */
 function itemDepth($place: ResolvedPos): number | null {
   for (let depth = $place.depth; depth > 1; depth -= 1) {
-    if ($place.node(depth).type.name === 'list_item' && isList($place.node(depth - 1))) return depth;
+    if (isListItem($place.node(depth)) && isList($place.node(depth - 1))) return depth;
   }
   return null;
-}
-
-export function isList({ type }: Node): boolean {
-  return type.name === 'bullet_list' || type.name === 'ordered_list';
 }
 
 function changeKind(tr: Transaction, { start, from, to }: Run, kind: ListKind): void {
@@ -110,7 +107,7 @@ function changeKind(tr: Transaction, { start, from, to }: Run, kind: ListKind): 
 export function splitList(tr: Transaction, position: number, index: number): number {
   const list = tr.doc.nodeAt(position);
   const border = tr.doc.resolve(position + 1).posAtIndex(index);
-  const order = list?.type.name === 'ordered_list' ? { order: startOf(list) + index } : {};
+  const order = list?.type.name === 'ordered_list' ? { order: startOfList(list) + index } : {};
   tr.split(border, 1, list ? [{ type: list.type, attrs: { ...list.attrs, ...order } }] : undefined);
   return border + 1;
 }
@@ -120,17 +117,11 @@ function setItems(tr: Transaction, position: number, attrsOf: (item: Node, index
   const list = tr.doc.nodeAt(position);
   const isOrdered = list?.type.name === 'ordered_list';
   list?.forEach((item, offset, index) => {
-    const sign = isOrdered
-      ? { listType: 'ordered', label: `${startOf(list) + index}.` }
-      : { listType: 'bullet', label: '•' };
+    const sign = itemSign(isOrdered ? startOfList(list) + index : null);
     for (const [name, value] of Object.entries({ ...sign, ...attrsOf(item, index) })) {
       if (item.attrs[name] !== value) tr.setNodeAttribute(position + 1 + offset, name, value);
     }
   });
-}
-
-export function startOf(list: Node): number {
-  return Number(list.attrs['order'] ?? 1);
 }
 
 function wrapInList(tr: Transaction, { start, from, to, position }: Run, kind: ListKind): void {

@@ -2,7 +2,8 @@
 import { type Attrs, Fragment, type Node, type NodeType } from '@milkdown/kit/prose/model';
 import { type EditorState, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { canSplit, findWrapping } from '@milkdown/kit/prose/transform';
-import { isList, splitList } from './lists';
+import { isList, isListItem } from '../schema/lists';
+import { splitList } from './lists';
 
 export function insertCallout(state: EditorState, variant: 'tip' | 'info'): Transaction | null {
   const type = state.schema.nodes['callout_block'];
@@ -65,7 +66,7 @@ function listItemToToggle({ selection, schema, tr }: EditorState, type: NodeType
   const { $from, empty } = selection;
   const item = $from.depth > 1 ? $from.node(-1) : null;
   const isAtStart = empty && $from.parentOffset === 0 && $from.parent.content.size > 0 && $from.index(-1) === 0;
-  if (!isAtStart || item?.type.name !== 'list_item' || $from.parent.type.name !== 'paragraph') return null;
+  if (!isAtStart || !item || !isListItem(item) || $from.parent.type.name !== 'paragraph') return null;
 
   const isAlone = item.childCount === 1;
   const line = isAlone ? schema.nodes['paragraph']?.create() : undefined;

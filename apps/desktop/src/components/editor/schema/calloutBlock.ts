@@ -73,7 +73,7 @@ export const calloutBlockSchema = $nodeSchema('callout_block', () => ({
     },
   },
   toMarkdown: {
-    match: ({ type }) => type.name === 'callout_block',
+    match: isCallout,
     runner: (state, node) => {
       state.openNode('qvCalloutBlock', undefined, { attrs: { ...node.attrs } });
       if (!node.children.every(isTypingArea)) state.next(node.content);
@@ -81,6 +81,10 @@ export const calloutBlockSchema = $nodeSchema('callout_block', () => ({
     },
   },
 }));
+
+export function isCallout({ type }: Node): boolean {
+  return type.name === 'callout_block';
+}
 
 export function calloutAttrsOf({ attrs }: Node): CalloutAttrs {
   return attrs as CalloutAttrs;

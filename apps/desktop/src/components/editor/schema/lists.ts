@@ -9,6 +9,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { SerializerState } from '@milkdown/kit/transformer';
 import { isTypingArea, withoutLastBreak } from '../markdown/empty-lines';
 import { htmlValueOf, type SyntaxNode, syntaxExtension, textOf } from '../markdown/syntax-tree';
+import { isToggle } from './toggleBlock';
 
 /** A pasted list may begin with a number that Markdown can't write. */
 export const noteOrderedListSchema = orderedListSchema.extendSchema((base) => (ctx) => ({
@@ -37,9 +38,7 @@ export const noteListItemSchema = extendListItemSchemaForTask.extendSchema((base
         const marker = emptyTaskMarker(item);
         state
           .openNode(type, {
-            ...(typeof label === 'number'
-              ? { label: `${label}.`, listType: 'ordered' }
-              : { label: '•', listType: 'bullet' }),
+            ...itemSign(typeof label === 'number' ? label : null),
             spread: isLoose(item),
             checked: marker === null ? (checked ?? null) : marker !== '[ ]',
           })
@@ -53,6 +52,24 @@ export const noteListItemSchema = extendListItemSchemaForTask.extendSchema((base
     },
   };
 });
+
+export function isListItem({ type }: Node): boolean {
+  return type.name === 'list_item';
+}
+
+export function isList({ type }: Node): boolean {
+  return type.name === 'bullet_list' || type.name === 'ordered_list';
+}
+
+/** The number of its first item. */
+export function startOfList(list: Node): number {
+  return Number(list.attrs['order'] ?? 1);
+}
+
+/** The attributes of an item that say what stands before it: its number, or a bullet. */
+export function itemSign(number: number | null): { readonly listType: string; readonly label: string } {
+  return number === null ? { listType: 'bullet', label: '•' } : { listType: 'ordered', label: `${number}.` };
+}
 
 /** Markdown reads a task only where text follows the box. A box alone is a task without text, unless it is escaped. */
 function emptyTaskMarker({ checked, children = [] }: SyntaxNode): string | null {
@@ -84,15 +101,15 @@ export function needsBlankLine({ type, ordered, start, children = [] }: SyntaxNo
 function writeTask(state: SerializerState, item: Node): void {
   const { spread, checked } = item.attrs;
   const text = item.child(0);
-  const isToggle = text.type.name === 'toggle_block';
-  if (isToggle || isEmptyLine(text)) {
+  const isSummary = isToggle(text);
+  if (isSummary || isEmptyLine(text)) {
     const marker = [{ type: 'html', value: checked === true ? '[x]' : '[ ]' }];
     state.openNode('listItem', undefined, { spread }).addNode('paragraph', marker);
   } else {
     // A box stands before plain text only. Written inside the tags of a layout, the task would be none.
     state.openNode('listItem', undefined, { spread, checked }).next(text.type.create(null, text.content));
   }
-  state.next(isToggle ? item.content : item.content.cut(text.nodeSize)).closeNode();
+  state.next(isSummary ? item.content : item.content.cut(text.nodeSize)).closeNode();
 }
 
 function writePlainItem(state: SerializerState, item: Node): void {

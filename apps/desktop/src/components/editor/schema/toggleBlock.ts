@@ -2,6 +2,7 @@
  * A toggle: its first paragraph always shows, the blocks below it can be folded away. Each tag is stored as a block of
  * its own, so that the text between them stays ordinary Markdown.
  */
+import type { Node } from '@milkdown/kit/prose/model';
 import { $nodeSchema } from '@milkdown/kit/utils';
 
 export const toggleBlockSchema = $nodeSchema('toggle_block', () => ({
@@ -30,7 +31,7 @@ export const toggleBlockSchema = $nodeSchema('toggle_block', () => ({
     },
   },
   toMarkdown: {
-    match: ({ type }) => type.name === 'toggle_block',
+    match: isToggle,
     runner: (state, { attrs, content }) => {
       const collapsed = String(attrs['collapsed']);
       const opening = `<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="${collapsed}">`;
@@ -40,3 +41,11 @@ export const toggleBlockSchema = $nodeSchema('toggle_block', () => ({
     },
   },
 }));
+
+export function isToggle({ type }: Node): boolean {
+  return type.name === 'toggle_block';
+}
+
+export function isFoldedToggle(node: Node): boolean {
+  return isToggle(node) && node.attrs['collapsed'] === true;
+}

@@ -4,6 +4,7 @@ import { PluginKey } from '@milkdown/kit/prose/state';
 import { Mapping } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
 import { stepsStayInTextblocks } from '../../changed-ranges';
+import { isCallout } from '../../schema/calloutBlock';
 import { upkeepPlugin } from '../upkeepPlugin';
 
 const KEY = new PluginKey('qv-callout-title');
@@ -42,8 +43,4 @@ function isInCallout(place: ResolvedPos): boolean {
   let { depth } = place;
   while (depth > 0 && !isCallout(place.node(depth))) depth -= 1;
   return depth > 0;
-}
-
-function isCallout({ type }: Node): boolean {
-  return type.name === 'callout_block';
 }

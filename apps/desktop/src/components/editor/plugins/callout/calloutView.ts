@@ -12,7 +12,7 @@ import { holdsLiveCaptureBlock } from '@/lib/heading-fold/ranges';
 import { translateNow } from '@/lib/i18n/translate';
 import { keepTexts } from '../../control-texts';
 import { isTypingArea } from '../../markdown/empty-lines';
-import { type CalloutAttrs, calloutAttrsOf, shownCalloutType } from '../../schema/calloutBlock';
+import { type CalloutAttrs, calloutAttrsOf, isCallout, shownCalloutType } from '../../schema/calloutBlock';
 import { blockButton, isButtonEvent } from '../blockButton';
 import { calloutTitlePlugin } from './calloutTitle';
 
@@ -25,7 +25,7 @@ const calloutFoldPlugin = $prose(() => {
   const unfoldAround = (editor: EditorView, place: ResolvedPos) => {
     for (let depth = place.depth; depth > 0; depth -= 1) {
       const node = place.node(depth);
-      if (node.type.name !== 'callout_block' || (calloutAttrsOf(node).titled && place.index(depth) === 0)) continue;
+      if (!isCallout(node) || (calloutAttrsOf(node).titled && place.index(depth) === 0)) continue;
       callouts.get(editor.nodeDOM(place.before(depth)))?.unfold();
     }
   };

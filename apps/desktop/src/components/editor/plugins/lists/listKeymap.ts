@@ -1,12 +1,12 @@
 /** Backspace and Tab in lists: they lead out of a list step by step, and never out of the note. */
 import { chainCommands, joinTextblockBackward } from '@milkdown/kit/prose/commands';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
-import type { Node } from '@milkdown/kit/prose/model';
 import { liftListItem, sinkListItem } from '@milkdown/kit/prose/schema-list';
 import { type Command, type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { canJoin } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
+import { isListItem } from '../../schema/lists';
 
 export const listKeymapPlugin = $prose(() => {
   const handleKeys = keydownHandler({ Backspace: chainCommands(leaveList, closeList), Tab: isTabLost });
@@ -64,8 +64,4 @@ function isAtItemStart(state: EditorState): boolean {
 function isCursorInItem({ selection }: EditorState): boolean {
   const { $from, empty } = selection;
   return empty && $from.depth > 1 && isListItem($from.node(-1));
-}
-
-function isListItem({ type }: Node): boolean {
-  return type.name === 'list_item';
 }

@@ -4,6 +4,7 @@ import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
 import { canJoin, findWrapping } from '@milkdown/kit/prose/transform';
 import { $inputRule } from '@milkdown/kit/utils';
+import { isListItem } from '../../schema/lists';
 
 /** What was said keeps its words. */
 const TRANSCRIPT_TYPES = new Set(['transcription_block', 'transcription_body', 'transcript_turn']);
@@ -18,7 +19,7 @@ export const taskInputRule = $inputRule(
       if (tr.doc.resolve(start).nodeAfter?.text?.startsWith(' ')) tr.delete(start, start + 1);
 
       const item = place.node(-1);
-      if (item.type.name !== 'list_item') return wrapInTask(tr, start, isDone);
+      if (!isListItem(item)) return wrapInTask(tr, start, isDone);
       if (item.attrs['checked'] !== null || place.index(-1) > 0) return null;
       return tr.setNodeAttribute(place.before(-1), 'checked', isDone);
     }),

@@ -4,6 +4,7 @@ import type { Transaction } from '@milkdown/kit/prose/state';
 import { AttrStep, ReplaceStep, type Step } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { PRESERVE_SCROLL_META } from '@/domain/transaction-meta';
+import { isListItem } from '../../schema/lists';
 import { canToggleTasks } from './taskAccess';
 
 /** An item that begins with something else than a line of text has no place for a box. */
@@ -51,6 +52,6 @@ function setsState(step: Step): boolean {
   return step instanceof AttrStep && step.attr === 'checked';
 }
 
-function hasState({ type, attrs }: Node): boolean {
-  return type.name === 'list_item' && typeof attrs['checked'] === 'boolean';
+function hasState(node: Node): boolean {
+  return isListItem(node) && typeof node.attrs['checked'] === 'boolean';
 }

@@ -8,6 +8,8 @@ import type { Node, ResolvedPos } from '@milkdown/kit/prose/model';
 import { type Command, Plugin, PluginKey, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { isTypingArea } from '../../markdown/empty-lines';
+import { isListItem } from '../../schema/lists';
+import { isFoldedToggle, isToggle } from '../../schema/toggleBlock';
 
 export const toggleListKeymapPlugin = $prose(
   () =>
@@ -23,8 +25,8 @@ const leaveToggleItem: Command = ({ doc, selection, tr }, dispatch, view) => {
   if (!(selection instanceof TextSelection) || !empty || $caret.depth < 3) return false;
   const toggle = $caret.node(-1);
   const item = $caret.node(-2);
-  const isLastLine = $caret.index(-1) === (isFolded(toggle) ? 0 : toggle.childCount - 1);
-  if (!isToggle(toggle) || !isItem(item) || item.childCount > 1 || !isLastLine) return false;
+  const isLastLine = $caret.index(-1) === (isFoldedToggle(toggle) ? 0 : toggle.childCount - 1);
+  if (!isToggle(toggle) || !isListItem(item) || item.childCount > 1 || !isLastLine) return false;
   const isLastItem = $caret.index(-3) === $caret.node(-3).childCount - 1;
   const place = isLastItem ? null : Selection.findFrom(doc.resolve($caret.after(-2)), 1, true);
   if (!place || view?.endOfTextblock('down') === false) return false;
@@ -40,7 +42,7 @@ const continueToggle: Command = (state, dispatch) => {
   const container = $from.node(-1);
   const index = $from.index(-1);
   const isAtEnd = $from.parentOffset === $from.parent.content.size;
-  const isFoldedSummary = isFolded(container) && index === 0;
+  const isFoldedSummary = isFoldedToggle(container) && index === 0;
   if (isFoldedSummary && $from.sameParent($to) && !(empty && isAtEnd)) {
     const opened = (split: Transaction) => dispatch?.(split.setNodeAttribute($from.before(-1), 'collapsed', false));
     return splitBlock(state, dispatch && opened);
@@ -48,20 +50,20 @@ const continueToggle: Command = (state, dispatch) => {
   if (!empty) return false;
 
   const isEmptyLastLine = isTypingArea($from.parent) && index > 0 && index === container.childCount - 1;
-  const isInToggleItem = isToggle(container) && isItem($from.node(-2)) && $from.node(-2).childCount === 1;
-  const isBelowToggle = isItem(container) && index > 0 && isToggle(container.child(index - 1));
+  const isInToggleItem = isToggle(container) && isListItem($from.node(-2)) && $from.node(-2).childCount === 1;
+  const isBelowToggle = isListItem(container) && index > 0 && isToggle(container.child(index - 1));
   if (isEmptyLastLine && (isInToggleItem || isBelowToggle)) {
     tr.delete($from.before(), $from.after());
     dispatch?.(addItem(tr, $from, isInToggleItem ? -2 : -1));
     return true;
   }
-  if (isItem(container)) {
+  if (isListItem(container)) {
     if (index > 0 || !isAtEnd || isTypingArea($from.parent) || !container.children.some(isToggle)) return false;
     dispatch?.(addItem(tr, $from, -1));
     return true;
   }
   if (!isFoldedSummary) return false;
-  const isLastOfItem = isItem($from.node(-2)) && $from.indexAfter(-2) === $from.node(-2).childCount;
+  const isLastOfItem = isListItem($from.node(-2)) && $from.indexAfter(-2) === $from.node(-2).childCount;
   dispatch?.(isLastOfItem ? addItem(tr, $from, -2) : addParagraph(tr, $from.after(-1)));
   return true;
 };
@@ -86,16 +88,4 @@ function addParagraph(tr: Transaction, position: number): Transaction {
 function insertWithCaret(tr: Transaction, position: number, node: Node, offset: number): Transaction {
   tr.insert(position, node);
   return tr.setSelection(TextSelection.create(tr.doc, position + offset)).scrollIntoView();
-}
-
-function isItem({ type }: Node): boolean {
-  return type.name === 'list_item';
-}
-
-function isToggle({ type }: Node): boolean {
-  return type.name === 'toggle_block';
-}
-
-function isFolded(node: Node): boolean {
-  return isToggle(node) && node.attrs['collapsed'] === true;
 }

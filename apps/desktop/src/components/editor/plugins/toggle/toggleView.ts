@@ -11,6 +11,7 @@ import { translateNow } from '@/lib/i18n/translate';
 import { stepsStayInTextblocks } from '../../changed-ranges';
 import { keepTexts } from '../../control-texts';
 import { isTypingArea } from '../../markdown/empty-lines';
+import { isFoldedToggle } from '../../schema/toggleBlock';
 import { blockButton, isButtonEvent } from '../blockButton';
 import { upkeepPlugin } from '../upkeepPlugin';
 
@@ -21,7 +22,7 @@ export const toggleViewPlugin = $prose(() => {
     if (transactions.every((transaction) => stepsStayInTextblocks(transaction))) return null;
     for (const { from, to } of ranges) {
       doc.nodesBetween(from, to, (node, position) => {
-        const isCollapsed = node.type.name === 'toggle_block' && node.attrs['collapsed'] === true;
+        const isCollapsed = isFoldedToggle(node);
         const body = { from: position + 1 + (node.firstChild?.nodeSize ?? 0), to: position + node.nodeSize };
         // Backspace behind a folded toggle takes the line into it.
         const hidesCaret = isCollapsed && body.from < selection.head && selection.head < body.to;

@@ -7,6 +7,7 @@ import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
 import { withNextNode } from '../../changed-ranges';
+import { isList, itemSign, startOfList } from '../../schema/lists';
 import { upkeepPlugin } from '../upkeepPlugin';
 import { isPlainEdit } from './editOrigin';
 
@@ -42,7 +43,7 @@ function putInOrder(tr: Transaction, position: number, list: Node): void {
     tr.setNodeMarkup(position, orderedList, { spread: list.attrs['spread'] });
   }
   list.forEach((item, offset, index) => {
-    for (const [name, value] of Object.entries(attributesOf(list, index))) {
+    for (const [name, value] of Object.entries(signAt(list, index))) {
       if (item.attrs[name] !== value) tr.setNodeAttribute(position + 1 + offset, name, value);
     }
   });
@@ -50,19 +51,14 @@ function putInOrder(tr: Transaction, position: number, list: Node): void {
 
 function isInOrder(list: Node, index: number): boolean {
   const { attrs } = list.child(index);
-  return Object.entries(attributesOf(list, index)).every(([name, value]) => attrs[name] === value);
+  return Object.entries(signAt(list, index)).every(([name, value]) => attrs[name] === value);
 }
 
-function attributesOf(list: Node, index: number): { readonly listType: string; readonly label: string } {
-  if (!isNumbered(list)) return { listType: 'bullet', label: '•' };
-  return { listType: 'ordered', label: `${Number(list.attrs['order'] ?? 1) + index}.` };
+function signAt(list: Node, index: number) {
+  return itemSign(isNumbered(list) ? startOfList(list) + index : null);
 }
 
 /** A numbered item that comes to stand first makes its list a numbered one. */
 function isNumbered(list: Node): boolean {
   return list.type.name === 'ordered_list' || list.firstChild?.attrs['listType'] === 'ordered';
-}
-
-function isList(node: Node): boolean {
-  return node.type.name === 'ordered_list' || node.type.name === 'bullet_list';
 }
