@@ -84,6 +84,14 @@ test.each<[what: string, saved: string, edit: (note: OpenNote) => Promise<void>]
       await note.press('Backspace');
     },
   ],
+  [
+    'split at its beginning',
+    'x\n\n> [!tip]\n> a\n>\n> b\n>\n> c\n',
+    async (note) => {
+      note.select('a', 'before');
+      await note.press('Enter');
+    },
+  ],
 ])('a title that is %s is none any more, until that is undone', async (_what, saved, edit) => {
   const text = 'x\n\n> [!tip] a\n> b\n>\n> c\n';
   const note = await openNote(text);

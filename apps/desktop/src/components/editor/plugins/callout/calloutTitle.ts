@@ -5,12 +5,14 @@ import { Mapping } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
 import { stepsStayInTextblocks } from '../../changed-ranges';
 import { isCallout } from '../../schema/calloutBlock';
+import { isPersonsEdit } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
 
 const KEY = new PluginKey('qv-callout-title');
 
 export const calloutTitlePlugin = $prose(() =>
   upkeepPlugin(KEY, ({ ranges, transactions, state: { doc, tr } }) => {
+    if (!transactions.some(isPersonsEdit)) return null;
     const before = transactions[0]?.before;
     const isElsewhere = transactions.every((edit) => stepsStayInTextblocks(edit, (place) => !isInCallout(place)));
     if (!before || isElsewhere) return null;
