@@ -185,6 +185,7 @@ test.each<[id: string, selected: string, before: string, after: string, fields?:
   ['AND-186', '1|0', TABLE, table('Item | Price   ', 'b    | 2       ', 'a    | =MAX(B1)'), { value: 'B1', fn: 'MAX' }],
   ['AND-187', '1|0', TABLE, table('Item | Price', 'b    | $2,0 ', 'a    | $10,0'), { value: '1', type: 'currency' }],
   ['AND-188', '1|0', TABLE, table('Item | Price', 'b    | 2,0  ', 'a    | 10,0 '), { value: 1 }],
+  ['AND-188', 'Bet|ween', 'Between', 'Between', { value: 1 }],
   ['AND-189', '1|0', TABLE, table('Item | Price', 'a    | 10   ', 'b    | 2    '), { descending: true }],
   ['AND-190', '1|0', TABLE, table('Item | Price', 'a    | 10   ', 'b    | 2    ')],
   ['AND-191', '1|0', TABLE, table('Price | Item', '2     | b   ', '10    | a   ')],

@@ -63,7 +63,8 @@ function decimalsFrom(value: unknown): number {
 }
 
 function activeCellText({ view, getActiveCellPos }: SessionHandle): string {
-  return view.state.doc.nodeAt(getActiveCellPos() ?? -1)?.textContent ?? '';
+  const cell = getActiveCellPos();
+  return (cell !== null && view.state.doc.nodeAt(cell)?.textContent) || '';
 }
 
 function writtenType(text: string): string {
