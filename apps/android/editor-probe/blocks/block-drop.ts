@@ -1,7 +1,7 @@
 /** Where a block would land if the finger that drags it were lifted now. */
 import type { Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import type { TopLevelBlock } from '@/components/editor/blocks/block-moves';
+import { noteBlocks, type TopLevelBlock } from '@/components/editor/blocks/block-moves';
 import { drawnBlocks } from '@/components/editor/blocks/drawn-blocks';
 import type { DropLine } from '@/components/editor/drag/drop-line';
 import { groupWithBlock, moveBlockToIndex } from './move-group';
@@ -15,7 +15,7 @@ export interface BlockDrop {
 export function blockDropAt(view: EditorView, { index }: TopLevelBlock, y: number): BlockDrop | null {
   const { state } = view;
   const { groups, moving } = groupWithBlock(state.doc, index);
-  const blocks = drawnBlocks(view, { parent: state.doc, containerStart: 0 });
+  const blocks = drawnBlocks(view, noteBlocks(state.doc));
   const hovered = blocks.firstBelow(y) ?? blocks.next(state.doc.childCount - 1, -1);
   const group = hovered && groups.find(({ last }) => last >= hovered.index);
   if (!group || group === moving) return null;

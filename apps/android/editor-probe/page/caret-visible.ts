@@ -1,5 +1,6 @@
 /** Keeps the caret in sight, between the app's bars and above the phone's keyboard. */
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { findOverflowingPane } from '@/lib/editor-scroll/editor-caret-scroll';
 
 const CARET_SCROLL_MARGIN = 24;
 
@@ -21,14 +22,5 @@ export function keepCaretVisible(view: EditorView): void {
   const below = Math.max(0, caret.bottom - (window.innerHeight - edges.bottom));
   const above = Math.min(0, caret.top - edges.top);
   const distance = below || above;
-  if (distance) (caretScrollContainer(view.dom) ?? window).scrollBy(0, distance);
-}
-
-/** What scrolls around the editor, if it isn't the page itself. */
-function caretScrollContainer(editor: Element): Element | null {
-  for (let element = editor.parentElement; element; element = element.parentElement) {
-    const scrolls = /auto|scroll/.test(getComputedStyle(element).overflowY);
-    if (scrolls && element.scrollHeight > element.clientHeight) return element;
-  }
-  return null;
+  if (distance) (findOverflowingPane(view.dom) ?? window).scrollBy(0, distance);
 }

@@ -24,7 +24,6 @@ export const editorTexts = {
   'editor.block.handle': ['Block options', 'Opciones del bloque'],
   'editor.node.moveUp': ['Move up', 'Subir'],
   'editor.node.moveDown': ['Move down', 'Bajar'],
-  'editor.node.drag': ['Drag to move', 'Arrastrar'],
   'editor.block.expandFirst': [
     'Expand the heading before moving this block.',
     'Despliega el encabezado antes de mover este bloque.',

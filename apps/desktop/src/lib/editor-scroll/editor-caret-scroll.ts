@@ -21,6 +21,14 @@ export function findScrollContainer(element: Element): Element | null {
   return page;
 }
 
+/** The pane around the editor that has more than it can show now. Null where that is the page, or nothing scrolls. */
+export function findOverflowingPane(editor: Element): Element | null {
+  for (let at = editor.parentElement; at && at !== document.body; at = at.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(at).overflowY) && at.scrollHeight > at.clientHeight) return at;
+  }
+  return null;
+}
+
 export function captureScrollPosition(view: EditorView): ScrollSnapshot | null {
   const scroller = findScrollContainer(view.dom);
   return scroller && { scroller, scrollTop: scroller.scrollTop };

@@ -13,11 +13,11 @@ import {
   type BlockContainer,
   blockContainerAt,
   carrySelection,
-  type ChildrenAt,
   childStart,
   type MoveDirection,
   moveBlockTransaction,
   moveByOneTransaction,
+  noteBlocks,
   topLevelBlockAt,
 } from './block-moves';
 import { blockElement } from './drawn-blocks';
@@ -122,8 +122,4 @@ function nearestVisible(document: Node, index: number): number {
   if (!hidden.has(index)) return index;
   const visible = [...document.children.keys()].filter((other) => !hidden.has(other));
   return visible.reduce((nearest, other) => (Math.abs(other - index) <= Math.abs(nearest - index) ? other : nearest));
-}
-
-function noteBlocks(document: Node): ChildrenAt {
-  return { parent: document, containerStart: 0 };
 }

@@ -41,10 +41,15 @@ export function blockContainerAt(document: Node, pos: number): BlockContainer {
     const list = depth - 1;
     return { parent: place.node(list), fromIndex: place.index(list), containerStart: place.start(list) };
   }
-  return { parent: document, fromIndex: topLevelBlockAt(document, pos)?.index ?? 0, containerStart: 0 };
+  return { ...noteBlocks(document), fromIndex: topLevelBlockAt(document, pos)?.index ?? 0 };
 }
 
 export type ChildrenAt = Pick<BlockContainer, 'parent' | 'containerStart'>;
+
+/** The note's own blocks. */
+export function noteBlocks(document: Node): ChildrenAt {
+  return { parent: document, containerStart: 0 };
+}
 
 /** Where the child at `index` begins; for the number of children, where the last one ends. */
 export function childStart({ parent, containerStart }: ChildrenAt, index: number): number {
@@ -66,7 +71,7 @@ function hiddenBlocks(document: Node): Node[] {
 
 export type MoveDirection = -1 | 1;
 
-export interface BlockSwap {
+interface BlockSwap {
   readonly transaction: Transaction;
   readonly oldStart: number;
   readonly newStart: number;
@@ -74,11 +79,11 @@ export interface BlockSwap {
 }
 
 /** The selection isn't carried; `moveByOneTransaction` does that. */
-export function swapWithNeighbour(state: EditorState, pos: number, direction: MoveDirection): BlockSwap | null {
+function swapWithNeighbour(state: EditorState, pos: number, direction: MoveDirection): BlockSwap | null {
   const block = topLevelBlockAt(state.doc, pos);
   if (!block) return null;
   const { index, start, node } = block;
-  const container = { parent: state.doc, fromIndex: index, containerStart: 0 };
+  const container = { ...noteBlocks(state.doc), fromIndex: index };
   const move = moveInContainer(state, container, direction === 1 ? index + 2 : index - 1);
   return move && { transaction: move.transaction, oldStart: start, newStart: move.at, size: node.nodeSize };
 }

@@ -3,6 +3,7 @@
  * line shows where it will land; where there is no line, letting go changes nothing.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { findOverflowingPane } from '@/lib/editor-scroll/editor-caret-scroll';
 import { moveBlockTo } from '../blocks/block-commands';
 import { blockContainerAt, canMoveBlockTo, childStart } from '../blocks/block-moves';
 import { type DrawnBlock, drawnBlocks } from '../blocks/drawn-blocks';
@@ -15,7 +16,7 @@ const DEAD_ZONE = 4;
 const DRAGGING_CLASS = 'qv-block-dragging';
 
 /** `insertIndex` is the neighbour before which the block lands, in its container. */
-export interface DropTarget extends DropLine {
+interface DropTarget extends DropLine {
   readonly insertIndex: number;
 }
 
@@ -37,7 +38,7 @@ export function startBlockHandleDrag(view: EditorView, position: () => number | 
   cancelBlockDrag();
   if (press.button !== 0 || position() === null) return;
 
-  const scroller = findScroller(view.dom);
+  const scroller = findOverflowingPane(view.dom) ?? document.scrollingElement;
   const scrolledBefore = scroller?.scrollTop ?? 0;
   const canLandAt = rememberLast((index: number) => {
     const pos = position();
@@ -89,16 +90,6 @@ export function startBlockHandleDrag(view: EditorView, position: () => number | 
   });
 }
 
-/** The pane that the note scrolls in, or the page. */
-function findScroller(editor: HTMLElement): Element | null {
-  const isTooLong = (element: Element) => element.scrollHeight > element.clientHeight;
-  for (let at = editor.parentElement; at && at !== document.body; at = at.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(at).overflowY) && isTooLong(at)) return at;
-  }
-  const page = document.scrollingElement;
-  return page && isTooLong(page) ? page : null;
-}
-
 /** Over one place the pointer moves many times. */
 function rememberLast<Question, Answer>(answer: (question: Question) => Answer): (question: Question) => Answer {
   let last: { readonly question: Question; readonly answer: Answer } | null = null;
@@ -109,7 +100,7 @@ function rememberLast<Question, Answer>(answer: (question: Question) => Answer):
 }
 
 /** `pressY` is where the pointer would be now had it stayed on the block: close to it nothing moves. */
-export function findBlockDropTarget(view: EditorView, pos: number, y: number, pressY?: number): DropTarget | null {
+function findBlockDropTarget(view: EditorView, pos: number, y: number, pressY?: number): DropTarget | null {
   const container = blockContainerAt(view.state.doc, pos);
   const { fromIndex, parent } = container;
   const blocks = drawnBlocks(view, container);

@@ -3,14 +3,14 @@ import { closeHistory } from '@milkdown/kit/prose/history';
 import { wrapIn } from '@milkdown/kit/prose/commands';
 import type { Attrs, Node } from '@milkdown/kit/prose/model';
 import { liftListItem, sinkListItem } from '@milkdown/kit/prose/schema-list';
-import type { Command, EditorState, Transaction } from '@milkdown/kit/prose/state';
+import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import { liftTarget } from '@milkdown/kit/prose/transform';
 import { type BlockAlignment, clampIndent } from '../schema/blockLayout';
 import { isListItem, startOfList } from '../schema/lists';
 import { selectedTextblocks } from '../selected-blocks';
 import { computeFormatState } from '../selected-formats';
 import { type ListKind, setTextblockType, takeOutOfLists, toggleList } from './lists';
-import { applyAndFocus, type Change, type HandlePorts } from './ports';
+import { applyAndFocus, type Change, type HandlePorts, transactionOf } from './ports';
 import { insertBlock, insertCallout, insertToggle } from './wrap';
 
 /** Each is one step for undo. */
@@ -84,13 +84,6 @@ function typeOf({ schema }: EditorState, name: string) {
   const type = schema.nodes[name];
   if (!type) throw new Error(`The editor has no ${name}.`);
   return type;
-}
-
-/** What a command of the framework would dispatch. */
-function transactionOf(state: EditorState, command: Command): Transaction | null {
-  let made: Transaction | null = null;
-  command(state, (transaction) => (made = transaction));
-  return made;
 }
 
 function setType(state: EditorState, name: string, attrs?: Attrs): Transaction {

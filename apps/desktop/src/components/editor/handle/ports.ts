@@ -4,7 +4,7 @@ import { parserCtx } from '@milkdown/kit/core';
 import type { Ctx } from '@milkdown/kit/ctx';
 import { closeHistory } from '@milkdown/kit/prose/history';
 import type { Node } from '@milkdown/kit/prose/model';
-import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
+import type { Command, EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { exceedsParserLimits } from '../markdown/parser-limits';
 import type { NoteHead } from '../note-head';
@@ -53,6 +53,13 @@ export function applyAsOwnStep(view: EditorView | null, change: Change): void {
 export function applyAndFocus(view: EditorView | null, change: Change): void {
   apply(view, change);
   view?.focus();
+}
+
+/** What a command of the framework would dispatch. */
+export function transactionOf(state: EditorState, command: Command): Transaction | null {
+  let made: Transaction | null = null;
+  command(state, (transaction) => (made = transaction));
+  return made;
 }
 
 /** Throws for a text that the parser can't take. */

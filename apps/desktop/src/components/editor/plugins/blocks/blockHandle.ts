@@ -9,7 +9,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { showIconInText } from '@/components/ui/Icon';
 import { holdsLiveCaptureBlock, isCollapsedHeading } from '@/lib/heading-fold/ranges';
 import { translateNow } from '@/lib/i18n/translate';
-import { childStart, topLevelBlockAt } from '../../blocks/block-moves';
+import { childStart, noteBlocks, topLevelBlockAt } from '../../blocks/block-moves';
 import { drawnBlocks } from '../../blocks/drawn-blocks';
 import { keepTexts } from '../../control-texts';
 import { BLOCK_DRAG_THRESHOLD, cancelBlockDrag, isBlockDragged, startBlockHandleDrag } from '../../drag/block-drag';
@@ -187,7 +187,7 @@ function positionOf(view: EditorView, element: HTMLElement): number {
 }
 
 function positionAtHeight(view: EditorView, y: number): number {
-  const note = { parent: view.state.doc, containerStart: 0 };
+  const note = noteBlocks(view.state.doc);
   const block = drawnBlocks(view, note).firstBelow(y);
   return block ? childStart(note, block.index) : Number.NaN;
 }

@@ -13,7 +13,7 @@ import { translateNow } from '@/lib/i18n/translate';
 import { keepTexts } from '../../control-texts';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { type CalloutAttrs, calloutAttrsOf, isCallout, shownCalloutType } from '../../schema/calloutBlock';
-import { blockButton, isButtonEvent } from '../blockButton';
+import { blockButton, isButtonEvent, showExpanded } from '../blockButton';
 import { calloutTitlePlugin } from './calloutTitle';
 
 /** Holds an object that lives as long as the editor's state: another one means that the whole state was replaced. */
@@ -103,10 +103,7 @@ function calloutView(callout: Node, editor: EditorView, getPos: () => number | u
   const fold = (folded: boolean) => {
     isFolded = folded && !holdsLiveCaptureBlock(node);
     dom.dataset['collapsed'] = String(isFolded);
-    foldButton.ariaExpanded = String(!isFolded);
-    keepTexts(foldButton, () => {
-      foldButton.ariaLabel = translateNow(isFolded ? 'editor.toggle.expand' : 'editor.toggle.collapse');
-    });
+    showExpanded(foldButton, !isFolded);
   };
   const foldAsWritten = () => fold(calloutAttrsOf(node).fold === '-');
 

@@ -17,7 +17,7 @@ export const codeBlockExitPlugin = $prose(
     }),
 );
 
-export const exitCodeBlockBelow: Command = ({ selection, schema, tr }, dispatch) => {
+const exitCodeBlockBelow: Command = ({ selection, schema, tr }, dispatch) => {
   const { paragraph } = schema.nodes;
   if (!isInCode(selection) || !paragraph) return false;
   const below = selection.$from.after();
@@ -26,7 +26,7 @@ export const exitCodeBlockBelow: Command = ({ selection, schema, tr }, dispatch)
   return true;
 };
 
-export const unwrapCodeBlockAtStart: Command = ({ selection, schema, tr }, dispatch) => {
+const unwrapCodeBlockAtStart: Command = ({ selection, schema, tr }, dispatch) => {
   const { paragraph } = schema.nodes;
   const { $from, empty } = selection;
   if (!isInCode(selection) || !empty || $from.parentOffset > 0 || !paragraph) return false;

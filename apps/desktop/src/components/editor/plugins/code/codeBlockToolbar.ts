@@ -5,7 +5,7 @@ import { translateNow } from '@/lib/i18n/translate';
 import { keepTexts } from '../../control-texts';
 
 /** "plain" is stored as no language. */
-export const CODE_BLOCK_LANGUAGES = [
+const CODE_BLOCK_LANGUAGES = [
   'plain',
   'bash',
   'c',

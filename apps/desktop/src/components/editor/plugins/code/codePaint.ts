@@ -5,7 +5,7 @@
  */
 
 /** Where two meet, the later one shows. The sheet gives each its colour, "qv-code-comment" and so on. */
-export const CODE_COLOURS = ['comment', 'text', 'plain', 'number', 'name', 'variable', 'keyword'] as const;
+const CODE_COLOURS = ['comment', 'text', 'plain', 'number', 'name', 'variable', 'keyword'] as const;
 
 export interface CodeToken {
   readonly from: number;

@@ -3,8 +3,7 @@ import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit
 import { showIconInText } from '@/components/ui/Icon';
 import { foldHoldsLiveCapture, foldRangeAt, isCollapsedHeading, unfoldHeadingAt } from '@/lib/heading-fold/ranges';
 import { syncFoldSize } from '@/lib/heading-fold/sizes';
-import { translateNow } from '@/lib/i18n/translate';
-import { keepTexts } from '../../control-texts';
+import { showExpanded } from '../blockButton';
 
 export function createFoldButton(toggle: () => void): HTMLButtonElement {
   const button = document.createElement('button');
@@ -20,10 +19,7 @@ export function createFoldButton(toggle: () => void): HTMLButtonElement {
 
 export function showFoldState(button: HTMLButtonElement, isCollapsed: boolean): void {
   button.classList.toggle('is-collapsed', isCollapsed);
-  button.ariaExpanded = String(!isCollapsed);
-  keepTexts(button, () => {
-    button.ariaLabel = translateNow(isCollapsed ? 'editor.toggle.expand' : 'editor.toggle.collapse');
-  });
+  showExpanded(button, !isCollapsed);
 }
 
 /** Null when the heading can't be folded, because a running recording would be hidden. */

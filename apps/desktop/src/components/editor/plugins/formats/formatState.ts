@@ -46,7 +46,7 @@ export function subscribeFormatState(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-export function notifyFormatStateListeners(): void {
+function notifyFormatStateListeners(): void {
   for (const listener of listeners) listener();
 }
 

@@ -17,7 +17,7 @@ export const caretScrollPlugin = $prose(
 );
 
 /** Answers how to stop it. */
-export function keepScrollOnDispatch(view: EditorView): () => void {
+function keepScrollOnDispatch(view: EditorView): () => void {
   const { dispatch } = view;
   view.dispatch = (transaction) => {
     const keep = keeperFor(view, transaction);

@@ -43,11 +43,11 @@ export function getPrimaryRanges({ selection }: EditorState): TextRange[] {
     .toSorted((a, b) => a.from - b.from);
 }
 
-export function setMultiSelectionRanges(transaction: Transaction, ranges: readonly TextRange[]): Transaction {
+function setMultiSelectionRanges(transaction: Transaction, ranges: readonly TextRange[]): Transaction {
   return transaction.setMeta(KEY, ranges).setMeta('addToHistory', false);
 }
 
-export function hasCommandModifier({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): boolean {
+function hasCommandModifier({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): boolean {
   return ctrlKey || metaKey;
 }
 

@@ -1,6 +1,6 @@
 /** Makes tables and takes them away, with their rows and columns. */
 import type { Node } from '@milkdown/kit/prose/model';
-import { type Command, type EditorState, Selection, type Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, Selection, type Transaction } from '@milkdown/kit/prose/state';
 import {
   addColumnAfter,
   addColumnBefore,
@@ -10,6 +10,7 @@ import {
   deleteRow,
   deleteTable,
 } from '@milkdown/kit/prose/tables';
+import { transactionOf } from '../../handle/ports';
 import { selectedCells } from './tableCells';
 
 export type ColumnAlignment = 'left' | 'center' | 'right';
@@ -33,7 +34,7 @@ export function insertTable(state: EditorState, table: Node): Transaction | null
 
 export function addRow(state: EditorState, after: boolean): Transaction | null {
   const isAtHeader = selectedCells(state)?.top === 0;
-  return transactionOf(after || isAtHeader ? addRowAfter : addRowBefore, state);
+  return transactionOf(state, after || isAtHeader ? addRowAfter : addRowBefore);
 }
 
 export function addColumn(state: EditorState, after: boolean): Transaction | null {
@@ -44,24 +45,24 @@ export function addColumn(state: EditorState, after: boolean): Transaction | nul
     const { map, table, tableStart, left, right } = cells;
     return state.tr.insert(tableStart + map.positionAt(0, after ? right : left, table), header);
   }
-  return transactionOf(after ? addColumnAfter : addColumnBefore, state);
+  return transactionOf(state, after ? addColumnAfter : addColumnBefore);
 }
 
 export function deleteRows(state: EditorState): Transaction | null {
   const cells = selectedCells(state);
   if (!cells || cells.top === 0) return null;
   const isWholeBody = cells.bottom - cells.top === cells.map.height - 1;
-  return transactionOf(isWholeBody ? deleteTable : deleteRow, state);
+  return transactionOf(state, isWholeBody ? deleteTable : deleteRow);
 }
 
 export function deleteColumns(state: EditorState): Transaction | null {
   const cells = selectedCells(state);
   const isWholeTable = cells?.right === cells?.map.width && cells?.left === 0;
-  return transactionOf(isWholeTable ? deleteTable : deleteColumn, state);
+  return transactionOf(state, isWholeTable ? deleteTable : deleteColumn);
 }
 
 export function deleteTableAtSelection(state: EditorState): Transaction | null {
-  return transactionOf(deleteTable, state);
+  return transactionOf(state, deleteTable);
 }
 
 export function alignColumns(state: EditorState, alignment: ColumnAlignment): Transaction | null {
@@ -74,10 +75,4 @@ export function alignColumns(state: EditorState, alignment: ColumnAlignment): Tr
     tr.setNodeAttribute(tableStart + position, 'alignment', alignment);
   }
   return tr.docChanged ? tr : null;
-}
-
-function transactionOf(command: Command, state: EditorState): Transaction | null {
-  let made: Transaction | null = null;
-  command(state, (transaction) => (made = transaction));
-  return made;
 }

@@ -12,7 +12,7 @@ import { stepsStayInTextblocks } from '../../changed-ranges';
 import { keepTexts } from '../../control-texts';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isFoldedToggle } from '../../schema/toggleBlock';
-import { blockButton, isButtonEvent } from '../blockButton';
+import { blockButton, isButtonEvent, showExpanded } from '../blockButton';
 import { upkeepPlugin } from '../upkeepPlugin';
 
 const KEY = new PluginKey('qv-toggle-view');
@@ -38,7 +38,7 @@ export const toggleViewPlugin = $prose(() => {
 
 const toggleView: NodeViewConstructor = (toggle, editor, getPos) => {
   let node: Node = toggle;
-  const isCollapsed = () => node.attrs['collapsed'] === true;
+  const isCollapsed = () => isFoldedToggle(node);
 
   const dom = document.createElement('div');
   dom.className = 'qv-toggle qv-toggle--live';
@@ -59,10 +59,9 @@ const toggleView: NodeViewConstructor = (toggle, editor, getPos) => {
     dom.dataset['collapsed'] = String(isCollapsed());
     dom.dataset['hasMore'] = String(node.childCount > 1);
     body.dataset['empty'] = String(node.childCount === 1 && isTypingArea(node.firstChild));
-    chevron.ariaExpanded = String(!isCollapsed());
-    chevron.ariaLabel = translateNow(isCollapsed() ? 'editor.toggle.expand' : 'editor.toggle.collapse');
+    showExpanded(chevron, !isCollapsed());
   };
-  keepTexts(chevron, show);
+  show();
   keepTexts(body, () => (body.dataset['placeholder'] = translateNow('editor.toggle.placeholder')));
 
   return {

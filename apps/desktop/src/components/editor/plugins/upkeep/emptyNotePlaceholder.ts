@@ -38,7 +38,7 @@ function markEmptyNote({ dom, state }: EditorView): void {
   dom.closest('.qv-note-editor')?.toggleAttribute('data-empty', !noteHasContent(state.doc));
 }
 
-export function noteHasContent(node: Node): boolean {
+function noteHasContent(node: Node): boolean {
   if (node.isText) return /\S/.test(node.text ?? '');
   if (node.isInline && node.isLeaf) return !INVISIBLE_INLINE_TYPES.has(node.type.name);
   return CONTENT_BLOCK_TYPES.has(node.type.name) || node.children.some(noteHasContent);
