@@ -5,17 +5,22 @@
 import { cdp } from 'vitest/browser';
 
 export const mouse = {
-  move: (x: number, y: number): Promise<void> => sendMouse('mouseMoved', x, y),
-  press: async (x: number, y: number): Promise<void> => {
-    await sendMouse('mouseMoved', x, y);
+  move: (x: number, y: number, held?: HeldKey): Promise<void> => sendMouse('mouseMoved', x, y, held),
+  press: async (x: number, y: number, held?: HeldKey): Promise<void> => {
+    await sendMouse('mouseMoved', x, y, held);
     isHeld = true;
-    await sendMouse('mousePressed', x, y);
+    await sendMouse('mousePressed', x, y, held);
   },
-  release: async (x: number, y: number): Promise<void> => {
+  release: async (x: number, y: number, held?: HeldKey): Promise<void> => {
     isHeld = false;
-    await sendMouse('mouseReleased', x, y);
+    await sendMouse('mouseReleased', x, y, held);
   },
 };
+
+export type HeldKey = keyof typeof HELD_KEYS;
+
+/** As the browser counts them. */
+const HELD_KEYS = { Control: 2, Shift: 8 } as const;
 
 interface Finger {
   readonly x: number;
@@ -31,10 +36,16 @@ export async function touch(type: 'touchStart' | 'touchMove' | 'touchEnd', ...fi
 
 let isHeld = false;
 
-async function sendMouse(type: 'mouseMoved' | 'mousePressed' | 'mouseReleased', x: number, y: number): Promise<void> {
+async function sendMouse(
+  type: 'mouseMoved' | 'mousePressed' | 'mouseReleased',
+  x: number,
+  y: number,
+  held?: HeldKey,
+): Promise<void> {
   const button = type === 'mouseMoved' && !isHeld ? 'none' : 'left';
   const buttons = isHeld ? 1 : 0;
-  await cdp().send('Input.dispatchMouseEvent', { type, ...onScreen(x, y), button, buttons, clickCount: 1 });
+  const modifiers = held ? HELD_KEYS[held] : 0;
+  await cdp().send('Input.dispatchMouseEvent', { type, ...onScreen(x, y), button, buttons, clickCount: 1, modifiers });
 }
 
 function onScreen(x: number, y: number): { x: number; y: number } {

@@ -1,4 +1,5 @@
-import { Fragment, type Node, Schema, Slice } from '@milkdown/kit/prose/model';
+import { foldSchema as schema } from '@dev/testing/fold-schema';
+import { Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
 import { Transform } from '@milkdown/kit/prose/transform';
 import { expect, test } from 'vitest';
 import {
@@ -11,22 +12,6 @@ import {
   unfoldOverlapping,
 } from './ranges';
 import { clampSliceFoldSizes, remapFoldSizes, syncFoldSize } from './sizes';
-
-const schema = new Schema({
-  nodes: {
-    doc: { content: 'block+' },
-    paragraph: { group: 'block', content: 'text*' },
-    heading: {
-      group: 'block',
-      content: 'text*',
-      attrs: { level: {}, collapsed: { default: false }, foldSize: { default: null } },
-    },
-    blockquote: { group: 'block', content: 'block+' },
-    processing_block: { group: 'block' },
-    html_comment: { group: 'block', attrs: { value: {} } },
-    text: {},
-  },
-});
 
 /** "#" is a heading, "#+" a folded one, "#+2" one that hides two blocks at most; other texts are paragraphs. */
 function blocks(...lines: (string | Node)[]): Node[] {

@@ -1,24 +1,8 @@
-import { type Node, Schema } from '@milkdown/kit/prose/model';
+import { foldSchema as schema } from '@dev/testing/fold-schema';
+import type { Node } from '@milkdown/kit/prose/model';
 import { EditorState, TextSelection } from '@milkdown/kit/prose/state';
 import { expect, test } from 'vitest';
 import { blockContainerAt, moveBlockTransaction, moveByOneTransaction, topLevelBlockAt } from './block-moves';
-
-const schema = new Schema({
-  nodes: {
-    doc: { content: 'block+' },
-    paragraph: { group: 'block', content: 'text*' },
-    heading: {
-      group: 'block',
-      content: 'text*',
-      attrs: { level: { default: 1 }, collapsed: { default: false }, foldSize: { default: null } },
-    },
-    bullet_list: { group: 'block', content: 'list_item+' },
-    list_item: { content: 'block+' },
-    blockquote: { group: 'block', content: 'block+' },
-    processing_block: { group: 'block' },
-    text: {},
-  },
-});
 
 /** "a b" are paragraphs, "H2" is a folded heading that hides two blocks, "!" is being processed, "(!)" holds such a block. */
 function note(...blocks: (string | Node)[]): EditorState {

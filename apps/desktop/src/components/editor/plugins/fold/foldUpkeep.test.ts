@@ -1,24 +1,11 @@
+import { foldSchema as schema } from '@dev/testing/fold-schema';
 import { history, undo } from '@milkdown/kit/prose/history';
-import { type Node, Schema } from '@milkdown/kit/prose/model';
+import type { Node } from '@milkdown/kit/prose/model';
 import { EditorState, type Transaction } from '@milkdown/kit/prose/state';
 import { expect, test } from 'vitest';
 import { EXTERNAL_SYNC_META, REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
 import { toggleFold } from './foldButton';
 import { foldUpkeepPlugin } from './foldUpkeep';
-
-const schema = new Schema({
-  nodes: {
-    doc: { content: 'block+' },
-    paragraph: { group: 'block', content: 'text*' },
-    heading: {
-      group: 'block',
-      content: 'text*',
-      attrs: { level: { default: 1 }, collapsed: { default: false }, foldSize: { default: null } },
-    },
-    processing_block: { group: 'block', attrs: { processId: {} } },
-    text: {},
-  },
-});
 
 const text = (words: string): Node => schema.node('paragraph', null, schema.text(words));
 const recording = schema.node('processing_block', { processId: '1' });

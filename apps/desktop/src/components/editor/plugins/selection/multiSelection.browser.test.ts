@@ -1,10 +1,7 @@
 import { openNote, type OpenNote, settled } from '@dev/testing/editor';
+import { type HeldKey, mouse } from '@dev/testing/pointers';
 import { expect, test } from 'vitest';
-import { cdp } from 'vitest/browser';
 import { getMultiSelectionRanges } from './multiSelection';
-
-const CTRL = 2;
-const SHIFT = 8;
 
 /** Where words stand on the screen. */
 function placeOf(note: OpenNote, words: string): { left: number; right: number; middle: number } {
@@ -22,34 +19,19 @@ function placeOf(note: OpenNote, words: string): { left: number; right: number; 
   throw new Error(`"${words}" isn't in "${text}".`);
 }
 
-/** The test's page is a frame of the browser's, shown smaller; the browser counts from its own corner. */
-async function mouse(
-  type: 'mousePressed' | 'mouseMoved' | 'mouseReleased',
-  x: number,
-  y: number,
-  modifiers: number,
-  clickCount = 1,
-): Promise<void> {
-  const frame = window.frameElement?.getBoundingClientRect();
-  const scale = (frame?.width ?? innerWidth) / innerWidth;
-  const place = { x: x * scale + (frame?.left ?? 0), y: y * scale + (frame?.top ?? 0) };
-  const buttons = type === 'mouseReleased' ? 0 : 1;
-  await cdp().send('Input.dispatchMouseEvent', { type, ...place, button: 'left', buttons, clickCount, modifiers });
-}
-
-async function drag(note: OpenNote, words: string, modifiers = 0): Promise<void> {
+async function drag(note: OpenNote, words: string, held?: HeldKey): Promise<void> {
   const { left, right, middle } = placeOf(note, words);
-  await mouse('mousePressed', left, middle, modifiers);
-  await mouse('mouseMoved', (left + right) / 2, middle, modifiers);
-  await mouse('mouseMoved', right, middle, modifiers);
-  await mouse('mouseReleased', right, middle, modifiers);
+  await mouse.press(left, middle, held);
+  await mouse.move((left + right) / 2, middle, held);
+  await mouse.move(right, middle, held);
+  await mouse.release(right, middle, held);
   await settled();
 }
 
-async function click(note: OpenNote, words: string, modifiers = 0): Promise<void> {
+async function click(note: OpenNote, words: string, held?: HeldKey): Promise<void> {
   const { left, right, middle } = placeOf(note, words);
-  await mouse('mousePressed', (left + right) / 2, middle, modifiers);
-  await mouse('mouseReleased', (left + right) / 2, middle, modifiers);
+  await mouse.press((left + right) / 2, middle, held);
+  await mouse.release((left + right) / 2, middle, held);
   await settled();
 }
 
@@ -58,18 +40,18 @@ const painted = (note: OpenNote) => [...note.view.dom.querySelectorAll('.qv-kept
 test('words dragged over with Ctrl are selected together; a format applies to the last one', async () => {
   const note = await openNote('one **two** three four five\n');
   await drag(note, 'one');
-  await drag(note, 'three', CTRL);
-  await drag(note, 'two', CTRL);
+  await drag(note, 'three', 'Control');
+  await drag(note, 'two', 'Control');
   expect(painted(note)).toEqual(['one', 'three']);
   expect(note.handle.getSelectedText()).toBe('one two three');
   expect(note.handle.getSelectedMarkdown()).toBe('one\n\n**two**\n\nthree');
   note.handle.toggle('italic');
   expect(note.text()).toBe('one ***two*** three four five\n');
 
-  await click(note, 'three', CTRL);
+  await click(note, 'three', 'Control');
   expect(painted(note)).toEqual(['one', 'two']);
   expect(note.view.state.selection.empty).toBe(true);
-  await click(note, 'four', SHIFT);
+  await click(note, 'four', 'Shift');
   expect(note.handle.getSelectedText()).toMatch(/^one two three f/);
   await click(note, 'five');
   expect(getMultiSelectionRanges(note.view.state)).toEqual([]);
@@ -79,7 +61,7 @@ test('words dragged over with Ctrl are selected together; a format applies to th
 test('stretches follow edits around them, and end with their text or when all is selected', async () => {
   const note = await openNote('one two three\n');
   await drag(note, 'two');
-  await click(note, 'three', CTRL);
+  await click(note, 'three', 'Control');
   note.select('two', 'before');
   await note.type('x');
   expect(painted(note)).toEqual(['two']);
@@ -87,7 +69,7 @@ test('stretches follow edits around them, and end with their text or when all is
   await note.press('Delete');
   expect(getMultiSelectionRanges(note.view.state)).toEqual([]);
   await drag(note, 'three');
-  await click(note, 'one', CTRL);
+  await click(note, 'one', 'Control');
   note.handle.selectAll();
   expect(painted(note)).toEqual([]);
   note.close();
