@@ -2,7 +2,7 @@
 import { entityWikiToken } from '@quenvarlis/connector-core/notes/note-links';
 import { Selection } from '@milkdown/kit/prose/state';
 import type { SessionHandle } from '@/components/editor/handle/session-handle';
-import { insertBlock } from '@/components/editor/handle/wrap';
+import { insertBlock } from '@/components/editor/handle/insert-block';
 import { fieldsOf, nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
 import { translateNow } from '@/lib/i18n/translate';
 import { nearestNodeOfType, setNodeAttrsAtSelection, topLevelBlockAtSelection } from '../blocks/at-selection';

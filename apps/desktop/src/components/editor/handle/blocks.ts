@@ -11,7 +11,7 @@ import { selectedTextblocks } from '../selected-blocks';
 import { computeFormatState } from '../selected-formats';
 import { type ListKind, setTextblockType, takeOutOfLists, toggleList } from './lists';
 import { applyAndFocus, type Change, type HandlePorts, transactionOf } from './ports';
-import { insertBlock, insertCallout, insertToggle } from './wrap';
+import { insertBlock, insertCallout, insertToggle } from './insert-block';
 
 /** Each is one step for undo. */
 export interface Blocks {
