@@ -5,6 +5,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { foldedChildIndexes, holdsLiveCaptureBlock } from '@/lib/heading-fold/ranges';
+import { depthAround } from '../depth-around';
 import { isListItem } from '../schema/lists';
 
 /** One of the note's own blocks, not one inside another. */
@@ -36,12 +37,10 @@ export interface BlockContainer {
 
 export function blockContainerAt(document: Node, pos: number): BlockContainer {
   const place = document.resolve(placeIn(document, pos));
-  for (let depth = place.depth; depth > 0; depth -= 1) {
-    if (!isListItem(place.node(depth))) continue;
-    const list = depth - 1;
-    return { parent: place.node(list), fromIndex: place.index(list), containerStart: place.start(list) };
-  }
-  return { ...noteBlocks(document), fromIndex: topLevelBlockAt(document, pos)?.index ?? 0 };
+  const item = depthAround(place, isListItem);
+  if (item === 0) return { ...noteBlocks(document), fromIndex: topLevelBlockAt(document, pos)?.index ?? 0 };
+  const list = item - 1;
+  return { parent: place.node(list), fromIndex: place.index(list), containerStart: place.start(list) };
 }
 
 export type ChildrenAt = Pick<BlockContainer, 'parent' | 'containerStart'>;

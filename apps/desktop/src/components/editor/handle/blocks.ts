@@ -5,6 +5,7 @@ import type { Attrs, Node } from '@milkdown/kit/prose/model';
 import { liftListItem, sinkListItem } from '@milkdown/kit/prose/schema-list';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import { liftTarget } from '@milkdown/kit/prose/transform';
+import { depthAround } from '../depth-around';
 import { type BlockAlignment, clampIndent } from '../schema/blockLayout';
 import { isListItem, startOfList } from '../schema/lists';
 import { selectedTextblocks } from '../selected-blocks';
@@ -106,8 +107,7 @@ export function liftOutOfQuotes(state: EditorState, tr: Transaction): Transactio
 }
 
 function indented(state: EditorState, by: 1 | -1): Transaction | null {
-  const { $from } = state.selection;
-  const isInItem = Array.from({ length: $from.depth }, (_, depth) => $from.node(depth + 1)).some(isListItem);
+  const isInItem = depthAround(state.selection.$from, isListItem) > 0;
   if (isInItem) return transactionOf(state, (by === 1 ? sinkListItem : liftListItem)(typeOf(state, 'list_item')));
   return setLayout(state, isParagraph, ({ attrs }) => ({ indent: clampIndent(Number(attrs['indent']) + by) }));
 }
@@ -131,8 +131,7 @@ function setLayout(
 }
 
 function numbered({ selection: { $from }, tr }: EditorState, isRestart: boolean): Transaction | null {
-  let depth = $from.depth;
-  while (depth > 0 && $from.node(depth).type.name !== 'ordered_list') depth -= 1;
+  const depth = depthAround($from, ({ type }) => type.name === 'ordered_list');
   if (depth === 0) return null;
   const list = $from.node(depth);
   const order = isRestart ? 1 : continuedStart($from.node(depth - 1), $from.index(depth - 1));

@@ -2,8 +2,9 @@
  * Makes lists of the selected blocks, changes their kind, and takes them out again. Items keep their numbers when a list
  * is parted around them, and the caret stays in its word.
  */
-import type { Attrs, Node, NodeType, ResolvedPos } from '@milkdown/kit/prose/model';
+import type { Attrs, Node, NodeType } from '@milkdown/kit/prose/model';
 import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { depthAround } from '../depth-around';
 import { isList, isListItem, itemSign, startOfList } from '../schema/lists';
 import { type BlockAt, selectedTextblocks } from '../selected-blocks';
 import { computeFormatState } from '../selected-formats';
@@ -60,8 +61,8 @@ function runsOf(doc: Node, blocks: readonly BlockAt[]): Run[] {
   const last = new Map<number, Run>();
   for (const { position } of blocks) {
     const $block = doc.resolve(position);
-    const item = itemDepth($block);
-    const depth = item === null ? $block.depth : item - 1;
+    const item = depthAround($block, isListItem);
+    const depth = item === 0 ? $block.depth : item - 1;
     const [start, index] = [$block.start(depth), $block.index(depth)];
     const run = last.get(start);
     if (run && index <= run.to) {
@@ -69,19 +70,11 @@ function runsOf(doc: Node, blocks: readonly BlockAt[]): Run[] {
       continue;
     }
     const first = { from: index, to: index + 1, position: $block.posAtIndex(index, depth) };
-    const next = { isInList: item !== null, start, ...first };
+    const next = { isInList: item > 0, start, ...first };
     last.set(start, next);
     runs.push(next);
   }
   return runs;
-}
-
-/** The depth of the innermost list item around a place. */
-function itemDepth($place: ResolvedPos): number | null {
-  for (let depth = $place.depth; depth > 1; depth -= 1) {
-    if (isListItem($place.node(depth)) && isList($place.node(depth - 1))) return depth;
-  }
-  return null;
 }
 
 function changeKind(tr: Transaction, { start, from, to }: Run, kind: ListKind): void {
@@ -161,8 +154,8 @@ export function takeOutOfLists(state: EditorState, tr: Transaction): Transaction
   const { doc, selection } = state;
   const items = selectedTextblocks(state).flatMap(({ position }) => {
     const $block = doc.resolve(position);
-    const depth = itemDepth($block);
-    return depth === null ? [] : [$block.before(depth)];
+    const depth = depthAround($block, isListItem);
+    return depth === 0 ? [] : [$block.before(depth)];
   });
   const ends = [selection.anchor, selection.head];
   for (const item of [...new Set(items)].sort((a, b) => b - a)) takeOut(tr, item, ends);

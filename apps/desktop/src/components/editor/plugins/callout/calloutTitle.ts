@@ -1,9 +1,10 @@
 /** A callout's title is one while it stands in the first line. Emptied, joined with the text below or taken away, it ends. */
-import type { Node, ResolvedPos } from '@milkdown/kit/prose/model';
+import type { Node } from '@milkdown/kit/prose/model';
 import { PluginKey } from '@milkdown/kit/prose/state';
 import { Mapping } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
 import { stepsStayInTextblocks } from '../../changed-ranges';
+import { depthAround } from '../../depth-around';
 import { isCallout } from '../../schema/calloutBlock';
 import { isPersonsEdit } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
@@ -14,7 +15,9 @@ export const calloutTitlePlugin = $prose(() =>
   upkeepPlugin(KEY, ({ ranges, transactions, state: { doc, tr } }) => {
     if (!transactions.some(isPersonsEdit)) return null;
     const before = transactions[0]?.before;
-    const isElsewhere = transactions.every((edit) => stepsStayInTextblocks(edit, (place) => !isInCallout(place)));
+    const isElsewhere = transactions.every((edit) =>
+      stepsStayInTextblocks(edit, (place) => depthAround(place, isCallout) === 0),
+    );
     if (!before || isElsewhere) return null;
 
     const back = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert();
@@ -39,10 +42,4 @@ export const calloutTitlePlugin = $prose(() =>
 function standsInCalloutBody(doc: Node, position: number): boolean {
   const place = doc.resolve(position);
   return place.parent.isTextblock && place.depth > 1 && isCallout(place.node(-1)) && place.index(-1) > 0;
-}
-
-function isInCallout(place: ResolvedPos): boolean {
-  let { depth } = place;
-  while (depth > 0 && !isCallout(place.node(depth))) depth -= 1;
-  return depth > 0;
 }

@@ -4,6 +4,7 @@ import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
 import { canJoin, findWrapping } from '@milkdown/kit/prose/transform';
 import { $inputRule } from '@milkdown/kit/utils';
+import { depthAround } from '../../depth-around';
 import { isListItem } from '../../schema/lists';
 
 /** What was said keeps its words. */
@@ -26,10 +27,7 @@ export const taskInputRule = $inputRule(
 );
 
 function isInTranscript(place: ResolvedPos): boolean {
-  for (let depth = place.depth; depth > 0; depth -= 1) {
-    if (TRANSCRIPT_TYPES.has(place.node(depth).type.name)) return true;
-  }
-  return false;
+  return depthAround(place, ({ type }) => TRANSCRIPT_TYPES.has(type.name)) > 0;
 }
 
 /** The new task joins a list right before it, as a new bullet does. */

@@ -22,6 +22,7 @@ import {
 } from '@/lib/heading-fold/ranges';
 import { syncFoldSize } from '@/lib/heading-fold/sizes';
 import { stepsStayInTextblocks } from '../../changed-ranges';
+import { depthAround } from '../../depth-around';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { endsInKeptParagraph, foldHidesDocumentEnd, needsTrailingParagraph } from '../../markdown/note-end';
 import { isPersonsEdit } from '../upkeep/editOrigin';
@@ -113,10 +114,8 @@ function atLastBlockEnd(view: EditorView): boolean {
   const isCursor = selection instanceof TextSelection && selection.empty;
   if (!isCursor || $head.depth === 0 || $head.index(0) < doc.childCount - 1) return false;
 
-  for (let depth = $head.depth; depth > 0; depth -= 1) {
-    if ($head.node(depth).type.name !== 'table_row') continue;
-    return $head.indexAfter(depth - 1) === $head.node(depth - 1).childCount && view.endOfTextblock('down');
-  }
+  const row = depthAround($head, ({ type }) => type.name === 'table_row');
+  if (row > 0) return $head.indexAfter(row - 1) === $head.node(row - 1).childCount && view.endOfTextblock('down');
   return Selection.findFrom(doc.resolve($head.after()), 1, true) === null && view.endOfTextblock('down');
 }
 
