@@ -5,6 +5,7 @@ import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import type { FormatOperation, FormatOperationKey } from '@/lib/format-presets/preset';
+import { getPrimaryRanges } from '../plugins/selection/multiSelection';
 import { selectedTextblocks } from '../selected-blocks';
 import { markOf, selectedMarks } from '../selected-formats';
 import { liftOutOfQuotes } from './blocks';
@@ -94,7 +95,7 @@ function cleared(state: EditorState, target: Target): Transaction {
 }
 
 function targetRanges(state: EditorState, target: Target): TextRange[] {
-  if (target === 'selection') return state.selection.ranges.map(({ $from, $to }) => ({ from: $from.pos, to: $to.pos }));
+  if (target === 'selection') return getPrimaryRanges(state);
   return selectedTextblocks(state).map(({ node, position }) => ({
     from: position + 1,
     to: position + 1 + node.content.size,

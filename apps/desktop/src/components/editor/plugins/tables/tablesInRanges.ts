@@ -2,14 +2,10 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { TextRange } from '@/domain/text-ranges';
 import { clampRange } from '../../changed-ranges';
-
-export interface PlacedTable {
-  readonly node: Node;
-  readonly position: number;
-}
+import type { BlockAt } from '../../selected-blocks';
 
 /** A change that stands right beside a table touches it, too. */
-export function tablesInRanges(doc: Node, ranges: readonly TextRange[]): PlacedTable[] {
+export function tablesInRanges(doc: Node, ranges: readonly TextRange[]): BlockAt[] {
   const tables = new Map<number, Node>();
   for (const range of ranges) {
     const { from, to } = clampRange(doc, range.from - 1, range.to + 1);
