@@ -18,7 +18,6 @@ export const ICONS = [
   'expand_more',
   'file_copy',
   'format_quote',
-  'functions',
   'help',
   'info',
   'keyboard_arrow_down',
