@@ -78,6 +78,16 @@ test('a block is dragged by its handle, and one undo brings it back', async () =
   expect(undo(note.view.state)).toBe(false);
 });
 
+test.each(['> [!tip]\n> words\n', '| words |\n| - |\n| b |\n', '> # words\n', '- words\n'])(
+  'the handle stands beside the first line: %j',
+  async (text) => {
+    await open(text);
+    const { y } = await hover('words');
+    const { top, height } = note.view.dom.querySelector('p, h1')?.getBoundingClientRect() ?? new DOMRect();
+    expect(Math.abs(y - top - height / 2)).toBeLessThan(1.5);
+  },
+);
+
 test('nothing is dropped into a fold, nor between a folded heading and what it hides', async () => {
   const fold = '<div data-qv-collapsed="true" data-qv-fold="1">\n\n# Fold\n\n</div>\n\nhidden';
   await open(`one\n\n${fold}\n\ntwo\n\nthree\n`);

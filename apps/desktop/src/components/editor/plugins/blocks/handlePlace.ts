@@ -3,6 +3,7 @@
 const SIZE = 22;
 const GAP = 4;
 const MARGIN = 40;
+const FIRST_LINE = 'p, h1, h2, h3, h4, h5, h6';
 
 /** `host` is the positioned element that holds the handle. False when there is no room for it. */
 export function placeBlockHandle(
@@ -19,9 +20,12 @@ export function placeBlockHandle(
     x = Math.min(x, foldButton.getBoundingClientRect().left - SIZE);
     if (x < leftmost) return false;
   }
-  const lineHeight = Number.parseFloat(getComputedStyle(block).lineHeight);
+  // Code has its own controls above the first line, and the handle stands beside those.
+  const line = block.querySelector<HTMLElement>(FIRST_LINE) ?? block;
+  const lineHeight = Number.parseFloat(getComputedStyle(line).lineHeight);
+  const inset = line.getBoundingClientRect().top - block.getBoundingClientRect().top;
   // A divider is lower than a line.
-  const offset = Number.isNaN(lineHeight) ? 0 : (Math.min(lineHeight, block.offsetHeight) - SIZE) / 2;
+  const offset = Number.isNaN(lineHeight) ? 0 : inset + (Math.min(lineHeight, line.offsetHeight) - SIZE) / 2;
   handle.style.left = `${Math.max(x, leftmost) - host.getBoundingClientRect().left - host.clientLeft}px`;
   // A block that is still sliding to its place has this height already.
   handle.style.top = `${editor.offsetTop + editor.clientTop + block.offsetTop + offset}px`;
