@@ -18,8 +18,10 @@ import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 import { reportError } from '@/lib/failures/report-error';
+import { translateNow } from '@/lib/i18n/translate';
 import { createChangeEmitter } from './change-emitter';
 import { type GivenNote, isSameBody, relationTo } from './content-sync';
+import { keepTexts } from './control-texts';
 import { createSessionHandle, type SessionHandle } from './handle/session-handle';
 import { armJournal } from './journal/arming';
 import type { CrashJournalReplay, JournalHost } from './journal/contract';
@@ -232,6 +234,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     await editor.create();
     if (isClosed) return;
     view = editor.ctx.get(editorViewCtx);
+    nameForReaders(view.dom);
     update();
     void arm(view);
   };
@@ -256,6 +259,12 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
       void started.then(() => editor.destroy());
     },
   };
+}
+
+/** What a screen reader says when somebody comes into the note. */
+function nameForReaders(dom: HTMLElement): void {
+  dom.ariaMultiLine = 'true';
+  keepTexts(dom, () => (dom.ariaLabel = translateNow('editor.note')));
 }
 
 function showTextPrefs({ dataset }: HTMLElement, { font, size, spacing }: DocTextPrefs): void {
