@@ -61,6 +61,23 @@ test.each([
   note.close();
 });
 
+test.each([
+  ['a heading', 'before\n\n# A\n', 'x A'],
+  // A part of a folded heading is selected only together with what it hides, in plain sight.
+  ['a heading behind a fold', `${folded('# before', 1)}hidden\n\n# A\n`, 'x hidden A'],
+  ['a task', '- [ ] before\n- [ ] A\n', 'x A'],
+])('ArrowLeft leads out of %s, and selects with Shift', async (_name, text, selected) => {
+  const note = await openNote(text);
+  note.select('A', 'before');
+  await note.press('ArrowLeft');
+  await note.type('x');
+  expect(note.text()).toBe(text.replace('before', 'beforex'));
+  note.select('A', 'after');
+  for (let times = 0; times < 3; times += 1) await note.press('Shift+ArrowLeft');
+  expect(getSelection()?.toString().replace(/\s+/g, ' ')).toBe(selected);
+  note.close();
+});
+
 test('boxes of every kind are hidden with their section', async () => {
   const toggle = '<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="false">\n\na\n\n</details>';
   const note = await openNote(

@@ -10,6 +10,7 @@ import { foldSheetView } from './foldSheet';
 import { FOLD_KEY, followChange, hideFolded } from './foldState';
 import { foldUpkeepPlugin } from './foldUpkeep';
 import { headingView } from './headingView';
+import { lineStartKeysPlugin } from './lineStartKeys';
 
 let editors = 0;
 
@@ -31,4 +32,5 @@ export const headingFoldPlugin = [
   }),
   $prose(foldUpkeepPlugin),
   $prose(foldRevealPlugin),
+  lineStartKeysPlugin,
 ];

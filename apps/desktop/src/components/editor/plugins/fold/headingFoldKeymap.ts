@@ -126,7 +126,7 @@ function isAtEnd({ parent, parentOffset }: ResolvedPos): boolean {
 }
 
 /** The nearest place for the caret that no fold hides. */
-function skipFoldedSelection(doc: Node, start: number, direction: 1 | -1): Selection | null {
+export function skipFoldedSelection(doc: Node, start: number, direction: 1 | -1): Selection | null {
   const folds = foldedRanges(doc);
   let from = start;
   for (let tries = 0; tries <= folds.length; tries += 1) {
