@@ -120,3 +120,13 @@ test('a column called like the letters of another one doesn’t get its total', 
   expect(cells(note.handle).at(-1)).toBe('Σ|=SUM([A])|');
   note.close();
 });
+
+test('the caret stays in the table when its row of totals is taken away', async () => {
+  const note = await openNote('| a | b |\n| - | - |\n| 1 | 2 |\n\nend\n');
+  note.select('2', 'after');
+  note.handle.applyColumnFormula('SUM');
+  note.handle.insertTableSumRow();
+  await note.type('3');
+  expect(note.text()).toBe('| a | b  |\n| - | -- |\n| 1 | 23 |\n\nend\n');
+  note.close();
+});

@@ -1,6 +1,6 @@
 /** The row of totals: one that begins with "Σ". */
 import type { Node, Schema } from '@milkdown/kit/prose/model';
-import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, Selection, type Transaction } from '@milkdown/kit/prose/state';
 import { TableMap } from '@milkdown/kit/prose/tables';
 import { isSumLabel } from '@/domain/table-formulas/cell-syntax';
 import { columnReference, readFormulaTable } from '@/domain/table-formulas/formula-table';
@@ -16,7 +16,10 @@ export function toggleSumRow(state: EditorState): Transaction | null {
   const end = tableStart + table.content.size;
   const last = table.lastChild;
   if (last && table.childCount > 1 && isSumLabel(last.firstChild?.textContent ?? '')) {
-    return tr.delete(end - last.nodeSize, end);
+    const start = end - last.nodeSize;
+    tr.delete(start, end);
+    // A caret in that row stays in the table.
+    return state.selection.from > start ? tr.setSelection(Selection.near(tr.doc.resolve(start), -1)) : tr;
   }
   return tr.insert(end, createSumRow(state.schema, map.width)).scrollIntoView();
 }
