@@ -90,7 +90,7 @@ import { blankLinesInItems, noteListItemSchema, noteOrderedListSchema } from './
 import { escapedMarkdownConventionMark, markdownConventionMark } from './schema/markdownConvention';
 import { noteDocumentSchema } from './schema/noteDocument';
 import { storedHtmlBlocksTransform } from './schema/storedHtmlBlocks';
-import { noteTableSchema } from './schema/tables';
+import { noteTableHeaderRowSchema, noteTableSchema } from './schema/tables';
 import { toggleBlockSchema } from './schema/toggleBlock';
 import { transcriptionBlockSchema, transcriptionBodySchema, transcriptTurnSchema } from './schema/transcription';
 import { wikiLinkNode } from './schema/wikiLink';
@@ -161,6 +161,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     // Blocks
     imageView,
     noteTableSchema,
+    noteTableHeaderRowSchema,
     tableView,
     alignedParagraphSchema,
     collapsibleHeadingSchema,
