@@ -1,4 +1,5 @@
 /** The page can't write to the phone's clipboard, so it hands the app what belongs there: the selection, or else all. */
+import { AllSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { sendEditorEvent } from '../bridge/events';
 
@@ -10,9 +11,8 @@ interface Wanted {
 
 export function sendClipboard(view: EditorView, { isCut = false, isPlain = false }: Wanted = {}): void {
   const { doc, selection } = view.state;
-  const { from, to, empty } = selection;
-  const slice = empty ? doc.slice(0) : selection.content();
-  const text = empty ? doc.textBetween(0, doc.content.size, '\n\n') : doc.textBetween(from, to, '\n\n');
-  const html = isPlain ? '' : view.serializeForClipboard(slice).dom.innerHTML;
-  sendEditorEvent('clipboard', { text, html, cut: isCut, from, to });
+  const copied = selection.empty ? new AllSelection(doc) : selection;
+  const text = doc.textBetween(copied.from, copied.to, '\n\n');
+  const html = isPlain ? '' : view.serializeForClipboard(copied.content()).dom.innerHTML;
+  sendEditorEvent('clipboard', { text, html, cut: isCut, from: selection.from, to: selection.to });
 }

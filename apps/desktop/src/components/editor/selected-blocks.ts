@@ -1,6 +1,6 @@
-/** The textblocks that a command for paragraphs, headings and lists works on. */
+/** The textblocks that a command works on. */
 import type { Node } from '@milkdown/kit/prose/model';
-import type { EditorState } from '@milkdown/kit/prose/state';
+import type { EditorState, Selection } from '@milkdown/kit/prose/state';
 
 export interface BlockAt {
   readonly node: Node;
@@ -22,4 +22,9 @@ export function selectedTextblocks({ doc, selection }: Pick<EditorState, 'doc' |
     });
   }
   return blocks;
+}
+
+/** Only plain text belongs there. */
+export function isInCode({ $from }: Selection): boolean {
+  return $from.parent.type.spec.code === true;
 }

@@ -22,6 +22,20 @@ export function remapFoldSizes(oldFolds: readonly FoldRange[], mapping: Mappable
   return sizes;
 }
 
+/** Gives the folds those sizes in the changed document, and tells them. The mapping leads there from the folds' own one. */
+export function updateFoldSizes(
+  transform: Transform,
+  oldFolds: readonly FoldRange[],
+  mapping: Mappable = transform.mapping,
+): Map<number, number> {
+  const sizes = remapFoldSizes(oldFolds, mapping, transform.doc);
+  for (const [pos, size] of sizes) {
+    const heading = transform.doc.nodeAt(pos);
+    if (heading && headingFoldSize(heading) !== size) transform.setNodeAttribute(pos, 'foldSize', size);
+  }
+  return sizes;
+}
+
 /** Counts the blocks from `first`, which begins at `pos`, that begin before `end` and belong to the heading above. */
 function blocksUntil(end: number, parent: Node, first: number, pos: number): number {
   const sectionEnd = foldedSectionEnd(parent, first - 1, null);

@@ -6,8 +6,8 @@ import { closeHistory } from '@milkdown/kit/prose/history';
 import type { Node } from '@milkdown/kit/prose/model';
 import { Selection, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { foldedChildIndexes, foldedRanges, headingFoldSize } from '@/lib/heading-fold/ranges';
-import { remapFoldSizes } from '@/lib/heading-fold/sizes';
+import { foldedChildIndexes, foldedRanges } from '@/lib/heading-fold/ranges';
+import { updateFoldSizes } from '@/lib/heading-fold/sizes';
 import { animateBlockReorder, beforePaint, rememberBlockTops } from './block-motion';
 import {
   type BlockContainer,
@@ -103,12 +103,7 @@ export function dispatchAsOwnStep(view: EditorView, transaction: Transaction): b
 
 /** Each fold goes on hiding what it hid and nothing more, and the cursor isn't left in one. */
 function keepFolds(transaction: Transaction, before: Node): void {
-  const sizes = remapFoldSizes(foldedRanges(before), transaction.mapping, transaction.doc);
-  for (const [pos, size] of sizes) {
-    const heading = transaction.doc.nodeAt(pos);
-    if (heading && headingFoldSize(heading) !== size) transaction.setNodeAttribute(pos, 'foldSize', size);
-  }
-
+  updateFoldSizes(transaction, foldedRanges(before));
   const { doc, selection } = transaction;
   const index = topLevelBlockAt(doc, selection.from)?.index ?? 0;
   const visible = nearestVisible(doc, index);

@@ -10,6 +10,7 @@ import {
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import { isTypingArea } from '../markdown/empty-lines';
 import { withoutSourceRecording } from '../markdown/source-record';
+import { isInCode } from '../selected-blocks';
 import { apply, type HandlePorts, parseMarkdown, requireView } from './ports';
 
 /** A position outside the note throws. */
@@ -33,7 +34,9 @@ export function insertion(ports: HandlePorts): Insertion {
   return {
     insertMarkdown: (markdown) => {
       apply(requireView(ports), (state) =>
-        isInCode(state) ? insertText(state, markdown) : insertSlice(state, sliceOfMarkdown(parse(markdown), markdown)),
+        isInCode(state.selection)
+          ? insertText(state, markdown)
+          : insertSlice(state, sliceOfMarkdown(parse(markdown), markdown)),
       );
     },
     insertMarkdownAt,
@@ -42,7 +45,7 @@ export function insertion(ports: HandlePorts): Insertion {
     insertHtmlAtCursor: (html) => {
       apply(requireView(ports), (state) => {
         const slice = sliceOfHtml(html, state.schema);
-        return isInCode(state) ? insertText(state, textOf(slice)) : insertSlice(state, slice);
+        return isInCode(state.selection) ? insertText(state, textOf(slice)) : insertSlice(state, slice);
       });
     },
     insertHtmlAt: (position, html) => {
@@ -64,10 +67,6 @@ function sliceOfMarkdown({ content, firstChild, childCount, type: { schema } }: 
 function sliceOfHtml(html: string, schema: Schema): Slice {
   const page = new DOMParser().parseFromString(html, 'text/html');
   return NoteParser.fromSchema(schema).parseSlice(page.body);
-}
-
-function isInCode({ selection }: EditorState): boolean {
-  return selection.$from.parent.type.spec.code === true;
 }
 
 function textOf({ content }: Slice): string {

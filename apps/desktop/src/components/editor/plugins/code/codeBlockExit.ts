@@ -1,8 +1,9 @@
 /** Keys that lead out of a code block: into a new paragraph below it, or back to a paragraph at its start. */
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
-import { type Command, Plugin, PluginKey, type Selection, TextSelection } from '@milkdown/kit/prose/state';
+import { type Command, Plugin, PluginKey, TextSelection } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { editorKeymapKeys } from '@/lib/shortcuts/bindings';
+import { isInCode } from '../../selected-blocks';
 
 export const codeBlockExitPlugin = $prose(
   () =>
@@ -33,7 +34,3 @@ const unwrapCodeBlockAtStart: Command = ({ selection, schema, tr }, dispatch) =>
   dispatch?.(tr.setBlockType($from.pos, $from.pos, paragraph).scrollIntoView());
   return true;
 };
-
-function isInCode({ $from }: Selection): boolean {
-  return $from.parent.type.spec.code === true;
-}

@@ -16,7 +16,7 @@ import {
   unfoldHeadingAt,
   unfoldOverlapping,
 } from '@/lib/heading-fold/ranges';
-import { remapFoldSizes } from '@/lib/heading-fold/sizes';
+import { updateFoldSizes } from '@/lib/heading-fold/sizes';
 import { findChangedRange, stepsStayInTextblocks } from '../../changed-ranges';
 import { isPersonsEdit } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
@@ -36,10 +36,7 @@ function followBlocks(tr: Transaction, transactions: readonly Transaction[]): vo
   if (!before) return;
   const mapping = new Mapping(transactions.flatMap((transaction) => transaction.mapping.maps));
   const folds = foldedRanges(before);
-  const sizes = remapFoldSizes(folds, mapping, tr.doc);
-  for (const [pos, size] of sizes) {
-    if (tr.doc.nodeAt(pos)?.attrs['foldSize'] !== size) tr.setNodeAttribute(pos, 'foldSize', size);
-  }
+  const sizes = updateFoldSizes(tr, folds, mapping);
   for (const { pos } of folds) {
     const heading = mapping.mapResult(pos);
     if (!heading.deletedAfter && !sizes.has(heading.pos)) unfoldHeadingAt(tr, heading.pos);

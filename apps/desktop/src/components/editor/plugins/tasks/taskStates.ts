@@ -9,12 +9,12 @@ import { canToggleTasks } from './taskAccess';
 
 /** An item that begins with something else than a line of text has no place for a box. */
 export function isTaskItem(node: Node): boolean {
-  return hasState(node) && node.firstChild?.type.name === 'paragraph';
+  return hasTaskState(node) && node.firstChild?.type.name === 'paragraph';
 }
 
 export function toggleTask(view: EditorView, position: number | undefined): void {
   const item = position === undefined ? null : view.state.doc.nodeAt(position);
-  if (position === undefined || !item || !hasState(item) || !canToggleTasks(view)) return;
+  if (position === undefined || !item || !hasTaskState(item) || !canToggleTasks(view)) return;
   setTaskStates(view, [position], item.attrs['checked'] !== true);
 }
 
@@ -52,6 +52,6 @@ function setsState(step: Step): boolean {
   return step instanceof AttrStep && step.attr === 'checked';
 }
 
-function hasState(node: Node): boolean {
+export function hasTaskState(node: Node): boolean {
   return isListItem(node) && typeof node.attrs['checked'] === 'boolean';
 }
