@@ -20,5 +20,5 @@ test('no page writes an icon by itself, where its name could be missing in the f
   const writers = sources.filter((file) =>
     readFileSync(join('apps', file), 'utf8').includes('material-symbols-outlined'),
   );
-  expect(writers).toEqual([join('desktop', 'src', 'components', 'ui', 'Icon.tsx')]);
+  expect(writers).toEqual([join('desktop', 'src', 'ui', 'Icon.tsx')]);
 });

@@ -2,7 +2,7 @@
  * Stands in for the desktop shell's host object: it has every member, writes down each call and answers what it is told
  * to. Set `window.quenvarlis = host.bridge` before the modules under test load, because some look for it only then.
  */
-import type { DesktopBridge } from '@/lib/host/desktop-bridge';
+import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 
 /** "notify", or with its family "vault.rename". */
 type HostMember = {

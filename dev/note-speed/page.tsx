@@ -11,7 +11,7 @@ import { TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { createRoot } from 'react-dom/client';
 import { longNote } from '@dev/testing/long-note';
-import { NoteEditor } from '@/components/editor/NoteEditor';
+import { NoteEditor } from '@/editor/session/NoteEditor';
 
 const editors = {
   ours: (root: HTMLElement, text: string) =>

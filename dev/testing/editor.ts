@@ -7,9 +7,9 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { createElement } from 'react';
 import { createRoot } from 'react-dom/client';
 import { cdp, userEvent } from 'vitest/browser';
-import type { SessionHandle } from '@/components/editor/handle/session-handle';
-import { NoteEditor, type NoteEditorProps } from '@/components/editor/NoteEditor';
 import type { TextRange } from '@/domain/text-ranges';
+import { NoteEditor, type NoteEditorProps } from '@/editor/session/NoteEditor';
+import type { SessionHandle } from '@/editor/session/session-handle';
 
 export interface OpenNote {
   readonly handle: SessionHandle;

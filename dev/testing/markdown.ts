@@ -2,8 +2,8 @@
 import { defaultValueCtx, Editor, parserCtx, rootCtx, serializerCtx } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
-import { withMarkdownSerializeContext } from '@/components/editor/markdown/empty-lines';
-import { notePlugins } from '@/components/editor/plugin-list';
+import { withMarkdownSerializeContext } from '@/editor/markdown/empty-lines';
+import { notePlugins } from '@/editor/session/plugin-list';
 
 export interface NoteMarkdown {
   parse(text: string): Node;

@@ -2,8 +2,8 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { onTestFinished } from 'vitest';
-import '@/components/ui/kit.css';
-import { MotionProvider } from '@/components/ui/motion/MotionProvider';
+import '@/ui/kit.css';
+import { MotionProvider } from '@/ui/motion/MotionProvider';
 
 export interface Shown {
   /** Renders something else in their place. */

@@ -1,7 +1,7 @@
 /** The settings of the page's look. */
 import { SKINS } from '@quenvarlis/design-tokens';
-import { Select } from '@/components/ui/Select';
-import { useSettingsStore } from '@/stores/settings';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { Select } from '@/ui/Select';
 
 export function Appearance() {
   const settings = useSettingsStore();

@@ -1,7 +1,7 @@
 /** The page on which features without a screen of their own can be tried: a list of pages, who is signed in, and a host. */
 import { Suspense, useState, useSyncExternalStore } from 'react';
-import { Checkbox, Radio } from '@/components/ui/Choice';
-import { MotionProvider } from '@/components/ui/motion/MotionProvider';
+import { Checkbox, Radio } from '@/ui/Choice';
+import { MotionProvider } from '@/ui/motion/MotionProvider';
 import { host, switchHost } from './host';
 import { PAGES } from './pages';
 import { PEOPLE, chosenPerson, signInAs } from './person';

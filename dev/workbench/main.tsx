@@ -1,16 +1,16 @@
 /** Starts the workbench as a window of the app starts: host, settings and language first, then the sign-in. */
 import { createRoot } from 'react-dom/client';
 import { host } from './host';
-import '@/components/ui/kit.css';
+import '@/ui/kit.css';
 import './workbench.css';
 
 if (host) Object.assign(window, { quenvarlis: host.bridge });
 
 const [{ useSettingsStore }, { prepareUiLocale }, { startUiLocaleSync }, { chosenPerson, signInAs }, { Workbench }] =
   await Promise.all([
-    import('@/stores/settings'),
-    import('@/lib/i18n/initial-language'),
-    import('@/lib/i18n/locale-sync'),
+    import('@/foundation/settings/settings-store'),
+    import('@/foundation/i18n/initial-language'),
+    import('@/foundation/i18n/locale-sync'),
     import('./person'),
     import('./Workbench'),
   ]);

@@ -1,5 +1,5 @@
 /** Who is signed in on the workbench. No server is asked; everything that follows an account hears of the change. */
-import { setAccountSession } from '@/lib/account/account-session';
+import { setAccountSession } from '@/foundation/account/account-session';
 
 const CHOICE = 'workbench.person';
 

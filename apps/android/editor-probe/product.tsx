@@ -3,9 +3,9 @@
  * the editor, and obeys the app's commands through `__quenvarEditor`. It opens no connection but to its own origin.
  */
 import { createRoot } from 'react-dom/client';
-import type { SessionHandle } from '@/components/editor/handle/session-handle';
-import { setImageDisplayUrlResolver } from '@/components/editor/plugins/image-resize/imageView';
-import { useSettingsStore } from '@/stores/settings';
+import { setImageDisplayUrlResolver } from '@/editor/plugins/image-resize/imageView';
+import type { SessionHandle } from '@/editor/session/session-handle';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { deliveries } from './bridge/deliveries';
 import { reportEditorError } from './bridge/events';
 import { handleAppMessage } from './bridge/messages';

@@ -1,8 +1,8 @@
 /** Lets things fail, and shows what the person is told and what goes to the log. */
 import { ApiError, ApiNetworkError, abortError } from '@quenvarlis/api-client';
-import { Button } from '@/components/ui/Button';
-import { reportError } from '@/lib/failures/report-error';
-import { useNotificationsStore } from '@/stores/notifications';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { reportError } from '@/foundation/failures/report-error';
+import { Button } from '@/ui/Button';
 
 const FAILURES: Readonly<Record<string, () => unknown>> = {
   'No network': () => new ApiNetworkError('GET', '/v1/notes', new TypeError('Failed to fetch')),

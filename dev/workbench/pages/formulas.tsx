@@ -1,13 +1,13 @@
 /** A table that calculates while it is typed into, and what its formulas say in both languages. */
 import { useState } from 'react';
-import { Button } from '@/components/ui/Button';
 import { calculateTable } from '@/domain/table-formulas/calculate-table';
 import { columnLetters } from '@/domain/table-formulas/cell-addresses';
 import { type CellFormat, formatCellValue } from '@/domain/table-formulas/cell-formats';
 import { isFormulaText } from '@/domain/table-formulas/cell-syntax';
 import { readFormulaTable } from '@/domain/table-formulas/formula-table';
-import { t } from '@/lib/i18n/translate';
-import { type ActiveCellTable, explainCellFormula } from '@/lib/tables/table-formula-explain';
+import { t } from '@/foundation/i18n/translate';
+import { type ActiveCellTable, explainCellFormula } from '@/text/tables/table-formula-explain';
+import { Button } from '@/ui/Button';
 import './formulas.css';
 
 const SAMPLE = [

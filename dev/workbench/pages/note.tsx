@@ -1,8 +1,8 @@
 /** The note editor as a window of the desktop shows it: with a mouse, a menu for each block, and what would be saved. */
 import { useState } from 'react';
 import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
-import { NoteEditor } from '@/components/editor/NoteEditor';
-import { Checkbox } from '@/components/ui/Choice';
+import { NoteEditor } from '@/editor/session/NoteEditor';
+import { Checkbox } from '@/ui/Choice';
 
 export default function NotePage() {
   const [saved, setSaved] = useState(everyBlock);

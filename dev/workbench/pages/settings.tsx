@@ -1,10 +1,10 @@
 /** Some settings to change, and below them all that are in use. A second window shows how they follow. */
 import { EDITOR_CONFIGURABLE_SHORTCUTS, GLOBAL_CONFIGURABLE_SHORTCUTS } from '@host-shared/shortcut-contract';
-import { Button } from '@/components/ui/Button';
-import { SUPPORTED_UI_LOCALES } from '@/lib/i18n/locales';
-import { BYOK_KEY_NAMES } from '@/lib/settings/values/provider-keys';
-import { formatShortcut } from '@/lib/shortcuts/bindings';
-import { useSettingsStore } from '@/stores/settings';
+import { SUPPORTED_UI_LOCALES } from '@/foundation/i18n/locales';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { BYOK_KEY_NAMES } from '@/foundation/settings/values/provider-keys';
+import { formatShortcut } from '@/foundation/shortcuts/bindings';
+import { Button } from '@/ui/Button';
 import { Appearance, Choice } from '../Appearance';
 
 export default function SettingsPage() {

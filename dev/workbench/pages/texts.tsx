@@ -1,6 +1,6 @@
 /** Every text in English and Spanish, side by side, to be found by its key or its words. */
 import { useState } from 'react';
-import { dictionaries } from '@/lib/i18n/dictionaries';
+import { dictionaries } from '@/foundation/i18n/dictionaries';
 
 export default function TextsPage() {
   const [words, setWords] = useState('');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { cdp } from 'vitest/browser';
-import { parseCssColor, resolveCssColor } from '@/lib/appearance/css-color';
+import { parseCssColor, resolveCssColor } from '@/foundation/appearance/css-color';
 import { SKIN_IDS } from './skins';
 import '../skins.css';
 

@@ -2,7 +2,7 @@
 import type { Attrs, Node } from '@milkdown/kit/prose/model';
 import { type EditorState, NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { type TopLevelBlock, topLevelBlockAt } from '@/components/editor/blocks/block-moves';
+import { type TopLevelBlock, topLevelBlockAt } from '@/editor/blocks/block-moves';
 import { isMarker } from './groups';
 
 export function topLevelBlockAtSelection({ doc, selection }: EditorState): TopLevelBlock {

@@ -1,9 +1,9 @@
 /** Where a block would land if the finger that drags it were lifted now. */
 import type { Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { noteBlocks, type TopLevelBlock } from '@/components/editor/blocks/block-moves';
-import { drawnBlocks } from '@/components/editor/blocks/drawn-blocks';
-import type { DropLine } from '@/components/editor/drag/drop-line';
+import { noteBlocks, type TopLevelBlock } from '@/editor/blocks/block-moves';
+import { drawnBlocks } from '@/editor/blocks/drawn-blocks';
+import type { DropLine } from '@/editor/drag/drop-line';
 import { groupWithBlock, moveBlockToIndex } from './move-group';
 
 export interface BlockDrop {

@@ -3,8 +3,8 @@
  * time-out here: the caller's own applies.
  */
 import { abortError } from '@quenvarlis/api-client';
-import { throwIfAborted } from '@/lib/failures/abort';
 import { fieldsOf, nonEmptyTextOr, type UnknownRecord } from '@/domain/unknown-value';
+import { throwIfAborted } from '@/foundation/failures/abort';
 import { sendEditorEvent } from './events';
 
 interface PendingCall {

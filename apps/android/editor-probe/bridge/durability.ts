@@ -7,8 +7,8 @@ import type {
   CrashJournalCompaction,
   CrashJournalReplayResult,
   CrashJournalTransaction,
-} from '@/components/editor/journal/contract';
-import { editorDocumentJson, editorDocumentOf } from '@/components/editor/journal/document-json';
+} from '@/editor/journal/contract';
+import { editorDocumentJson, editorDocumentOf } from '@/editor/journal/document-json';
 import { storedNote } from '../page/note-text';
 import { page, readyHandle } from '../page/state';
 import { clearDeliveryReports, withDeliveryReports } from './deliveries';

@@ -1,8 +1,8 @@
 /** The app's menus for formats: of words, of paragraphs, and of the whole note. */
-import type { SessionHandle } from '@/components/editor/handle/session-handle';
-import { BLOCK_SPACINGS } from '@/components/editor/schema/blockLayout';
 import { isRecord, nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
-import { FORMAT_PRESET_OPERATION_KEYS, type FormatOperation } from '@/lib/format-presets/preset';
+import { BLOCK_SPACINGS } from '@/editor/schema/blockLayout';
+import type { SessionHandle } from '@/editor/session/session-handle';
+import { FORMAT_PRESET_OPERATION_KEYS, type FormatOperation } from '@/text/format-presets/preset';
 import { flushDurableNote } from '../bridge/durability';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';

@@ -1,10 +1,10 @@
 /** The app's menus for what is inserted into a note, and for the links, boxes and code at the selection. */
 import { entityWikiToken } from '@quenvarlis/connector-core/notes/note-links';
 import { Selection } from '@milkdown/kit/prose/state';
-import type { SessionHandle } from '@/components/editor/handle/session-handle';
-import { insertBlock } from '@/components/editor/handle/insert-block';
 import { fieldsOf, nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
-import { translateNow } from '@/lib/i18n/translate';
+import { insertBlock } from '@/editor/handle/insert-block';
+import type { SessionHandle } from '@/editor/session/session-handle';
+import { translateNow } from '@/foundation/i18n/translate';
 import { nearestNodeOfType, setNodeAttrsAtSelection, topLevelBlockAtSelection } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';

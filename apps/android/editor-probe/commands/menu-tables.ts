@@ -1,10 +1,10 @@
 /** The app's menu for tables. */
-import type { SessionHandle } from '@/components/editor/handle/session-handle';
-import { setCellText } from '@/components/editor/plugins/tables/formulaCells';
 import { parseFxHeader } from '@/domain/table-formulas/cell-syntax';
 import { nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
-import { translateNow } from '@/lib/i18n/translate';
-import { explainCellFormula } from '@/lib/tables/table-formula-explain';
+import { setCellText } from '@/editor/plugins/tables/formulaCells';
+import type { SessionHandle } from '@/editor/session/session-handle';
+import { translateNow } from '@/foundation/i18n/translate';
+import { explainCellFormula } from '@/text/tables/table-formula-explain';
 import { nearestNodeOfType } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';

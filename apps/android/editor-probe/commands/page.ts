@@ -1,7 +1,7 @@
 /** Commands that set up the page: whether it can be edited, how wide it is, what covers it, its colours. */
-import type { SessionHandle } from '@/components/editor/handle/session-handle';
 import { fieldsOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
-import { useSettingsStore } from '@/stores/settings';
+import type { SessionHandle } from '@/editor/session/session-handle';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { setCaretBounds } from '../page/caret-visible';
 import { page } from '../page/state';
 import type { CommandTable } from './command-table';

@@ -4,7 +4,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { clamp } from '@/domain/numbers';
 import { parseTranscriptionProvenance } from '@/domain/transcription-provenance';
 import { numberFrom } from '@/domain/unknown-value';
-import { scrollIntoViewFolded } from '@/lib/editor-scroll/scroll-into-view';
+import { scrollIntoViewFolded } from '@/ui/scroll-into-view';
 import { nearestNodeOfType } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';

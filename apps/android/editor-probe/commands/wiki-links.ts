@@ -5,9 +5,9 @@
 import { entityWikiToken, parseEntityWikiTarget } from '@quenvarlis/connector-core/notes/note-links';
 import { TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import type { SessionHandle } from '@/components/editor/handle/session-handle';
 import { nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
-import { parseWikiLinkSource } from '@/lib/note-text/wiki-links';
+import type { SessionHandle } from '@/editor/session/session-handle';
+import { parseWikiLinkSource } from '@/text/note-text/wiki-links';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';
 import { wikiSeedFromSelection } from './wiki-seed';

@@ -1,10 +1,10 @@
 /** The page's one root component: the note editor, with the app as the host that makes its edits durable. */
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { NoteEditor } from '@/components/editor/NoteEditor';
-import type { SessionHandle } from '@/components/editor/handle/session-handle';
-import type { CrashJournalReplay } from '@/components/editor/journal/contract';
-import { useNotificationsStore } from '@/stores/notifications';
+import type { CrashJournalReplay } from '@/editor/journal/contract';
+import { NoteEditor } from '@/editor/session/NoteEditor';
+import type { SessionHandle } from '@/editor/session/session-handle';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { appendDurableTransaction, compactDurableNote, handleJournalReplay, noteChanged } from '../bridge/durability';
 import { reportEditorError } from '../bridge/events';
 import { page } from './state';

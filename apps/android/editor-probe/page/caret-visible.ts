@@ -1,6 +1,6 @@
 /** Keeps the caret in sight, between the app's bars and above the phone's keyboard. */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { findOverflowingPane } from '@/lib/editor-scroll/editor-caret-scroll';
+import { findOverflowingPane } from '@/editor/scroll/editor-caret-scroll';
 
 const CARET_SCROLL_MARGIN = 24;
 

@@ -3,8 +3,8 @@
  * and put back on the way out; all that goes to the app passes here.
  */
 import { documentBodyText, replaceDocumentBody } from '@host-shared/document-text';
-import type { EditorDocument } from '@/components/editor/journal/contract';
-import { editorDocumentOf } from '@/components/editor/journal/document-json';
+import type { EditorDocument } from '@/editor/journal/contract';
+import { editorDocumentOf } from '@/editor/journal/document-json';
 import type { ProtectedBlockSource } from '../product-blocks';
 import { page, readyHandle } from './state';
 

@@ -1,6 +1,6 @@
 /** What happens once, when the note can be read and its journal is armed. The page can take commands from then on. */
-import type { SessionHandle } from '@/components/editor/handle/session-handle';
-import { tickTasksWhileReading } from '@/components/editor/plugins/tasks/taskAccess';
+import { tickTasksWhileReading } from '@/editor/plugins/tasks/taskAccess';
+import type { SessionHandle } from '@/editor/session/session-handle';
 import { sendEditorEvent } from '../bridge/events';
 import { leaveBlockMenuToApp } from '../gestures/block-menu';
 import { keepCaretVisible, setCaretBounds } from './caret-visible';

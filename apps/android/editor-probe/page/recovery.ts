@@ -1,6 +1,6 @@
 /** The app's answer when the page asks for its note: the text as last stored, and the edits after it. */
 import { fieldsOf, isRecord, nonEmptyTextOr, numberFrom } from '@/domain/unknown-value';
-import type { CrashJournalReplay } from '@/components/editor/journal/contract';
+import type { CrashJournalReplay } from '@/editor/journal/contract';
 
 export interface JournalRecovery {
   readonly documentId: string;

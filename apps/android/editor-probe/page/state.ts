@@ -1,5 +1,5 @@
 /** What the page knows of its one note, from the moment it loads until the web view drops it. */
-import type { SessionHandle } from '@/components/editor/handle/session-handle';
+import type { SessionHandle } from '@/editor/session/session-handle';
 import type { DurableState } from '../bridge/receipts';
 import { createProtectedBlockStore, type ProtectedBlockStore } from '../product-blocks';
 

@@ -1,7 +1,7 @@
 /** How the editor shows a block that only the desktop can edit: its text in a card. Other comments show nothing. */
 import { NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
-import { currentUiLocale } from '@/lib/i18n/translate';
+import { currentUiLocale } from '@/foundation/i18n/translate';
 import { findDesktopBlocks } from './find-blocks';
 import { markerOf } from './markers';
 import type { ProtectedBlockSource } from './sources';

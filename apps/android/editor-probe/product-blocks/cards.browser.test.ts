@@ -2,7 +2,7 @@ import { type OpenNote, openNote, settled } from '@dev/testing/editor';
 import { TextSelection } from '@milkdown/kit/prose/state';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { editorDocumentOf } from '@/components/editor/journal/document-json';
+import { editorDocumentOf } from '@/editor/journal/document-json';
 import { createProtectedBlockStore } from './index';
 import '../styles.css';
 

@@ -2,7 +2,7 @@
  * Some desktop blocks hold their text as HTML paragraphs. The editor reads Markdown between a block's tags when each tag
  * stands apart, so such a block is written that way before it opens here.
  */
-import { escapeBlockAttribute } from '@/lib/note-text/html-code';
+import { escapeBlockAttribute } from '@/text/note-text/html-code';
 import { TAG_REST } from './find-blocks';
 
 const OPENING_TAG = new RegExp(`^\\s*<[a-z][a-z\\d-]*${TAG_REST}`, 'i');

@@ -3,12 +3,8 @@ import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { EditorState } from '@milkdown/kit/prose/state';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { editorDocumentOf } from '@/components/editor/journal/document-json';
-import {
-  adoptRecordedBlocks,
-  registrationOf,
-  rememberLastSourceRecord,
-} from '@/components/editor/markdown/source-record';
+import { editorDocumentOf } from '@/editor/journal/document-json';
+import { adoptRecordedBlocks, registrationOf, rememberLastSourceRecord } from '@/editor/markdown/source-record';
 import { createProtectedBlockStore, type ProtectedBlockStore } from './index';
 
 const { parse, write } = await noteMarkdown();

@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
-import '@/components/ui/kit.css';
+import '@/ui/kit.css';
 import { seriousFaults } from '@dev/testing/accessibility';
 import '../../workbench.css';
 import ControlPieces from './controls';

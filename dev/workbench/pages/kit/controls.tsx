@@ -1,12 +1,12 @@
 /** The colours of the skin, and what of the kit stands on the page itself: buttons, choices, spinners and small marks. */
 import { ICONS } from '@quenvarlis/design-tokens';
 import { type ReactNode, useState } from 'react';
-import { Button, type ButtonProps } from '@/components/ui/Button';
-import { Checkbox, Radio } from '@/components/ui/Choice';
-import { Icon } from '@/components/ui/Icon';
-import { IconTile, type IconTileProps } from '@/components/ui/IconTile';
-import { ShortcutKeys } from '@/components/ui/ShortcutKeys';
-import { Spinner, type SpinnerProps } from '@/components/ui/Spinner';
+import { Button, type ButtonProps } from '@/ui/Button';
+import { Checkbox, Radio } from '@/ui/Choice';
+import { Icon } from '@/ui/Icon';
+import { IconTile, type IconTileProps } from '@/ui/IconTile';
+import { ShortcutKeys } from '@/ui/ShortcutKeys';
+import { Spinner, type SpinnerProps } from '@/ui/Spinner';
 import './controls.css';
 
 export default function ControlPieces() {

@@ -2,7 +2,7 @@ import { seriousFaults } from '@dev/testing/accessibility';
 import { show } from '@dev/testing/show';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { useSettingsStore } from '@/stores/settings';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
 import FloatingPieces from './floating';
 
 const layer = () => document.querySelector('[data-modal-backdrop], [data-qv-floating]');

@@ -1,16 +1,16 @@
 /** Everything of the kit that opens above the page: dialogs, menus, selects and tooltips, in every state. */
 import { type ReactNode, useRef, useState } from 'react';
-import { Button } from '@/components/ui/Button';
-import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import type { ContextMenuItem } from '@/components/ui/context-menu-items';
-import { ContextMenu } from '@/components/ui/ContextMenu';
-import { Popover } from '@/components/ui/floating/Popover';
-import { Tooltip } from '@/components/ui/floating/Tooltip';
-import { askMediaConsent } from '@/components/ui/media-consent';
-import { Modal, type ModalProps } from '@/components/ui/Modal';
-import { Select, type SelectOption } from '@/components/ui/Select';
-import { useContextMenu } from '@/components/ui/use-context-menu';
-import { openTranscriptionSourceMenu, useTranscriptionSourceMenu } from '@/lib/transcription/source-menu';
+import { openTranscriptionSourceMenu, useTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
+import { Button } from '@/ui/Button';
+import { ConfirmDialog } from '@/ui/ConfirmDialog';
+import type { ContextMenuItem } from '@/ui/context-menu-items';
+import { ContextMenu } from '@/ui/ContextMenu';
+import { Popover } from '@/ui/floating/Popover';
+import { Tooltip } from '@/ui/floating/Tooltip';
+import { askMediaConsent } from '@/ui/media-consent';
+import { Modal, type ModalProps } from '@/ui/Modal';
+import { Select, type SelectOption } from '@/ui/Select';
+import { useContextMenu } from '@/ui/use-context-menu';
 import './controls.css';
 import './floating.css';
 

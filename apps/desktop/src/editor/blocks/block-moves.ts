@@ -1,0 +1,144 @@
+/**
+ * Where a block stands and where it may go. Two promises hold for every move: a block that is being recorded or processed
+ * neither moves nor is passed, and whatever folded headings hide stays the same. A move that would break one isn't made.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { foldedChildIndexes, holdsLiveCaptureBlock } from '@/text/heading-fold/ranges';
+import { depthAround } from '../document/depth-around';
+import { isListItem } from '../schema/lists';
+
+/** One of the note's own blocks, not one inside another. */
+export interface TopLevelBlock {
+  readonly index: number;
+  readonly start: number;
+  readonly node: Node;
+}
+
+/** Between two blocks it is the one below, at the note's end the last one. */
+export function topLevelBlockAt(document: Node, pos: number): TopLevelBlock | null {
+  if (!Number.isFinite(pos)) return null;
+  const place = placeIn(document, pos);
+  const below = document.childAfter(place);
+  const { node, index, offset } = below.node ? below : document.childBefore(place);
+  return node && { index, start: offset, node };
+}
+
+function placeIn(document: Node, pos: number): number {
+  return Math.min(Math.max(pos, 0), document.content.size);
+}
+
+/** What holds the block and the places that it can move to: the list of a list item, or the note itself. */
+export interface BlockContainer {
+  readonly parent: Node;
+  readonly fromIndex: number;
+  readonly containerStart: number;
+}
+
+export function blockContainerAt(document: Node, pos: number): BlockContainer {
+  const place = document.resolve(placeIn(document, pos));
+  const item = depthAround(place, isListItem);
+  if (item === 0) return { ...noteBlocks(document), fromIndex: topLevelBlockAt(document, pos)?.index ?? 0 };
+  const list = item - 1;
+  return { parent: place.node(list), fromIndex: place.index(list), containerStart: place.start(list) };
+}
+
+export type ChildrenAt = Pick<BlockContainer, 'parent' | 'containerStart'>;
+
+/** The note's own blocks. */
+export function noteBlocks(document: Node): ChildrenAt {
+  return { parent: document, containerStart: 0 };
+}
+
+/** Where the child at `index` begins; for the number of children, where the last one ends. */
+export function childStart({ parent, containerStart }: ChildrenAt, index: number): number {
+  return parent.children.slice(0, index).reduce((start, { nodeSize }) => start + nodeSize, containerStart);
+}
+
+/** True when folded headings of the note hide the very same blocks in both documents. */
+export function hidesSameBlocks(before: Node, after: Node): boolean {
+  const [hidden, stillHidden] = [hiddenBlocks(before), hiddenBlocks(after)];
+  return hidden.length === stillHidden.length && hidden.every((node, index) => node === stillHidden[index]);
+}
+
+function hiddenBlocks(document: Node): Node[] {
+  const hidden = foldedChildIndexes(document);
+  return hidden.size === 0 ? [] : document.children.filter((_, index) => hidden.has(index));
+}
+
+// One place up or down
+
+export type MoveDirection = -1 | 1;
+
+interface BlockSwap {
+  readonly transaction: Transaction;
+  readonly oldStart: number;
+  readonly newStart: number;
+  readonly size: number;
+}
+
+/** The selection isn't carried; `moveByOneTransaction` does that. */
+function swapWithNeighbour(state: EditorState, pos: number, direction: MoveDirection): BlockSwap | null {
+  const block = topLevelBlockAt(state.doc, pos);
+  if (!block) return null;
+  const { index, start, node } = block;
+  const container = { ...noteBlocks(state.doc), fromIndex: index };
+  const move = moveInContainer(state, container, direction === 1 ? index + 2 : index - 1);
+  return move && { transaction: move.transaction, oldStart: start, newStart: move.at, size: node.nodeSize };
+}
+
+export function canMoveBlock(state: EditorState, pos: number, direction: MoveDirection): boolean {
+  return swapWithNeighbour(state, pos, direction) !== null;
+}
+
+/** With a selection inside the block moving along. */
+export function moveByOneTransaction(state: EditorState, pos: number, direction: MoveDirection): Transaction | null {
+  const swap = swapWithNeighbour(state, pos, direction);
+  if (!swap) return null;
+  const { transaction, oldStart, newStart, size } = swap;
+  return carrySelection(state, transaction, { from: oldStart, to: oldStart + size, by: newStart - oldStart });
+}
+
+/** A text selection inside the range goes with it; any other is where the change left it. */
+export function carrySelection(
+  { selection }: EditorState,
+  transaction: Transaction,
+  { from, to, by }: { readonly from: number; readonly to: number; readonly by: number },
+): Transaction {
+  const isInside = selection instanceof TextSelection && selection.from > from && selection.to < to;
+  if (!isInside) return transaction;
+  return transaction.setSelection(TextSelection.create(transaction.doc, selection.anchor + by, selection.head + by));
+}
+
+// To any place of its container
+
+export interface BlockMove {
+  readonly transaction: Transaction;
+  /** Where the block begins now. */
+  readonly at: number;
+}
+
+/** `insertIndex` is the child before which the block lands, counted before the move. */
+export function moveBlockTransaction(state: EditorState, pos: number, insertIndex: number): BlockMove | null {
+  return Number.isFinite(pos) ? moveInContainer(state, blockContainerAt(state.doc, pos), insertIndex) : null;
+}
+
+/** Only the moved block is taken out and put in again, so that a cursor in any other stays where it is. */
+function moveInContainer({ doc, tr }: EditorState, container: BlockContainer, insertIndex: number): BlockMove | null {
+  const { parent, fromIndex } = container;
+  const target = Math.min(Math.max(insertIndex, 0), parent.childCount);
+  if (target === fromIndex || target === fromIndex + 1) return null;
+  const passed = parent.children.slice(Math.min(fromIndex, target), Math.max(fromIndex + 1, target));
+  if (passed.some(holdsLiveCaptureBlock)) return null;
+
+  const block = parent.child(fromIndex);
+  const start = childStart(container, fromIndex);
+  tr.delete(start, start + block.nodeSize);
+  const at = tr.mapping.map(childStart(container, target));
+  tr.insert(at, block);
+  return hidesSameBlocks(doc, tr.doc) ? { transaction: tr, at } : null;
+}
+
+export function canMoveBlockTo(state: EditorState, pos: number, insertIndex: number): boolean {
+  return moveBlockTransaction(state, pos, insertIndex) !== null;
+}

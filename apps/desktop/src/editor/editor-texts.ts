@@ -1,0 +1,34 @@
+/** What the note editor says to people. */
+import type { TextTable } from '@/foundation/i18n/text-table';
+
+export const editorTexts = {
+  'editor.note': ['Note', 'Nota'],
+  'editor.crashJournal.storageLocked': [
+    'This note can’t be changed now: its edits could not be stored. Free some space, then open it again.',
+    'Esta nota no se puede cambiar ahora: sus cambios no se pudieron guardar. Libera espacio y ábrela de nuevo.',
+  ],
+
+  // Blocks
+  'editor.toggle.expand': ['Expand', 'Desplegar'],
+  'editor.toggle.collapse': ['Collapse', 'Plegar'],
+  'editor.toggle.placeholder': ['Toggle', 'Desplegable'],
+  'editor.callout.placeholder': ['Write something worth noticing', 'Escribe algo que merezca atención'],
+  'editor.tb.callout': ['Callout', 'Destacado'],
+  'editor.task.checkbox': ['Task: {text}', 'Tarea: {text}'],
+  'editor.task.checkboxEmpty': ['Empty task', 'Tarea vacía'],
+  'editor.task.toggleHint': ['Mark as done ({shortcut})', 'Marcar como hecha ({shortcut})'],
+  'editor.turn.speaker': ['Speaker', 'Hablante'],
+  'editor.codeLanguage': ['Language of the code', 'Lenguaje del código'],
+  'editor.codeCopy': ['Copy the code', 'Copiar el código'],
+
+  // Moving blocks
+  'editor.block.handle': ['Block options', 'Opciones del bloque'],
+  'editor.node.moveUp': ['Move up', 'Subir'],
+  'editor.node.moveDown': ['Move down', 'Bajar'],
+  'editor.block.expandFirst': [
+    'Expand the heading before moving this block.',
+    'Despliega el encabezado antes de mover este bloque.',
+  ],
+  'entity.action.duplicate': ['Duplicate', 'Duplicar'],
+  'entity.action.trash': ['Delete', 'Eliminar'],
+} as const satisfies TextTable;

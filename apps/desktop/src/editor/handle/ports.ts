@@ -1,0 +1,39 @@
+/** What the handle needs of the editor that it commands. */
+import type { DocTextPrefs } from '@host-shared/document-text';
+import { parserCtx } from '@milkdown/kit/core';
+import type { Ctx } from '@milkdown/kit/ctx';
+import type { Node } from '@milkdown/kit/prose/model';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import type { NoteHead } from '../document/note-head';
+import { exceedsParserLimits } from '../markdown/parser-limits';
+
+export interface HandlePorts {
+  /** The framework's services: parser, schema and commands. */
+  readonly ctx: Ctx;
+  /** Null once the editor is gone. */
+  readonly view: () => EditorView | null;
+  /** The body of a document as it would be stored. */
+  readonly bodyOf: (document: Node) => string;
+  /** The host isn't told about what `change` does. */
+  readonly withoutTelling: (change: () => void) => void;
+  readonly prefs: {
+    get(): DocTextPrefs;
+    /** Also tells the host about the changed note text. */
+    set(prefs: DocTextPrefs): void;
+  };
+  /** Front matter and reading preferences of the note on screen. */
+  readonly head: Pick<NoteHead, 'keep' | 'compose'>;
+}
+
+/** For commands whose text or format would be lost without a word. */
+export function requireView({ view }: HandlePorts): EditorView {
+  const live = view();
+  if (!live) throw new Error('editor view unavailable');
+  return live;
+}
+
+/** Throws for a text that the parser can't take. */
+export function parseMarkdown(ctx: Ctx, markdown: string): Node {
+  if (exceedsParserLimits(markdown)) throw new Error('text_unreadable');
+  return ctx.get(parserCtx)(markdown);
+}

@@ -1,0 +1,119 @@
+/**
+ * Makes the journal ready to take edits: from the host's replay when there is one, else with a first compaction. A host
+ * that refuses is asked again; the note stays read-only until it agrees.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import { EditorState } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
+import { adoptRecordedBlocks, rememberLastSourceRecord } from '../markdown/source-record';
+import type { CrashJournalReplay, DurabilityAnswer, JournalHost } from './contract';
+import { isOfOlderEditor } from './document-json';
+import { continueReplay } from './journal-state';
+import { messageOf, type NoteJournal } from './note-journal';
+import { applyJournalReplay } from './replay';
+
+export interface ArmingPorts {
+  readonly journal: NoteJournal;
+  readonly view: EditorView;
+  readonly host: () => JournalHost;
+  readonly noteText: (document: Node) => string;
+  /** The document as this editor reads its text. */
+  readonly readAgain: (document: Node) => Node;
+  readonly replay: CrashJournalReplay | undefined;
+  /** Another note was open in this editor before. */
+  readonly isTakeover: boolean;
+  /** False once the editor closed, or arming began anew. */
+  readonly isCurrent: () => boolean;
+}
+
+const REFUSAL_WAITS_MS = [250, 1_000];
+const STORAGE_REFUSAL_WAITS_MS = [250, 1_000, 5_000];
+
+/** False when the replay is broken: then the last whole note stays on screen, read-only. */
+export async function armJournal(ports: ArmingPorts): Promise<boolean> {
+  const { journal, view, host, replay } = ports;
+  const base = replay?.editorDocument;
+  const isOld = base !== undefined && isOfOlderEditor(base, view.state.schema);
+  const restored = replay ? restoreReplay(ports, replay) : view.state.doc;
+  if (!restored) return false;
+  const document = isOld ? renewed(ports, restored) : restored;
+  const isStored = !host().onCrashJournalCompact || (base && !isOld) || replay?.liveRebase;
+  if (!isStored) {
+    if (!(await sendFirstCompaction(ports, document))) return false;
+    journal.state.compactedThroughSeq = journal.state.txSeq;
+  }
+  // Not before: another attempt would apply the same steps to a document that holds them.
+  if (replay && document !== view.state.doc) {
+    const opened = view.state.doc;
+    view.updateState(EditorState.create({ doc: document, plugins: view.state.plugins }));
+    rememberLastSourceRecord(document, opened);
+  }
+  journal.state.isArmed = true;
+  if (replay) {
+    const { generation, txSeq } = journal.state;
+    host().onCrashJournalReplay?.({ generation, throughSeq: txSeq, body: ports.noteText(document) });
+  }
+  return true;
+}
+
+/** Blocks that the older editor had as plain text become what they are. A note that can't be read anew stays as it was. */
+function renewed({ readAgain }: ArmingPorts, document: Node): Node {
+  try {
+    return readAgain(document);
+  } catch (failure) {
+    logErrorOnly('editor.crashJournal.renew', failure);
+    return document;
+  }
+}
+
+/** The document as the person last saw it, or null. */
+function restoreReplay({ journal, view, host }: ArmingPorts, replay: CrashJournalReplay): Node | null {
+  const { state } = journal;
+  const opened = view.state.doc;
+  const isOnScreen = state.generation === replay.generation && state.txSeq >= replay.baseThroughSeq;
+  if (replay.liveRebase && isOnScreen) return opened;
+  try {
+    const { document, throughSeq } = applyJournalReplay(view.state.schema, replay, opened);
+    continueReplay(state, replay, throughSeq);
+    return document.eq(opened) ? opened : adoptRecordedBlocks(document, opened);
+  } catch (failure) {
+    const error = messageOf(failure);
+    reportError('editor.crashJournal.compact', new Error(`replay:${error}`));
+    host().onCrashJournalReplay?.({ generation: replay.generation, error });
+    return null;
+  }
+}
+
+async function sendFirstCompaction(
+  { journal, noteText, isTakeover, isCurrent }: ArmingPorts,
+  document: Node,
+): Promise<boolean> {
+  const text = noteText(document);
+  let refusals = 0;
+  let storageRefusals = 0;
+  while (isCurrent()) {
+    let answer: DurabilityAnswer = false;
+    let waits = REFUSAL_WAITS_MS;
+    try {
+      answer = await journal.send(document, text, !isTakeover);
+    } catch (failure) {
+      if (failure instanceof Error && failure.name === 'NoteCrashJournalStorageError') {
+        waits = STORAGE_REFUSAL_WAITS_MS;
+        storageRefusals += 1;
+        if (storageRefusals === STORAGE_REFUSAL_WAITS_MS.length) reportStorageLocked(failure);
+      }
+    }
+    if (answer) return isCurrent();
+    const wait = waits[Math.min(refusals, waits.length - 1)];
+    refusals += 1;
+    await new Promise((resolve) => setTimeout(resolve, wait));
+  }
+  return false;
+}
+
+function reportStorageLocked(cause: Error): void {
+  const failure = new Error('prearm:refused-after-retries', { cause });
+  reportError('editor.crashJournal.prearm', failure, { message: translateNow('editor.crashJournal.storageLocked') });
+}

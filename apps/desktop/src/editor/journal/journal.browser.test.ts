@@ -1,0 +1,333 @@
+/** Whatever the host refuses, loses or answers late, and whenever the page dies: nothing that was confirmed is lost. */
+import { DEFAULT_DOC_TEXT_PREFS } from '@host-shared/document-text';
+import { undo } from '@milkdown/kit/prose/history';
+import { Plugin, Selection } from '@milkdown/kit/prose/state';
+import { canSplit } from '@milkdown/kit/prose/transform';
+import { $prose } from '@milkdown/kit/utils';
+import fc from 'fast-check';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type NoteSessionProps, openNoteSession } from '../session/note-session';
+import { notePlugins } from '../session/plugin-list';
+import type { SessionHandle } from '../session/session-handle';
+import type {
+  CrashJournalCompaction,
+  CrashJournalReplay,
+  CrashJournalTransaction,
+  EditorDocument,
+  JournalHost,
+} from './contract';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+type AppendFault = 'none' | 'refused' | 'cut off' | 'broken';
+type CompactionFault = 'none' | 'refused' | 'unanswered' | 'broken' | 'slow';
+
+/** A host as strict as the phone's: a number is taken once, in order, upon a compaction. */
+function createStore(text: string) {
+  let body = text;
+  let base: { generation: string; throughSeq: number; editorDocument: EditorDocument } | null = null;
+  let entries: CrashJournalTransaction[] = [];
+  return {
+    body: () => body,
+    replay: (): CrashJournalReplay | undefined =>
+      base
+        ? {
+            generation: base.generation,
+            baseThroughSeq: base.throughSeq,
+            transactions: entries,
+            editorDocument: base.editorDocument,
+          }
+        : undefined,
+    append: (entry: CrashJournalTransaction): boolean => {
+      const last = entries.at(-1)?.txSeq ?? base?.throughSeq;
+      if (entry.generation !== base?.generation || entry.txSeq !== (last ?? 0) + 1) return false;
+      entries.push(entry);
+      return true;
+    },
+    compact: ({ generation, throughSeq, editorDocument, arm, ...given }: CrashJournalCompaction): boolean => {
+      const isNext = generation === base?.generation && throughSeq >= base.throughSeq;
+      if (!isNext && arm === undefined) return false;
+      entries = isNext ? entries.filter(({ txSeq }) => txSeq > throughSeq) : [];
+      base = { generation, throughSeq, editorDocument };
+      body = given.body;
+      return true;
+    },
+  };
+}
+
+type Step =
+  | { readonly do: 'type'; readonly at: number; readonly text: string }
+  | { readonly do: 'delete'; readonly at: number; readonly size: number }
+  | { readonly do: 'split' | 'undo' | 'paste'; readonly at: number }
+  /** The note was also changed elsewhere, where all is known that the host was told. */
+  | { readonly do: 'give'; readonly where: 'above' | 'below' }
+  | { readonly do: 'wait'; readonly ms: number }
+  | { readonly do: 'appends'; readonly fault: AppendFault }
+  | { readonly do: 'compactions'; readonly fault: CompactionFault }
+  | { readonly do: 'blur' | 'crash' };
+
+/** In thousandths of the note. */
+const place = fc.nat(1_000);
+const step: fc.Arbitrary<Step> = fc.oneof(
+  { weight: 12, arbitrary: fc.record({ do: fc.constant('type'), at: place, text: fc.constantFrom('a', 'b ', '*') }) },
+  { weight: 3, arbitrary: fc.record({ do: fc.constant('delete'), at: place, size: fc.integer({ min: 1, max: 9 }) }) },
+  { weight: 3, arbitrary: fc.record({ do: fc.constantFrom('split', 'undo', 'paste'), at: place }) },
+  { weight: 4, arbitrary: fc.record({ do: fc.constant('wait'), ms: fc.constantFrom(5, 50, 250, 1_500, 11_000) }) },
+  {
+    weight: 2,
+    arbitrary: fc.record({
+      do: fc.constant('appends'),
+      fault: fc.constantFrom('none', 'refused', 'cut off', 'broken'),
+    }),
+  },
+  {
+    weight: 2,
+    arbitrary: fc.record({
+      do: fc.constant('compactions'),
+      fault: fc.constantFrom('none', 'refused', 'unanswered', 'broken', 'slow'),
+    }),
+  },
+  { weight: 1, arbitrary: fc.record({ do: fc.constantFrom('blur', 'crash') }) },
+  { weight: 1, arbitrary: fc.record({ do: fc.constant('give'), where: fc.constantFrom('above', 'below') }) },
+) as fc.Arbitrary<Step>;
+
+test('edits, faults and crashes in any order end with the host holding what is on screen', async () => {
+  await fc.assert(
+    fc.asyncProperty(fc.array(step, { maxLength: 120, size: 'max' }), async (steps) => {
+      const walk = await startWalk('# Title\n\nSome words\n\n* a\n* b\n');
+      for (const each of steps) await walk.take(each);
+      await walk.end();
+    }),
+    { numRuns: 60, seed: 5 },
+  );
+}, 120_000);
+
+test('what was typed while the host answers nothing is sent when the note closes', async () => {
+  const bodies: string[] = [];
+  const { view, close } = await openWith({
+    onCrashJournalTransaction: () => false,
+    onCrashJournalCompact: ({ body, arm }) => {
+      bodies.push(body);
+      return arm ?? new Promise(() => undefined);
+    },
+  });
+  const type = (text: string) => view.dispatch(view.state.tr.insertText(text, 1));
+  type('a');
+  for (const text of 'bcd') {
+    await vi.advanceTimersByTimeAsync(12_000);
+    type(text);
+  }
+  expect(bodies.at(-1)).not.toBe('dcbaText\n');
+  close();
+  expect(bodies.at(-1)).toBe('dcbaText\n');
+});
+
+test('reading preferences are sent until the host takes them, though no edit tells of them', async () => {
+  let [isTaken, stored] = [true, ''];
+  const { setDocTextPrefs, close } = await openWith({
+    onCrashJournalCompact: ({ body }) => {
+      if (isTaken) stored = body;
+      return isTaken;
+    },
+  });
+  isTaken = false;
+  setDocTextPrefs({ ...DEFAULT_DOC_TEXT_PREFS, font: 'serif' });
+  isTaken = true;
+  await vi.advanceTimersByTimeAsync(2_000);
+  expect(stored).toContain('font=serif');
+  close();
+});
+
+test('a note that comes back from its journal is written on in its own style', async () => {
+  const first: CrashJournalCompaction[] = [];
+  const edits: CrashJournalTransaction[] = [];
+  const host: JournalHost = {
+    onCrashJournalTransaction: (transaction) => edits.push(transaction) > 0,
+    onCrashJournalCompact: (compaction) => first.push(compaction) > 0,
+  };
+  const before = await openWith(host, '- one\n- two\n');
+  before.view.dispatch(before.view.state.tr.insertText('!', 3));
+  const { generation = '', throughSeq: baseThroughSeq = 0, editorDocument } = first[0] ?? {};
+  const crashJournalReplay = { generation, baseThroughSeq, editorDocument, transactions: [...edits] };
+  before.close();
+
+  const after = await openWith({ ...host, crashJournalReplay }, '- one\n- two\n');
+  expect(after.getDocumentMarkdown()).toBe('- !one\n- two\n');
+  after.close();
+});
+
+test('blocks that an older editor didn’t know are there after its journal is replayed, edits included', async () => {
+  const html = (value: string) => ({ type: 'paragraph', content: [{ type: 'html', attrs: { value } }] });
+  const text = (words: string) => ({ type: 'paragraph', content: [{ type: 'text', text: words }] });
+  const opening = '<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="false">';
+  const content = [html(opening), text('Pack'), text('tent'), html('</details>')];
+  const insertion = { stepType: 'replace', from: 4, to: 4, slice: { content: [{ type: 'text', text: 'Re' }] } };
+  const stored: CrashJournalCompaction[] = [];
+  const { view, getDocumentMarkdown, close } = await openWith({
+    crashJournalReplay: {
+      generation: 'old',
+      baseThroughSeq: 3,
+      editorDocument: { version: 1, document: { type: 'doc', content } },
+      transactions: [{ generation: 'old', txSeq: 4, steps: [insertion] }],
+    },
+    onCrashJournalTransaction: () => true,
+    onCrashJournalCompact: (compaction) => stored.push(compaction) > 0,
+  });
+  expect(getDocumentMarkdown()).toBe(`${opening}\n\nRePack\n\ntent\n\n</details>\n`);
+  expect(view.state.doc.firstChild?.type.name).toBe('toggle_block');
+  expect(stored[0]).toMatchObject({
+    generation: 'old',
+    throughSeq: 4,
+    editorDocument: { document: view.state.doc.toJSON() },
+  });
+  close();
+});
+
+async function openWith(host: JournalHost, content = 'Text\n'): Promise<SessionHandle & { close(): void }> {
+  const root = document.createElement('div');
+  document.body.append(root);
+  let close = () => {};
+  const handle = await new Promise<SessionHandle>((onEditorReady) => {
+    ({ close } = openNoteSession(root, () => ({ ...host, content, onEditorReady }), notePlugins));
+  });
+  return Object.assign(handle, { close });
+}
+
+async function startWalk(text: string) {
+  const store = createStore(text);
+  let appends: AppendFault = 'none';
+  let compactions: CompactionFault = 'none';
+  /** Every document that was on screen since the page opened, and the last one that the host has confirmed. */
+  let screens: string[] = [];
+  let confirmed = 0;
+  let isEditing = false;
+  let queue = Promise.resolve();
+  let page = openPage();
+
+  function openPage() {
+    const opened = {
+      isAlive: true,
+      handle: null as SessionHandle | null,
+      close: () => undefined as void,
+      give: (_where: 'above' | 'below') => undefined as void,
+    };
+    let told = store.body();
+    let props: NoteSessionProps = {
+      content: told,
+      crashJournalReplay: store.replay(),
+      onChange: (text) => {
+        told = text;
+      },
+      onEditorReady: (handle) => {
+        opened.handle = handle;
+      },
+      onCrashJournalTransaction: (transaction) => {
+        if (!opened.isAlive || appends === 'refused') return false;
+        if (appends === 'broken') throw new Error('broken');
+        const isStored = store.append(transaction);
+        if (appends === 'cut off') return false;
+        // The document with this edit is the next one to be shown.
+        if (isStored && isEditing) confirmed = screens.length;
+        return isStored;
+      },
+      onCrashJournalCompact: async (compaction) => {
+        const fault = compactions;
+        if (fault === 'broken') throw new Error('broken');
+        const shown = screens.lastIndexOf(JSON.stringify(compaction.editorDocument.document));
+        // What is sent while the page opens is the first document.
+        const index = !opened.handle ? 0 : shown < 0 ? screens.length : shown;
+        // One after the other, as messages travel.
+        await (queue = queue.then(() => wait(fault === 'slow' ? 12_000 : 5)));
+        if (!opened.isAlive || fault === 'refused') return false;
+        const isStored = store.compact(compaction);
+        if (fault === 'unanswered') {
+          await wait(15_000);
+          throw new Error('no answer');
+        }
+        if (isStored) confirmed = Math.max(confirmed, index);
+        return isStored;
+      },
+    };
+    const recorder = new Plugin({
+      state: { init: () => null, apply: (tr) => (tr.docChanged ? void screens.push(JSON.stringify(tr.doc)) : null) },
+    });
+    const root = document.createElement('div');
+    document.body.append(root);
+    const session = openNoteSession(
+      root,
+      () => props,
+      (own) => [...notePlugins(own), $prose(() => recorder)],
+    );
+    opened.close = session.close;
+    opened.give = (where) => {
+      told = where === 'above' ? `Given\n\n${told}` : `${told}\n\nGiven\n`;
+      props = { ...props, content: told };
+      session.update();
+    };
+    return opened;
+  }
+
+  const shownDocument = async () => {
+    await vi.waitFor(() => expect(page.handle).not.toBeNull());
+    return JSON.stringify(page.handle?.view.state.doc);
+  };
+
+  /** The note as it comes back holds all that was confirmed, and nothing that was never there. */
+  const reopen = async () => {
+    page.isAlive = false;
+    page.close();
+    page = openPage();
+    const doc = await shownDocument();
+    expect(screens.slice(confirmed)).toContain(doc);
+    screens = [doc];
+    confirmed = 0;
+  };
+
+  const edit = (next: Exclude<Step, { do: 'wait' | 'appends' | 'compactions' | 'crash' | 'give' }>) => {
+    const view = page.handle?.view;
+    if (!view?.editable) return;
+    const { state } = view;
+    const { doc, tr } = state;
+    const at = 'at' in next ? Selection.near(doc.resolve(Math.round((next.at / 1_000) * doc.content.size))).from : 0;
+    isEditing = true;
+    if (next.do === 'type') view.dispatch(tr.insertText(next.text, at));
+    if (next.do === 'delete') view.dispatch(tr.delete(at, Math.min(at + next.size, doc.content.size)));
+    if (next.do === 'split' && canSplit(doc, at)) view.dispatch(tr.split(at));
+    if (next.do === 'paste') view.dispatch(tr.insert(at, doc.slice(0, at).content));
+    if (next.do === 'undo') undo(state, view.dispatch);
+    if (next.do === 'blur') view.dom.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+    isEditing = false;
+  };
+
+  screens.push(await shownDocument());
+  return {
+    take: async (next: Step) => {
+      if (next.do === 'wait') await vi.advanceTimersByTimeAsync(next.ms);
+      else if (next.do === 'appends') appends = next.fault;
+      else if (next.do === 'compactions') compactions = next.fault;
+      else if (next.do === 'crash') await reopen();
+      else if (next.do === 'give') page.give(next.where);
+      else edit(next);
+    },
+    /** Once the host works again and has answered what was asked before, it has everything within a minute. */
+    end: async () => {
+      [appends, compactions] = ['none', 'none'];
+      const answered = vi.fn();
+      void queue.then(answered);
+      while (answered.mock.calls.length === 0) await vi.advanceTimersByTimeAsync(1_000);
+      await vi.advanceTimersByTimeAsync(60_000);
+      expect(store.body()).toBe(page.handle?.getDocumentMarkdown());
+      confirmed = screens.length - 1;
+      await reopen();
+      page.close();
+    },
+  };
+}
+
+function wait(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
+}

@@ -1,0 +1,39 @@
+/**
+ * What the Markdown parser learns: formulas and canonical links are read whole, as they stand. All other conventions are
+ * found in the text that it leaves.
+ */
+import type { CompileContext, Token } from 'mdast-util-from-markdown';
+import type {} from 'mdast-util-gfm-table';
+import { canonicalLinkConstruct } from './canonicalLinkConstruct';
+import { mathConstruct } from './math-construct';
+
+declare module 'mdast' {
+  interface RootContentMap {
+    qvMarkdownConvention: Literal & { type: 'qvMarkdownConvention' };
+    qvWikiLink: Literal & { type: 'qvWikiLink' };
+  }
+}
+
+export const wholeSyntax = {
+  read: { text: { [36]: mathConstruct, [91]: canonicalLinkConstruct } },
+  build: {
+    enter: { qvMath: openAs('qvMarkdownConvention'), qvCanonicalWikiLink: openAs('qvWikiLink') },
+    exit: { qvMath: close, qvCanonicalWikiLink: close },
+  },
+};
+
+function openAs(type: 'qvMarkdownConvention' | 'qvWikiLink') {
+  return function (this: CompileContext, token: Token): void {
+    const written = this.sliceSerialize(token).replace(/\r\n?/g, '\n');
+    this.enter({ type, value: this.data.inTable ? withoutTableEscapes(written) : written }, token);
+  };
+}
+
+function close(this: CompileContext, token: Token): void {
+  this.exit(token);
+}
+
+/** In a table the backslash before a pipe belongs to the table, as it does in code. */
+function withoutTableEscapes(written: string): string {
+  return written.replace(/\\([\\|])/g, (pair, character) => (character === '|' ? character : pair));
+}

@@ -1,0 +1,36 @@
+/** Keys that lead out of a code block: into a new paragraph below it, or back to a paragraph at its start. */
+import { keydownHandler } from '@milkdown/kit/prose/keymap';
+import { type Command, Plugin, PluginKey, TextSelection } from '@milkdown/kit/prose/state';
+import { $prose } from '@milkdown/kit/utils';
+import { editorKeymapKeys } from '@/foundation/shortcuts/bindings';
+import { isInCode } from '../../document/selected-blocks';
+
+export const codeBlockExitPlugin = $prose(
+  () =>
+    new Plugin({
+      key: new PluginKey('qv-code-block-exit'),
+      props: {
+        handleKeyDown: keydownHandler({
+          ...Object.fromEntries(editorKeymapKeys('editor.codeBlockExit').map((key) => [key, exitCodeBlockBelow])),
+          Backspace: unwrapCodeBlockAtStart,
+        }),
+      },
+    }),
+);
+
+const exitCodeBlockBelow: Command = ({ selection, schema, tr }, dispatch) => {
+  const { paragraph } = schema.nodes;
+  if (!isInCode(selection) || !paragraph) return false;
+  const below = selection.$from.after();
+  tr.insert(below, paragraph.create());
+  dispatch?.(tr.setSelection(TextSelection.create(tr.doc, below + 1)).scrollIntoView());
+  return true;
+};
+
+const unwrapCodeBlockAtStart: Command = ({ selection, schema, tr }, dispatch) => {
+  const { paragraph } = schema.nodes;
+  const { $from, empty } = selection;
+  if (!isInCode(selection) || !empty || $from.parentOffset > 0 || !paragraph) return false;
+  dispatch?.(tr.setBlockType($from.pos, $from.pos, paragraph).scrollIntoView());
+  return true;
+};

@@ -1,0 +1,72 @@
+/**
+ * Following and editing links. A link opens with Ctrl or Cmd and a click, and only through the host or the view's own
+ * opener: the page itself never goes anywhere.
+ */
+import { keydownHandler } from '@milkdown/kit/prose/keymap';
+import { type Command, Plugin, PluginKey, TextSelection } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
+import { isExternalLink, isSafeLinkHref } from '@/domain/link-schemes';
+import { reportError } from '@/foundation/failures/report-error';
+import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
+
+export const linkKeymapPlugin = $prose(
+  () =>
+    new Plugin({
+      key: new PluginKey('qv-link-keymap'),
+      props: {
+        handleKeyDown: keydownHandler({ [editorKeymapKey('editor.link')]: askForLinkEditor }),
+        handleDOMEvents: { click: followLink, auxclick: followLink },
+      },
+    }),
+);
+
+/**
+ * Without a detail the event asks for the link editor, for the words that are selected. With one it is another module's
+ * request and none of the editor's business.
+ */
+export const EDITOR_OPEN_LINK_EVENT = 'quenvarlis:editor-open-link';
+
+/** Answers false where there is no window to tell. */
+export function dispatchOpenLinkEvent(detail?: unknown): boolean {
+  return typeof window !== 'undefined' && window.dispatchEvent(new CustomEvent(EDITOR_OPEN_LINK_EVENT, { detail }));
+}
+
+const askForLinkEditor: Command = ({ selection }, _dispatch, view) => {
+  return view?.editable === true && selection instanceof TextSelection && !selection.empty && dispatchOpenLinkEvent();
+};
+
+/** Opens a link in its own way and answers true, or leaves it to the host. */
+export type LinkOpener = (href: string) => boolean;
+
+const openers = new WeakMap<EditorView, LinkOpener>();
+
+/** Without an opener the view's links go to the host again. */
+export function setLinkOpener(view: EditorView, opener?: LinkOpener): void {
+  if (opener) openers.set(view, opener);
+  else openers.delete(view);
+}
+
+export async function openExternalLink(href: string): Promise<void> {
+  if (!isExternalLink(href)) return;
+  try {
+    await getDesktopBridge()?.openExternal?.(href);
+  } catch (failure) {
+    reportError('editor.link.open', failure);
+  }
+}
+
+function followLink(view: EditorView, event: MouseEvent): boolean {
+  const anchor = event.target instanceof Element ? event.target.closest('a') : null;
+  if (!anchor) return false;
+  const href = anchor.getAttribute('href');
+  if (anchor.hasAttribute('data-unsafe-link') || (href !== null && !isSafeLinkHref(href))) {
+    event.preventDefault();
+    return false;
+  }
+  if (!href || event.type !== 'click' || !(event.ctrlKey || event.metaKey)) return false;
+  event.preventDefault();
+  if (openers.get(view)?.(href) !== true) void openExternalLink(href);
+  return true;
+}

@@ -1,0 +1,88 @@
+import { type OpenNote, openNote } from '@dev/testing/editor';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { scrollIntoViewFolded } from '@/ui/scroll-into-view';
+
+const COUNT = 1_000;
+const words = (index: number) => `Line ${index}. ${'and more '.repeat(index % 40)}`.trim();
+
+let note: OpenNote;
+const page = document.documentElement;
+
+beforeEach(async () => {
+  note = await openNote(Array.from({ length: COUNT }, (_, index) => words(index)).join('\n\n'));
+  page.scrollTop = 0;
+});
+
+afterEach(() => note.close());
+
+const frames = async (count: number) => {
+  for (let frame = 0; frame < count; frame += 1) await new Promise(requestAnimationFrame);
+};
+
+function paragraph(index: number): Element {
+  const found = note.view.dom.children[index];
+  if (!found) throw new Error(`There is no paragraph ${index}.`);
+  return found;
+}
+
+const isPainted = (element: Element) => element.checkVisibility({ contentVisibilityAuto: true });
+
+/** The lines that don't stand below the one before them, once the whole note is laid out. */
+function misplacedLines(): number[] {
+  page.dataset['lazy'] = 'false';
+  const tops = [...note.view.dom.children].map((element) => element.getBoundingClientRect().top);
+  delete page.dataset['lazy'];
+  return tops.flatMap((top, index) => (top <= (tops[index - 1] ?? -Infinity) ? [index] : []));
+}
+
+test('only what is near the screen and at the ends is painted, and every block is shown once, in its order', async () => {
+  await frames(2);
+  const painted = [...note.view.dom.children].filter(isPainted);
+  expect(painted.length).toBeLessThan(400);
+  expect([0, COUNT - 1].map((index) => isPainted(paragraph(index)))).toEqual([true, true]);
+  expect(misplacedLines()).toEqual([]);
+});
+
+test('keys lead to the ends and over the borders of what is painted, with and without Shift', async () => {
+  note.select('Line 0.', 'after');
+  await note.press('Control+End');
+  const { selection } = note.view.state;
+  expect(selection.$head.index(0)).toBe(COUNT - 1);
+  const caret = note.view.coordsAtPos(selection.head);
+  expect(caret.bottom).toBeLessThanOrEqual(innerHeight);
+
+  note.select('Line 480.', 'after');
+  const lines = () => [note.view.state.selection.$anchor, note.view.state.selection.$head].map((at) => at.index(0));
+  for (let press = 0; press < 3; press += 1) await note.press('Shift+ArrowUp');
+  expect(lines()).toEqual([480, 479]);
+  for (let press = 0; press < 8; press += 1) await note.press('Shift+PageUp');
+  expect(lines()[0]).toBe(480);
+  expect(lines()[1]).toBeLessThan(448);
+});
+
+test('lines that are added, moved and taken away stand where the note has them', async () => {
+  note.select('Line 500.', 'after');
+  for (let line = 0; line < 40; line += 1) await note.press('Enter');
+  const { state } = note.view;
+  const { schema, doc } = state;
+  const moved = doc.child(300);
+  const lines = Array.from({ length: 100 }, (_, index) => schema.node('paragraph', null, schema.text(`new ${index}`)));
+  const start = (index: number) => doc.children.slice(0, index).reduce((sum, { nodeSize }) => sum + nodeSize, 0);
+  note.view.dispatch(
+    state.tr
+      .delete(start(700), start(790))
+      .insert(start(600), lines)
+      .delete(start(300), start(301))
+      .insert(start(20), moved),
+  );
+  expect(misplacedLines()).toEqual([]);
+  expect(paragraph(20).textContent).toBe(moved.textContent);
+});
+
+test('a place far down is reached and stays, though what lies before it had guessed heights', async () => {
+  const target = paragraph(700);
+  await new Promise<void>((resolve) => scrollIntoViewFolded(target, { block: 'start' }, resolve));
+  expect(target.getBoundingClientRect().top).toBeCloseTo(0, 0);
+  await frames(10);
+  expect(target.getBoundingClientRect().top).toBeCloseTo(0, 0);
+});

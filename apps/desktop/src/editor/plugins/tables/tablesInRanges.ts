@@ -1,0 +1,18 @@
+/** The tables that a change touches. The others cost nothing. */
+import type { Node } from '@milkdown/kit/prose/model';
+import type { TextRange } from '@/domain/text-ranges';
+import { clampRange } from '../../document/changed-ranges';
+import type { BlockAt } from '../../document/selected-blocks';
+
+/** A change that stands right beside a table touches it, too. */
+export function tablesInRanges(doc: Node, ranges: readonly TextRange[]): BlockAt[] {
+  const tables = new Map<number, Node>();
+  for (const range of ranges) {
+    const { from, to } = clampRange(doc, range.from - 1, range.to + 1);
+    doc.nodesBetween(from, to, (node, position) => {
+      if (node.type.name === 'table') tables.set(position, node);
+      return node.type.name !== 'table' && !node.isTextblock;
+    });
+  }
+  return Array.from(tables, ([position, node]) => ({ node, position }));
+}

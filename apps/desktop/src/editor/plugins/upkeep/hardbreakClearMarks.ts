@@ -1,0 +1,45 @@
+/**
+ * Takes formats off line breaks. A format over several lines is stored as one on each line, and a break that carried it
+ * would be written inside. Soft breaks keep it: they are blanks of the text.
+ */
+import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
+import { AddMarkStep, Mapping, ReplaceStep } from '@milkdown/kit/prose/transform';
+import { $prose } from '@milkdown/kit/utils';
+import type { TextRange } from '@/domain/text-ranges';
+import { clampRange } from '../../document/changed-ranges';
+import { upkeepPlugin } from '../upkeepPlugin';
+import { isPersonsEdit } from './editOrigin';
+
+const KEY = new PluginKey('qv-hardbreak-clear-marks');
+
+export const hardbreakClearMarksPlugin = $prose(() =>
+  upkeepPlugin(KEY, ({ transactions, state: { doc, tr } }) => {
+    if (!transactions.every(isPersonsEdit)) return null;
+    for (const { from, to } of markedRanges(transactions)) {
+      const range = clampRange(doc, from, to);
+      doc.nodesBetween(range.from, range.to, (node, position) => {
+        const isHard = node.type.name === 'hardbreak' && node.attrs['isInline'] !== true;
+        if (isHard && node.marks.length > 0) tr.removeMark(position, position + node.nodeSize);
+      });
+    }
+    return tr;
+  }),
+);
+
+/** Where formats were added or a line break came in, in the document after the last transaction. */
+function markedRanges(transactions: readonly Transaction[]): TextRange[] {
+  const maps = transactions.flatMap(({ mapping }) => mapping.maps);
+  const ranges: TextRange[] = [];
+  let done = 0;
+  for (const transaction of transactions) {
+    for (const [index, step] of transaction.steps.entries()) {
+      done += 1;
+      const isBreak = index === 0 && step instanceof ReplaceStep && transaction.getMeta('hardbreak') !== undefined;
+      if (!isBreak && !(step instanceof AddMarkStep)) continue;
+      const rest = new Mapping(maps.slice(done));
+      const to = isBreak ? step.from + step.slice.size : step.to;
+      ranges.push({ from: rest.map(step.from, -1), to: rest.map(to, 1) });
+    }
+  }
+  return ranges;
+}

@@ -1,0 +1,76 @@
+/**
+ * A plugin that repairs or marks the document after a change. It gets the changed ranges, never the whole note to
+ * search, and it waits while the person composes a word: a markup change under a composition doubles letters and loses
+ * marks on phone keyboards. Our plugins append transactions in no other way.
+ */
+import type { EditorState, PluginKey, Transaction } from '@milkdown/kit/prose/state';
+import { Plugin } from '@milkdown/kit/prose/state';
+import { Mapping } from '@milkdown/kit/prose/transform';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { mergeRanges, type TextRange } from '@/domain/text-ranges';
+import { changedRangesOfTransactions, clampRange } from '../document/changed-ranges';
+
+export interface UpkeepChange {
+  /** What changed since the rule last ran, in the document of `state`. */
+  readonly ranges: readonly TextRange[];
+  readonly transactions: readonly Transaction[];
+  readonly state: EditorState;
+}
+
+/** Answers the repair, or nothing when all is well. */
+export type UpkeepRule = (change: UpkeepChange) => Transaction | null | undefined;
+
+export function upkeepPlugin(key: PluginKey, rule: UpkeepRule): Plugin {
+  let view: EditorView | null = null;
+  let waiting: Pick<UpkeepChange, 'ranges' | 'transactions'> = { ranges: [], transactions: [] };
+
+  const run = (changes: readonly Transaction[], state: EditorState): Transaction | null => {
+    const ranges = collectRanges(waiting.ranges, changes, state);
+    const transactions = [...waiting.transactions, ...changes];
+    if (view?.composing) {
+      if (waiting.transactions.length === 0) setTimeout(runWhenComposed, COMPOSITION_CHECK_MS);
+      waiting = { ranges, transactions };
+      return null;
+    }
+    waiting = { ranges: [], transactions: [] };
+    const repair = rule({ ranges, transactions, state });
+    return repair?.docChanged ? repair.setMeta(key, true) : null;
+  };
+
+  const runWhenComposed = () => {
+    const edit = waiting.transactions.at(-1);
+    if (!view || !edit) return;
+    if (view.composing) {
+      setTimeout(runWhenComposed, COMPOSITION_CHECK_MS);
+      return;
+    }
+    const repair = run([], view.state);
+    // Undo takes the repair back together with the edit.
+    if (repair) view.dispatch(repair.setMeta('appendedTransaction', edit));
+  };
+
+  return new Plugin({
+    key,
+    view: (editorView) => {
+      view = editorView;
+      return { destroy: () => (view = null) };
+    },
+    appendTransaction: (transactions, _oldState, newState) => {
+      const changes = transactions.filter((transaction) => transaction.docChanged);
+      const onlyRepairs = changes.every((transaction) => transaction.getMeta(key) === true);
+      return onlyRepairs ? null : run(changes, newState);
+    },
+  });
+}
+
+const COMPOSITION_CHECK_MS = 50;
+
+function collectRanges(
+  earlier: readonly TextRange[],
+  transactions: readonly Transaction[],
+  state: EditorState,
+): TextRange[] {
+  const mapping = new Mapping(transactions.flatMap((transaction) => transaction.mapping.maps));
+  const moved = earlier.map(({ from, to }) => clampRange(state.doc, mapping.map(from, -1), mapping.map(to, 1)));
+  return mergeRanges([...moved, ...changedRangesOfTransactions(transactions, state.doc)]);
+}

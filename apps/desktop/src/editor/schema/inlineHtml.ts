@@ -1,0 +1,171 @@
+/**
+ * The character formats that Markdown has no syntax for: underline, spoiler, subscript, superscript, reveal, colours and
+ * fonts. Each is a mark in the editor and a pair of HTML tags in the note.
+ */
+import type { Text } from 'mdast';
+import type { Handle } from 'mdast-util-to-markdown';
+import { remarkStringifyOptionsCtx } from '@milkdown/kit/core';
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+import { htmlAttr } from '@milkdown/kit/preset/commonmark';
+import { toggleMark } from '@milkdown/kit/prose/commands';
+import { keydownHandler } from '@milkdown/kit/prose/keymap';
+import type { Mark, MarkSpec } from '@milkdown/kit/prose/model';
+import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
+import type { ParserState } from '@milkdown/kit/transformer';
+import { $markSchema, $prose } from '@milkdown/kit/utils';
+import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
+import { type SyntaxNode, syntaxExtension } from '../markdown/syntax-tree';
+import { isBareInlineTag, type MarkAttrs, SPECS } from './inlineHtmlReader';
+
+declare module 'mdast' {
+  interface RootContentMap {
+    qvInlineHtml: Parent & {
+      type: 'qvInlineHtml';
+      markName: string;
+      attrs?: MarkAttrs;
+      children: PhrasingContent[];
+    };
+  }
+}
+
+export const underlineSchema = inlineHtmlMark('underline', {
+  parseDOM: [{ tag: 'u' }, { tag: 'ins' }, { style: 'text-decoration=underline' }],
+  toDOM: () => ['u', 0],
+});
+
+export const subscriptSchema = inlineHtmlMark('subscript', {
+  excludes: 'subscript superscript',
+  parseDOM: [{ tag: 'sub' }],
+  toDOM: () => ['sub', 0],
+});
+
+export const superscriptSchema = inlineHtmlMark('superscript', {
+  excludes: 'subscript superscript',
+  parseDOM: [{ tag: 'sup' }],
+  toDOM: () => ['sup', 0],
+});
+
+export const spoilerSchema = inlineHtmlMark('spoiler', {
+  parseDOM: [{ tag: 'span.tg-spoiler' }, { tag: 'span.qv-spoiler' }, { tag: 'tg-spoiler' }],
+  toDOM: () => [
+    'span',
+    {
+      class: 'qv-spoiler tg-spoiler',
+      'data-spoiler': '',
+      tabindex: '0',
+      role: 'button',
+      'aria-label': 'Spoiler',
+    },
+    0,
+  ],
+});
+
+export const textColorSchema = styledMark('textColor', 'color', 'color');
+
+export const highlightSchema = inlineHtmlMark('highlight', {
+  attrs: { color: { default: null } },
+  parseDOM: [{ tag: 'mark', getAttrs: (element) => ({ color: element.style.backgroundColor || null }) }],
+  toDOM: ({ attrs }) => ['mark', attrs['color'] ? { style: `background-color: ${attrs['color']}` } : {}, 0],
+});
+
+export const fontFamilySchema = styledMark('fontFamily', 'font-family', 'value');
+export const fontSizeSchema = styledMark('fontSize', 'font-size', 'value');
+
+export const revealSchema = inlineHtmlMark('reveal', {
+  inclusive: false,
+  parseDOM: [{ tag: 'span.qv-reveal' }],
+  toDOM: () => ['span', { class: 'qv-reveal qv-reveal-shown' }, 0],
+});
+
+function styledMark<Name extends string>(name: Name, property: string, attribute: string) {
+  return inlineHtmlMark(name, {
+    attrs: { [attribute]: { default: null } },
+    parseDOM: [{ style: property, getAttrs: (value) => (value ? { [attribute]: value } : false) }],
+    toDOM: ({ attrs }) => ['span', { style: `${property}: ${attrs[attribute]}` }, 0],
+  });
+}
+
+function inlineHtmlMark<Name extends string>(name: Name, form: MarkSpec) {
+  return $markSchema(name, () => ({
+    ...form,
+    parseMarkdown: {
+      match: ({ type, markName }) => type === 'qvInlineHtml' && markName === name,
+      runner: (state, node, type) => readInside(state, type.create(node['attrs'] as MarkAttrs), node.children),
+    },
+    toMarkdown: {
+      match: (mark) => mark.type.name === name,
+      runner: (state, mark) => {
+        state.withMark(mark, 'qvInlineHtml', undefined, { markName: name, attrs: mark.attrs });
+      },
+    },
+  }));
+}
+
+const openMarks = new WeakMap<ParserState, readonly Mark[]>();
+
+/** A colour inside a colour, or an index inside an exponent, replaces what is around it: behind it that goes on. */
+function readInside(state: ParserState, mark: Mark, children: SyntaxNode[] | undefined): void {
+  const around = openMarks.get(state) ?? [];
+  openMarks.set(state, [...around, mark]);
+  state.openMark(mark.type, mark.attrs).next(children).closeMark(mark.type);
+  openMarks.set(state, around);
+  for (const { type, attrs } of around) {
+    if (type.excludes(mark.type)) state.openMark(type, attrs);
+  }
+}
+
+/** How the marks' nodes are written. */
+export const inlineHtmlWriter = syntaxExtension('qvInlineHtmlWriter', {
+  write: { handlers: { qvInlineHtml: Object.assign(writeInlineHtmlNode, { peek: () => '<' }) } },
+});
+
+function writeInlineHtmlNode(...[node, , state, info]: Parameters<Handle>): string {
+  const format = SPECS.find(({ markName }) => markName === node.markName);
+  if (!format) {
+    console.warn(`No HTML tag is known for the format "${node.markName}".`);
+    return state.containerPhrasing(node, info);
+  }
+  const tracker = state.createTracker(info);
+  let text = tracker.move(typeof format.open === 'string' ? format.open : format.open(node.attrs ?? {}));
+  text += tracker.move(state.containerPhrasing(node, { ...tracker.current(), before: '>', after: '<' }));
+  return text + tracker.move(`</${format.tag}>`);
+}
+
+/** Tags without a partner stay in the text, but a person doesn't see those that show nothing. */
+export const hideBareInlineTags: MilkdownPlugin = (ctx) => {
+  ctx.set(htmlAttr.key, (node) => (isBareInlineTag(String(node.attrs['value'])) ? { hidden: 'true' } : {}));
+  return () => {};
+};
+
+/** Between blanks, and not at the start of a line, a star or an underscore means nothing: "5 * 3". */
+const LONE_DELIMITER = /(?<=[^\s] )\\([*_])(?= )/g;
+/** The only star of a whole text has no partner: "=B1*2". */
+const ONLY_STAR = /^([^*]*[^\s*\\])\\\*(?=[^\s*][^*]*$)/;
+
+/**
+ * Escapes whatever would read as markup. The framework leaves a text that ends in a blank as it is, and a typed "<b> "
+ * or "[a](b) " would come back as something else; only the blanks themselves need no escape.
+ */
+export const escapeTextWithAngle: MilkdownPlugin = (ctx) => {
+  const text: Handle = (node: Text, parent, state, info) => {
+    const opensLine = /[\r\n]$/.test(info.before) || (parent?.type === 'heading' && parent.children[0] === node);
+    // One blank there is left over from Enter in the middle of a text; more are meant, and four would make code of it.
+    const value = opensLine ? node.value.replace(/^ (?! )/, '') : node.value;
+    const words = value.trimEnd();
+    const blanks = value.slice(words.length);
+    const isIndent = opensLine && words === '' && !/^[\r\n]/.test(info.after);
+    if (isIndent) return blanks.replace(/^ /, '&#x20;');
+    const safe = state.safe(words, { ...info, after: blanks || info.after, encode: [] });
+    const isAlone = parent?.children.length === 1;
+    return (isAlone ? safe.replace(ONLY_STAR, '$1*') : safe).replace(LONE_DELIMITER, '$1') + blanks;
+  };
+  ctx.update(remarkStringifyOptionsCtx, (options) => ({ ...options, handlers: { ...options.handlers, text } }));
+  return () => {};
+};
+
+export const underlineKeymap = $prose((ctx) => {
+  const handleKeyDown = keydownHandler({
+    [editorKeymapKey('editor.underline')]: toggleMark(underlineSchema.type(ctx)),
+  });
+  return new Plugin({ key: new PluginKey('qv-underline-keymap'), props: { handleKeyDown } });
+});

@@ -1,0 +1,71 @@
+/** The rich-text editor of one note, shared by the phone's page and the workspace. */
+import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { capabilitySupports, editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
+import { useT } from '@/foundation/i18n/use-t';
+import { rewriteTexts } from '../document/control-texts';
+import { BlockHandleMenu } from '../menus/BlockHandleMenu';
+import '../editor.css';
+import { type EditorHandle, getHandleView } from '../handle/editor-handle';
+import { createStandbyEditorHandle } from '../handle/standby-handle';
+import { type NoteSession, type NoteSessionProps, openNoteSession } from './note-session';
+import { notePlugins } from './plugin-list';
+import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
+import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
+
+export interface NoteEditorProps extends NoteSessionProps {
+  readonly ref?: Ref<EditorHandle>;
+  /** Shown while the note is empty. */
+  readonly placeholder?: string;
+  /** The format of the file behind the note, as its extension says it; without one it is Markdown. */
+  readonly documentFormat?: string;
+  /** Sets the lines closer. */
+  readonly compact?: boolean;
+}
+
+export function NoteEditor({ ref, placeholder = '', documentFormat, compact = false, ...props }: NoteEditorProps) {
+  const root = useRef<HTMLDivElement>(null);
+  const session = useRef<NoteSession | null>(null);
+  const latest = useRef<NoteSessionProps>(props);
+  const [handle, setHandle] = useState<EditorHandle>(createStandbyEditorHandle);
+  useImperativeHandle(ref, () => handle, [handle]);
+
+  useEffect(() => {
+    latest.current = {
+      ...props,
+      onEditorReady: (ready) => {
+        setHandle(ready);
+        props.onEditorReady?.(ready);
+      },
+    };
+    session.current?.update();
+  });
+  useEffect(() => {
+    if (!root.current) return undefined;
+    const opened = openNoteSession(root.current, () => latest.current, notePlugins);
+    session.current = opened;
+    return () => opened.close();
+  }, []);
+
+  useEffect(() => {
+    const view = getHandleView(handle);
+    const capabilities = editorCapabilitiesForFormat(documentFormat);
+    if (!view) return;
+    setTaskToggleEnabled(view, capabilitySupports(capabilities, 'task-list'));
+    setBlockHandleEnabled(view, !capabilities.constrained);
+  }, [handle, documentFormat]);
+
+  const t = useT();
+  useEffect(() => {
+    if (root.current) rewriteTexts(root.current);
+  }, [t]);
+
+  const style: CSSProperties & { '--qv-editor-placeholder': string } = {
+    '--qv-editor-placeholder': JSON.stringify(placeholder),
+  };
+  return (
+    <>
+      <div className="qv-note-editor" data-qv-compact={compact || undefined} style={style} ref={root} />
+      <BlockHandleMenu hostRef={root} />
+    </>
+  );
+}

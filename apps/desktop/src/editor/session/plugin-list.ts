@@ -1,0 +1,228 @@
+/**
+ * Every plugin of the note editor, in its one order: earlier plugins see keys and pastes first, and transforms of the
+ * Markdown run as they stand here. This module alone knows them all. A comment keeps the place of what isn't built yet.
+ */
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+import { clipboard } from '@milkdown/kit/plugin/clipboard';
+import { gapCursorPlugin } from '@milkdown/kit/plugin/cursor';
+import { history, historyKeymap } from '@milkdown/kit/plugin/history';
+import {
+  commonmark,
+  emphasisStarInputRule,
+  hardbreakClearMarkPlugin,
+  inlineNodesCursorPlugin,
+  strongInputRule,
+  syncHeadingIdPlugin,
+  syncListOrderPlugin,
+} from '@milkdown/kit/preset/commonmark';
+import { gfm, keepTableAlignPlugin, strikethroughInputRule, wrapInTaskListInputRule } from '@milkdown/kit/preset/gfm';
+import type { Plugin } from '@milkdown/kit/prose/state';
+import { $prose } from '@milkdown/kit/utils';
+import { blockDragSourcePlugin } from '../drag/blockDragSource';
+import { markdownConventions } from '../markdown/conventions';
+import { markRunPass } from '../markdown/mark-runs';
+import { sourceMarkdownPlugin } from '../markdown/source-markdown-plugin';
+import { blockHandlePlugin } from '../plugins/blocks/blockHandle';
+import { calloutViewPlugin } from '../plugins/callout/calloutView';
+import { codeBlockExitPlugin } from '../plugins/code/codeBlockExit';
+import { codeBlockHighlightPlugin } from '../plugins/code/codeBlockHighlight';
+import { dropCursorPlugin } from '../plugins/dropCursor';
+import { headingFoldPlugin } from '../plugins/fold/headingFold';
+import { headingFoldKeymapPlugin } from '../plugins/fold/headingFoldKeymap';
+import { formatInputRules } from '../plugins/formats/formatInputRules';
+import { formatStatePlugin } from '../plugins/formats/formatState';
+import { formatWhileComposingPlugin } from '../plugins/formats/formatWhileComposing';
+import { linkKeymapPlugin } from '../plugins/formats/linkKeymap';
+import { spoilerRevealPlugin } from '../plugins/formats/spoilerReveal';
+import { historyKeysPlugin } from '../plugins/historyKeys';
+import { imageView } from '../plugins/image-resize/imageView';
+import { lazyBlocksPlugin } from '../plugins/lazy/lazyBlocks';
+import { emptyListItemPlugin } from '../plugins/lists/emptyListItem';
+import { listKeymapPlugin } from '../plugins/lists/listKeymap';
+import { primaryPasteGuardPlugin } from '../plugins/primaryPasteGuard';
+import { caretControlsPlugin } from '../plugins/selection/caretControls';
+import { caretScrollPlugin } from '../plugins/selection/caretScroll';
+import { composeOverNodesPlugin } from '../plugins/selection/composeOverNodes';
+import { keptSelectionPlugin } from '../plugins/selection/keptSelection';
+import { multiSelectionPlugin } from '../plugins/selection/multiSelection';
+import { selectAllKeymapPlugin } from '../plugins/selection/selectAllKeymap';
+import { columnResizePlugin } from '../plugins/tables/columnResize';
+import { tableAlignmentPlugin } from '../plugins/tables/tableAlignment';
+import { tableFormulaPlugin } from '../plugins/tables/tableFormula';
+import { tableView } from '../plugins/tables/tableView';
+import { taskInputRule } from '../plugins/tasks/taskInputRule';
+import { taskItemPlugin } from '../plugins/tasks/taskItem';
+import { toggleListKeymapPlugin } from '../plugins/toggle/toggleListKeymap';
+import { toggleViewPlugin } from '../plugins/toggle/toggleView';
+import { trailingParagraphPlugin } from '../plugins/trailing/trailingParagraph';
+import { transcriptEditableTailPlugin } from '../plugins/trailing/transcriptEditableTail';
+import { blockDirectionPlugin } from '../plugins/upkeep/blockDirection';
+import { markdownConventionMarksPlugin } from '../plugins/upkeep/conventionMarks';
+import { emptyNotePlaceholderPlugin } from '../plugins/upkeep/emptyNotePlaceholder';
+import { hardbreakClearMarksPlugin } from '../plugins/upkeep/hardbreakClearMarks';
+import { headingIdsPlugin } from '../plugins/upkeep/headingIds';
+import { listOrderSyncPlugin } from '../plugins/upkeep/listOrderSync';
+import { usageMomentsPlugin } from '../plugins/upkeep/usageMoments';
+import { alignedParagraphSchema, blockAlignTransform } from '../schema/blockLayout';
+import { calloutBlockSchema } from '../schema/calloutBlock';
+import { calloutMarkdown } from '../schema/calloutMarkdown';
+import { collapsibleHeadingSchema, headingCollapsedTransform } from '../schema/collapsibleHeading';
+import { noteHardbreakSchema } from '../schema/hardbreak';
+import { htmlCommentNode } from '../schema/htmlComment';
+import {
+  escapeTextWithAngle,
+  fontFamilySchema,
+  fontSizeSchema,
+  hideBareInlineTags,
+  highlightSchema,
+  inlineHtmlWriter,
+  revealSchema,
+  spoilerSchema,
+  subscriptSchema,
+  superscriptSchema,
+  textColorSchema,
+  underlineKeymap,
+  underlineSchema,
+} from '../schema/inlineHtml';
+import { inlineHtmlTransform } from '../schema/inlineHtmlReader';
+import { forceBracketLinks, linkEscapesTransform, withSafeLinkMark } from '../schema/links';
+import { blankLinesInItems, noteListItemSchema, noteOrderedListSchema } from '../schema/lists';
+import { escapedMarkdownConventionMark, markdownConventionMark } from '../schema/markdownConvention';
+import { noteDocumentSchema } from '../schema/noteDocument';
+import { storedHtmlBlocksTransform } from '../schema/storedHtmlBlocks';
+import { noteTableHeaderRowSchema, noteTableSchema } from '../schema/tables';
+import { toggleBlockSchema } from '../schema/toggleBlock';
+import { transcriptionBlockSchema, transcriptionBodySchema, transcriptTurnSchema } from '../schema/transcription';
+import { wikiLinkNode } from '../schema/wikiLink';
+
+/** What a plugin needs of the one editor that it serves. */
+export interface PluginListOptions {
+  /** Hears what changed, to tell the host about it. */
+  readonly changeEmitter?: Plugin;
+  /** Hands every edit to the host before it applies. No filter stands behind it. */
+  readonly journalFilter?: Plugin;
+}
+
+export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions): MilkdownPlugin[] {
+  const plugins = [
+    without(
+      commonmark,
+      emphasisStarInputRule,
+      strongInputRule,
+      hardbreakClearMarkPlugin,
+      // Its timer breaks off a word that is composed between two chips. The view draws such a caret by itself.
+      inlineNodesCursorPlugin,
+      syncHeadingIdPlugin,
+      syncListOrderPlugin,
+    ),
+    hardbreakClearMarksPlugin,
+    headingIdsPlugin,
+    listOrderSyncPlugin,
+    noteDocumentSchema,
+    without(gfm, keepTableAlignPlugin, strikethroughInputRule, wrapInTaskListInputRule),
+    taskInputRule,
+    tableAlignmentPlugin,
+
+    // The Markdown of a note, read and written
+    markdownConventions,
+    linkEscapesTransform,
+    forceBracketLinks,
+    blankLinesInItems,
+    wikiLinkNode,
+    markdownConventionMark,
+    escapedMarkdownConventionMark,
+    markdownConventionMarksPlugin,
+    inlineHtmlTransform,
+    inlineHtmlWriter,
+    escapeTextWithAngle,
+    hideBareInlineTags,
+    markRunPass,
+    sourceMarkdownPlugin,
+    storedHtmlBlocksTransform,
+    columnResizePlugin,
+    calloutMarkdown,
+    blockAlignTransform,
+    headingCollapsedTransform,
+    noteHardbreakSchema,
+
+    // Formats
+    formatInputRules,
+    underlineSchema,
+    underlineKeymap,
+    subscriptSchema,
+    superscriptSchema,
+    spoilerSchema,
+    spoilerRevealPlugin,
+    textColorSchema,
+    highlightSchema,
+    fontFamilySchema,
+    fontSizeSchema,
+
+    // Blocks
+    imageView,
+    noteTableSchema,
+    noteTableHeaderRowSchema,
+    tableView,
+    alignedParagraphSchema,
+    collapsibleHeadingSchema,
+    headingFoldPlugin,
+    lazyBlocksPlugin,
+    noteOrderedListSchema,
+    noteListItemSchema,
+    emptyListItemPlugin,
+
+    without(history, ...historyKeymap),
+    historyKeysPlugin,
+    ownPlugin(changeEmitter),
+    usageMomentsPlugin,
+    // Before the clipboard, which takes every paste.
+    primaryPasteGuardPlugin,
+    clipboard,
+    gapCursorPlugin,
+    dropCursorPlugin,
+    trailingParagraphPlugin,
+    revealSchema,
+    transcriptionBlockSchema,
+    transcriptionBodySchema,
+    transcriptTurnSchema,
+    transcriptEditableTailPlugin,
+    calloutBlockSchema,
+    calloutViewPlugin,
+    htmlCommentNode,
+    toggleBlockSchema,
+    toggleViewPlugin,
+
+    // Behaviour
+    tableFormulaPlugin,
+    codeBlockExitPlugin,
+    codeBlockHighlightPlugin,
+    blockDirectionPlugin,
+    selectAllKeymapPlugin,
+    blockHandlePlugin,
+    blockDragSourcePlugin,
+    multiSelectionPlugin,
+    keptSelectionPlugin,
+    caretScrollPlugin,
+    linkKeymapPlugin,
+    toggleListKeymapPlugin,
+    taskItemPlugin,
+    listKeymapPlugin,
+    headingFoldKeymapPlugin,
+    formatStatePlugin,
+    emptyNotePlaceholderPlugin,
+    caretControlsPlugin,
+    composeOverNodesPlugin,
+    formatWhileComposingPlugin,
+
+    ownPlugin(journalFilter),
+  ];
+  return withSafeLinkMark(plugins.flat());
+}
+
+function ownPlugin(plugin: Plugin | undefined): MilkdownPlugin[] {
+  return plugin ? [$prose(() => plugin)] : [];
+}
+
+function without(preset: readonly MilkdownPlugin[], ...left: readonly MilkdownPlugin[]): MilkdownPlugin[] {
+  return preset.filter((plugin) => !left.includes(plugin));
+}

@@ -1,0 +1,83 @@
+/**
+ * Opens a long note piece by piece: its first screen shows at once, and the rest follows while the page stays quick. What
+ * comes in is no edit, so no plugin filters it or answers it, nothing is journaled and nothing can be undone. The note
+ * must stay read-only until the last piece is there.
+ */
+import { Fragment, type Node } from '@milkdown/kit/prose/model';
+import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { splitMarkdownBySize } from '@/domain/markdown-blocks/split';
+import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
+import { editorDocumentJson, editorDocumentOf } from '../journal/document-json';
+import { joinSourceRecords } from '../markdown/source-record';
+
+export interface SplitBody {
+  /** What the editor opens with. */
+  readonly first: string;
+  readonly rest: readonly string[];
+}
+
+const LONG_NOTE_CHARS = 100_000;
+/** Reading one piece is a turn, and so is showing some: neither may be felt. The first ones are all laid out. */
+const PIECE_CHARS = 5_000;
+const MOST_PIECES_AT_ONCE = 5;
+const OFFICE_MARKER = '<!-- quenvarlis-office:v2 -->';
+
+/** Null for a body that opens in one go. */
+export function splitForProgressiveOpen(body: string): SplitBody | null {
+  if (body.length < LONG_NOTE_CHARS || body.includes(OFFICE_MARKER)) return null;
+  const [first = '', ...rest] = splitMarkdownBySize(body, PIECE_CHARS);
+  return rest.length > 0 ? { first, rest } : null;
+}
+
+/**
+ * Appends the pieces to the note on screen. False when the editor closed or another text took its place; throws when a
+ * piece can't be read.
+ */
+export async function openDocumentProgressively(
+  view: EditorView,
+  parse: (markdown: string) => Node,
+  rest: readonly string[],
+  isCurrent: () => boolean,
+): Promise<boolean> {
+  const goesOn = async () => {
+    await new Promise((resolve) => setTimeout(resolve));
+    return !view.isDestroyed && isCurrent();
+  };
+  // The first screen comes before all else. A hidden page draws none.
+  if (!document.hidden) await new Promise(requestAnimationFrame);
+  let shown = 0;
+  while (shown < rest.length) {
+    const blocks: Node[] = [];
+    const next = rest.slice(shown, shown + Math.min(shown + 1, MOST_PIECES_AT_ONCE));
+    for (const piece of next) {
+      if (!(await goesOn())) return false;
+      blocks.push(...readPiece(parse, piece).children);
+    }
+    if (!(await goesOn())) return false;
+    append(view, blocks);
+    shown += next.length;
+  }
+  if (!(await goesOn())) return false;
+  joinSourceRecords(view.state.doc);
+  return goesOn();
+}
+
+function readPiece(parse: (markdown: string) => Node, piece: string): Node {
+  try {
+    return parse(piece);
+  } catch (cause) {
+    throw new Error('progressive open: a piece of the note could not be read', { cause });
+  }
+}
+
+/** `EditorState.apply` without its filters and appended transactions. */
+type BareState = EditorState & { applyInner(transaction: Transaction): EditorState };
+
+function append(view: EditorView, blocks: readonly Node[]): void {
+  const { tr, doc } = view.state;
+  tr.insert(doc.content.size, blocks).setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false);
+  view.updateState((view.state as BareState).applyInner(tr));
+  // The journal asks for the whole note as soon as it is there; now its JSON is ready.
+  editorDocumentJson(editorDocumentOf(doc.copy(Fragment.from(blocks))));
+}

@@ -1,0 +1,299 @@
+/** What people read when something fails: what happened, and what they can do about it. */
+import type { TextTable } from '@/foundation/i18n/text-table';
+import { serverErrorTexts } from './server-error-texts';
+
+export const failureTexts = {
+  'errors.cancelled': ['Cancelled.', 'Cancelado.'],
+  'errors.network': [
+    'No connection. Check your network and try again.',
+    'Sin conexión. Revisa tu red e inténtalo de nuevo.',
+  ],
+  'errors.unauthorized': ['Your session has ended. Sign in again.', 'Tu sesión ha terminado. Inicia sesión de nuevo.'],
+  'errors.forbidden': ['You don’t have access to this.', 'No tienes acceso a esto.'],
+  'errors.rateLimit': [
+    'That was too much at once. Wait a moment and try again.',
+    'Han sido demasiadas cosas a la vez. Espera un momento e inténtalo de nuevo.',
+  ],
+  'errors.server': [
+    'The service has a problem right now. Try again in a while.',
+    'El servicio tiene un problema en este momento. Inténtalo de nuevo en un rato.',
+  ],
+  'errors.timeout': ['This took too long. Try again.', 'Esto ha tardado demasiado. Inténtalo de nuevo.'],
+  'errors.invalidFile': [
+    'This file can’t be read. It may be damaged, empty or of another type.',
+    'No se puede leer este archivo. Puede estar dañado, vacío o ser de otro tipo.',
+  ],
+  'errors.contextTooLong': [
+    'This conversation has become too long. Start a new one, or ask with less text.',
+    'Esta conversación se ha alargado demasiado. Empieza otra o pregunta con menos texto.',
+  ],
+  'errors.genericRetry': ['Something went wrong. Try again.', 'Algo ha fallado. Inténtalo de nuevo.'],
+  'errors.assistantNoProgress': [
+    'The assistant got stuck and was stopped. Try again, perhaps in smaller steps.',
+    'El asistente se quedó atascado y se detuvo. Inténtalo de nuevo, quizá en pasos más pequeños.',
+  ],
+  'errors.assistantRequestRejected': [
+    'The assistant could not accept this request. Put it in other words.',
+    'El asistente no pudo aceptar esta petición. Exprésala de otra manera.',
+  ],
+  'errors.assistantUnavailable': [
+    'The assistant is not available right now. Try again in a while.',
+    'El asistente no está disponible en este momento. Inténtalo de nuevo en un rato.',
+  ],
+  'errors.assistantTrustedDir': [
+    'The assistant may not work in this folder. Allow it there, or choose another folder.',
+    'El asistente no puede trabajar en esta carpeta. Dale permiso o elige otra.',
+  ],
+  'errors.assistantTimeout': [
+    'The assistant took too long to answer. Try again.',
+    'El asistente ha tardado demasiado en responder. Inténtalo de nuevo.',
+  ],
+  'errors.assistantStop': [
+    'The assistant could not be stopped. It may still be working.',
+    'No se pudo detener al asistente. Puede que siga trabajando.',
+  ],
+  'errors.assistantAuth': [
+    'Sign in to the assistant again to go on.',
+    'Vuelve a iniciar sesión en el asistente para continuar.',
+  ],
+
+  'errors.transcription.generic': [
+    'The recording could not be transcribed. Try again.',
+    'No se pudo transcribir la grabación. Inténtalo de nuevo.',
+  ],
+  'errors.transcription.jobNotFound': [
+    'This transcription no longer exists. Start it again.',
+    'Esta transcripción ya no existe. Iníciala de nuevo.',
+  ],
+  'errors.transcription.storage': [
+    'There is no storage space left. Free some space and try again.',
+    'No queda espacio de almacenamiento. Libera espacio e inténtalo de nuevo.',
+  ],
+  'errors.transcription.diarizationConfig': [
+    'Speakers can’t be told apart at the moment. Try again with that option off.',
+    'Ahora mismo no se pueden distinguir los hablantes. Inténtalo sin esa opción.',
+  ],
+  'errors.transcription.connectionLost': [
+    'The connection was lost during the transcription. Try again.',
+    'Se perdió la conexión durante la transcripción. Inténtalo de nuevo.',
+  ],
+  'errors.transcription.resultExpired': [
+    'The finished text is no longer on the server. Try again to transcribe the saved audio.',
+    'El texto terminado ya no está en el servidor. Inténtalo de nuevo para transcribir el audio guardado.',
+  ],
+  'errors.transcription.jobGone': [
+    'This transcription is no longer on the server. Try again to transcribe the saved audio.',
+    'Esta transcripción ya no está en el servidor. Inténtalo de nuevo para transcribir el audio guardado.',
+  ],
+
+  'auth.errCodeExpired': ['The code is wrong or has expired.', 'El código no es correcto o ha caducado.'],
+  'auth.errCodeExpiredOnly': ['The code has expired. Ask for a new one.', 'El código ha caducado. Pide uno nuevo.'],
+  'auth.errCodeUsed': ['The code was already used. Ask for a new one.', 'El código ya se ha usado. Pide uno nuevo.'],
+  'auth.errCodeReplaced': [
+    'There is a newer code. Use the one from the last message.',
+    'Hay un código más reciente. Usa el del último mensaje.',
+  ],
+  'auth.errLinkNotRequested': [
+    'This sign-in was not started here. Start it again in the app.',
+    'Este inicio de sesión no empezó aquí. Vuelve a empezarlo en la aplicación.',
+  ],
+  'auth.errCodeInvalid': [
+    'The code could not be read. Enter it again.',
+    'No se pudo leer el código. Escríbelo otra vez.',
+  ],
+  'auth.errExchange': ['Signing in did not work. Start again.', 'No se pudo iniciar sesión. Vuelve a empezar.'],
+  'auth.errVerificationLink': [
+    'This confirmation link doesn’t work. Ask for a new one.',
+    'Este enlace de confirmación no funciona. Pide uno nuevo.',
+  ],
+  'auth.errBackendConfig': [
+    'Signing in is not possible right now. The service is not set up completely.',
+    'Ahora mismo no se puede iniciar sesión. Falta configurar el servicio.',
+  ],
+  'auth.errVerificationConfig': [
+    'E-mail addresses can’t be confirmed right now. The service is not set up completely.',
+    'Ahora mismo no se pueden confirmar direcciones de correo. Falta configurar el servicio.',
+  ],
+  'auth.errVerificationDeploy': [
+    'Confirming e-mail addresses is switched off on this service.',
+    'La confirmación de direcciones de correo está desactivada en este servicio.',
+  ],
+
+  'settings.snapshots.error.busy': [
+    'A repair is still running. Let it finish first.',
+    'Todavía hay una reparación en marcha. Deja que termine.',
+  ],
+  'settings.snapshots.error.emptyState': [
+    'There is no local setup here that could be protected.',
+    'Aquí no hay ninguna configuración local que proteger.',
+  ],
+  'settings.snapshots.error.captureWalk': [
+    'The local setup could not be copied, because one of its folders is unsafe or too large.',
+    'No se pudo copiar la configuración local porque una de sus carpetas no es segura o es demasiado grande.',
+  ],
+  'settings.snapshots.error.repairFailed': ['The repair did not succeed.', 'La reparación no se pudo completar.'],
+  'settings.snapshots.error.destinationInsideUserData': [
+    'Choose a folder outside the app’s own data.',
+    'Elige una carpeta fuera de los datos de la aplicación.',
+  ],
+  'settings.snapshots.issue.generic': [
+    'There is a problem with a recovery copy.',
+    'Hay un problema con una copia de recuperación.',
+  ],
+  'settings.snapshots.issue.rollbackIncomplete': [
+    'The last repair could not be undone completely. You can try the repair again.',
+    'La última reparación no se pudo deshacer del todo. Puedes intentar reparar otra vez.',
+  ],
+  'settings.snapshots.issue.verificationFailed': [
+    'This recovery copy could not be checked, so it is not used.',
+    'No se pudo comprobar esta copia de recuperación, así que no se usa.',
+  ],
+  'settings.snapshots.issue.keyring': [
+    'The earlier recovery key can’t be read. Import the portable key to use those copies.',
+    'No se puede leer la clave de recuperación anterior. Importa la clave portátil para usar esas copias.',
+  ],
+  'settings.snapshots.issue.corruptWorkspace': ['The local setup is damaged.', 'La configuración local está dañada.'],
+  'settings.snapshots.issue.pendingRenderer': [
+    'A repair is ready and will be finished when the local setup is applied.',
+    'Hay una reparación lista que terminará al aplicar la configuración local.',
+  ],
+  'settings.snapshots.issue.rolledBack': [
+    'A repair was interrupted, and what it had changed was undone.',
+    'Se interrumpió una reparación y se deshizo lo que había cambiado.',
+  ],
+  'settings.snapshots.issue.schema': [
+    'This recovery copy has a newer form. Update the app to use it.',
+    'Esta copia de recuperación tiene un formato más nuevo. Actualiza la aplicación para usarla.',
+  ],
+  'settings.snapshots.issue.version': [
+    'This recovery copy comes from a newer version. Update the app to use it.',
+    'Esta copia de recuperación viene de una versión más nueva. Actualiza la aplicación para usarla.',
+  ],
+  'settings.snapshots.issue.signature': [
+    'This recovery copy was changed after it was made, so it is not used.',
+    'Esta copia de recuperación se modificó después de crearse, así que no se usa.',
+  ],
+  'settings.snapshots.issue.recoveryKey': [
+    'The recovery key is needed to open this copy.',
+    'Hace falta la clave de recuperación para abrir esta copia.',
+  ],
+
+  'assistant.cost.waitTimeout': [
+    'The assistant is still working on the last task. Try again when it is done.',
+    'El asistente sigue con la última tarea. Inténtalo de nuevo cuando termine.',
+  ],
+  'assistant.instructions.error.tooLong': ['This instruction is too long.', 'Esta instrucción es demasiado larga.'],
+  'assistant.instructions.error.limit': [
+    'There are too many instructions. Remove one first.',
+    'Hay demasiadas instrucciones. Elimina antes alguna.',
+  ],
+  'assistant.instructions.error.totalLimit': [
+    'All instructions together are too long. Shorten one of them.',
+    'Las instrucciones son demasiado largas en conjunto. Acorta alguna.',
+  ],
+  'assistant.instructions.error.keyInvalid': [
+    'This instruction can’t be saved under this name.',
+    'Esta instrucción no se puede guardar con este nombre.',
+  ],
+  'assistant.receipt.unknownOutcome': [
+    'It is not certain whether this was done. Check before you repeat it.',
+    'No se sabe con certeza si esto se hizo. Compruébalo antes de repetirlo.',
+  ],
+  'assistant.receipt.copyNotVerified': [
+    'The copy could not be checked, so the originals were left as they are.',
+    'No se pudo comprobar la copia, así que los originales se quedaron como estaban.',
+  ],
+  'assistant.receipt.copyFromEarlierAttempt': [
+    'An earlier attempt already made this copy. Look at it before you go on.',
+    'Un intento anterior ya hizo esta copia. Revísala antes de seguir.',
+  ],
+  'assistant.receipt.createRejected': ['The new note was not accepted.', 'No se aceptó la nota nueva.'],
+  'assistant.receipt.originalsNotVerified': [
+    'The originals could not be checked, so nothing was changed.',
+    'No se pudieron comprobar los originales, así que no se cambió nada.',
+  ],
+  'assistant.receipt.sourceNotLoaded': [
+    'One of the notes is not loaded yet. Open it and try again.',
+    'Una de las notas aún no está cargada. Ábrela e inténtalo de nuevo.',
+  ],
+  'assistant.receipt.tooFewSources': [
+    'At least two notes are needed to combine them.',
+    'Hacen falta al menos dos notas para combinarlas.',
+  ],
+  'assistant.receipt.duplicateSource': ['The same note was chosen twice.', 'Se eligió la misma nota dos veces.'],
+  'assistant.receipt.titleRequired': ['The new note needs a title.', 'La nota nueva necesita un título.'],
+  'assistant.receipt.tooLarge': [
+    'Together this is too large for one note.',
+    'En conjunto es demasiado grande para una sola nota.',
+  ],
+  'assistant.registry.combineAllEmpty': [
+    'The chosen notes are empty, so there is nothing to combine.',
+    'Las notas elegidas están vacías, así que no hay nada que combinar.',
+  ],
+  'assistant.registry.combineVault': [
+    'Notes in folders of this computer can’t be combined.',
+    'Las notas de carpetas de este ordenador no se pueden combinar.',
+  ],
+  'assistant.proposal.staleBody': [
+    'The note has changed since this was proposed. Ask for a new proposal.',
+    'La nota ha cambiado desde que se propuso esto. Pide otra propuesta.',
+  ],
+  'meeting.autoSummary.unreadable': [
+    'The summary that came back could not be read. Try again.',
+    'No se pudo leer el resumen recibido. Inténtalo de nuevo.',
+  ],
+
+  'crm.validation.requiredMissing': ['Fill in the required fields.', 'Completa los campos obligatorios.'],
+  'crm.validation.notInCatalog': [
+    'This value is not one of the field’s options.',
+    'Este valor no es una de las opciones del campo.',
+  ],
+  'crm.local.stageMissing': ['This stage no longer exists.', 'Esta etapa ya no existe.'],
+  'crm.local.targetFlowMissing': ['The other flow no longer exists.', 'El otro flujo ya no existe.'],
+  'crm.local.chooseFlow': ['Choose a flow.', 'Elige un flujo.'],
+  'crm.local.importChooseFlow': [
+    'Choose a flow for the imported cards.',
+    'Elige un flujo para las tarjetas importadas.',
+  ],
+  'crm.local.untitledCard': ['Untitled card', 'Tarjeta sin título'],
+  'crm.automation.error.urgentField': [
+    'This automation needs the field for urgent cards.',
+    'Esta automatización necesita el campo de tarjetas urgentes.',
+  ],
+  'crm.automation.error.criticalField': [
+    'This automation needs the field for critical cards.',
+    'Esta automatización necesita el campo de tarjetas críticas.',
+  ],
+  'lock.flowFolder': [
+    'This folder belongs to a flow and can’t be changed here.',
+    'Esta carpeta pertenece a un flujo y no se puede cambiar aquí.',
+  ],
+  'lock.flowProject': [
+    'This project belongs to a flow and can’t be changed here.',
+    'Este proyecto pertenece a un flujo y no se puede cambiar aquí.',
+  ],
+  'lock.flowCardTasksOnly': [
+    'Only tasks of its cards can be in the project of a flow.',
+    'En el proyecto de un flujo solo puede haber tareas de sus tarjetas.',
+  ],
+  'lock.flowOwnsArchive': [
+    'The flow itself decides when this is archived.',
+    'El propio flujo decide cuándo se archiva esto.',
+  ],
+  'feedback.modal.imageTypes': ['Images of this type can’t be sent.', 'No se pueden enviar imágenes de este tipo.'],
+  'feedback.modal.imageLimit': [
+    'These are too many images for one message.',
+    'Son demasiadas imágenes para un solo mensaje.',
+  ],
+
+  ...serverErrorTexts,
+  // Codes that are no key in capitals; `server-codes.ts` names them.
+  'serverError.widgetOrderInvalid': [
+    'This order of the widgets could not be saved.',
+    'No se pudo guardar este orden de los widgets.',
+  ],
+  'serverError.widgetOrderStale': [
+    'The widgets were changed elsewhere. Arrange them again.',
+    'Los widgets se cambiaron en otro lugar. Ordénalos de nuevo.',
+  ],
+} as const satisfies TextTable;

@@ -1,0 +1,26 @@
+/**
+ * Every table of texts, each under the name of its feature. This module alone knows them all, and `TextKey`, the type
+ * of their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
+ */
+import { editorTexts } from '@/editor/editor-texts';
+import { failureTexts } from '@/foundation/failures/failure-texts';
+import { settingsTexts } from '@/foundation/settings/settings-texts';
+import { shortcutTexts } from '@/foundation/shortcuts/shortcut-texts';
+import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
+import { uiTexts } from '@/ui/ui-texts';
+import { hostTexts } from './host-texts';
+
+export const DICTIONARY_PARTS = {
+  editor: editorTexts,
+  failures: failureTexts,
+  host: hostTexts,
+  settings: settingsTexts,
+  shortcuts: shortcutTexts,
+  tableFormulas: tableFormulaTexts,
+  ui: uiTexts,
+};
+
+type Parts = typeof DICTIONARY_PARTS;
+
+/** The key of a text; its plural forms belong to it and are not asked for by themselves. */
+export type TextKey = Exclude<{ [P in keyof Parts]: keyof Parts[P] & string }[keyof Parts], `${string}#${string}`>;

@@ -1,0 +1,66 @@
+/**
+ * Provider keys as settings: a change is in use at once and reaches the protected storage soon after; what is stored
+ * there arrives some time after `load`. An answer that a newer change overtook is dropped.
+ */
+import { reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
+import type { SettingsInUse } from './app-settings';
+import { type StoredRecord, mergeIntoRecord, settingsOwner } from './persistence';
+import { type Secrets, canStoreSecrets, changeSecrets, readSecrets, secretsIn } from './secret-store';
+
+let changes = 0;
+
+/** Answers whether the keys are stored. If they aren't, the person is told, and they work until the window closes. */
+export async function setSecrets(settings: SettingsInUse, change: (secrets: Secrets) => Secrets): Promise<boolean> {
+  const { codexApiKey, byokKeys } = settings.get();
+  show(settings, change({ codexApiKey, byokKeys }));
+  try {
+    await showLater(settings, changeSecrets(settingsOwner(), change));
+    return true;
+  } catch (error) {
+    reportError('settings.providerKeys', error, { message: translateNow('settings.keysNotStored') });
+    return false;
+  }
+}
+
+export async function loadSecrets(settings: SettingsInUse, stored: StoredRecord): Promise<void> {
+  if ('codexApiKey' in stored || 'byokKeys' in stored) await moveToSafety(settings, stored);
+  try {
+    await showLater(settings, readSecrets(settingsOwner()));
+  } catch (error) {
+    reportError('settings.providerKeys', error);
+  }
+}
+
+/** At a change of account nobody may see the keys of the one before. */
+export function forgetSecrets(settings: SettingsInUse): void {
+  show(settings, secretsIn({}));
+}
+
+/** Older versions kept the keys in the plain record. They leave it as soon as they are safe elsewhere. */
+async function moveToSafety(settings: SettingsInUse, stored: StoredRecord): Promise<void> {
+  const owner = settingsOwner();
+  const found = secretsIn(stored);
+  const nothing = !found.codexApiKey && Object.keys(found.byokKeys).length === 0;
+  const safe =
+    nothing ||
+    (await setSecrets(settings, ({ codexApiKey, byokKeys }) => ({
+      codexApiKey: found.codexApiKey || codexApiKey,
+      byokKeys: { ...byokKeys, ...found.byokKeys },
+    })));
+  // Where there is no protected storage at all, plain storage is still no place for them.
+  if ((safe || !canStoreSecrets()) && owner === settingsOwner()) {
+    mergeIntoRecord({ codexApiKey: undefined, byokKeys: undefined });
+  }
+}
+
+function show(settings: SettingsInUse, secrets: Secrets): void {
+  changes += 1;
+  settings.set(secrets);
+}
+
+async function showLater(settings: SettingsInUse, answer: Promise<Secrets>): Promise<void> {
+  const seen = changes;
+  const secrets = await answer;
+  if (seen === changes) settings.set(secrets);
+}
