@@ -1,0 +1,90 @@
+/**
+ * Stands in for the cloud: the REST API, and the reactive backend that pushes changes. The real client libraries drive it
+ * over the wire. Everything is kept in memory; what goes wrong is ordered, and every request can be read afterwards.
+ */
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { createAccounts } from './accounts';
+import type { Cloud, LoggedRequest } from './cloud';
+import { createFaults, type Fault, readFault } from './faults';
+import { answerRest } from './rest/answer-rest';
+import { readRequest, sendResponse } from './web-http';
+
+export interface CloudOptions {
+  /** Any free one by default. */
+  readonly port?: number;
+}
+
+export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud> {
+  const server = createServer();
+  server.listen(port, '127.0.0.1');
+  await once(server, 'listening');
+  const url = `http://cloud.localhost:${(server.address() as AddressInfo).port}`;
+
+  let ahead = 0;
+  const now = () => Date.now() + ahead;
+  const faults = createFaults();
+  const requests: LoggedRequest[] = [];
+  const cloud: Cloud = {
+    url,
+    accounts: await createAccounts(now, url),
+    requests,
+    now,
+    moveClock: (ms) => {
+      ahead += ms;
+    },
+    order: faults.order,
+    close: async () => {
+      const closed = once(server, 'close');
+      server.close();
+      server.closeAllConnections();
+      await closed;
+    },
+  };
+
+  server.on('request', (incoming, outgoing) => {
+    answer(incoming, outgoing).catch((error: unknown) => {
+      // The client went away in the middle of its request.
+      if (incoming.errored || outgoing.destroyed) return;
+      console.error(error);
+      outgoing.writeHead(500).end();
+    });
+  });
+  return cloud;
+
+  async function answer(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
+    const request = await readRequest(incoming, url);
+    for (const [name, value] of Object.entries(CORS)) outgoing.setHeader(name, value);
+    if (request.method === 'OPTIONS') return void outgoing.writeHead(204, { connection: 'close' }).end();
+    const { pathname } = new URL(request.url);
+    if (pathname.startsWith('/control/')) return sendResponse(outgoing, await answerControl(request, pathname));
+
+    const headers = Object.fromEntries(request.headers);
+    requests.push({ method: request.method, path: pathname, headers, body: await request.clone().text() });
+    const fault = faults.take(pathname);
+    if (fault?.silent) return;
+    if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
+    const ordered = fault?.status === undefined ? null : faultResponse(fault);
+    await sendResponse(outgoing, ordered ?? (await answerRest(cloud, request)), fault);
+  }
+
+  async function answerControl(request: Request, pathname: string): Promise<Response> {
+    if (pathname === '/control/requests') return Response.json(requests);
+    if (pathname !== '/control/faults' || request.method !== 'POST') return new Response(null, { status: 404 });
+    faults.order(readFault(await request.json()));
+    return new Response(null, { status: 204 });
+  }
+}
+
+function faultResponse({ status, body = null, headers }: Fault): Response {
+  return body === null ? new Response(null, { status, headers }) : Response.json(body, { status, headers });
+}
+
+/** Pages of other origins may call it, and read the headers that tell of errors. */
+const CORS = {
+  'access-control-allow-origin': '*',
+  'access-control-allow-headers': '*, authorization',
+  'access-control-allow-methods': '*',
+  'access-control-expose-headers': '*',
+};

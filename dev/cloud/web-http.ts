@@ -1,0 +1,42 @@
+/** Node's requests and responses in the web's own forms, so that handlers read forms and write streams as pages do. */
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Fault } from './faults';
+
+export async function readRequest(request: IncomingMessage, origin: string): Promise<Request> {
+  const { method = 'GET', url = '/', headers } = request;
+  const pairs = Object.entries(headers).flatMap(([name, value]) => [value ?? []].flat().map((one) => [name, one]));
+  const chunks: Buffer[] = [];
+  for await (const chunk of Readable.from(request)) chunks.push(chunk as Buffer);
+  const hasBody = method !== 'GET' && method !== 'HEAD' && chunks.length > 0;
+  return new Request(new URL(url, origin), {
+    method,
+    headers: pairs as [string, string][],
+    ...(hasBody && { body: Buffer.concat(chunks) }),
+  });
+}
+
+/** Sends the answer as the fault has it. The line closes after each, because browsers repeat what a reused one lost. */
+export async function sendResponse(to: ServerResponse, answer: Response, fault: Fault = { call: '' }): Promise<void> {
+  const { cutAfterBytes = Infinity, pauseMs } = fault;
+  to.writeHead(answer.status, { ...Object.fromEntries(answer.headers), connection: 'close' });
+  to.flushHeaders();
+  let left = cutAfterBytes;
+  for await (const chunk of answer.body ?? []) {
+    for (const piece of pauseMs === undefined ? [chunk] : bytesOf(chunk)) {
+      if (to.destroyed || left <= 0) return;
+      left -= piece.length;
+      // What was written before a cut still goes out.
+      if (left > 0) to.write(piece);
+      else to.write(piece.subarray(0, piece.length + left), () => to.destroy());
+      if (pauseMs !== undefined) await wait(pauseMs);
+    }
+  }
+  if (cutAfterBytes === Infinity) to.end();
+  else to.destroy();
+}
+
+function bytesOf(chunk: Uint8Array): Uint8Array[] {
+  return Array.from(chunk, (_, index) => chunk.subarray(index, index + 1));
+}
