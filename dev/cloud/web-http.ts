@@ -17,24 +17,26 @@ export async function readRequest(request: IncomingMessage, origin: string): Pro
   });
 }
 
-/** Sends the answer as the fault has it. The line closes after each, because browsers repeat what a reused one lost. */
+/**
+ * Sends the answer as the fault has it. The line closes after each, because browsers repeat what a reused one lost. One that
+ * is to be cut doesn't announce it: Node's client would take what came for the whole answer.
+ */
 export async function sendResponse(to: ServerResponse, answer: Response, fault: Fault = { call: '' }): Promise<void> {
   const { cutAfterBytes = Infinity, pauseMs } = fault;
-  to.writeHead(answer.status, { ...Object.fromEntries(answer.headers), connection: 'close' });
+  const isCut = cutAfterBytes < Infinity;
+  to.writeHead(answer.status, { ...Object.fromEntries(answer.headers), ...(!isCut && { connection: 'close' }) });
   to.flushHeaders();
   let left = cutAfterBytes;
   for await (const chunk of answer.body ?? []) {
     for (const piece of pauseMs === undefined ? [chunk] : bytesOf(chunk)) {
-      if (to.destroyed || left <= 0) return;
+      if (to.destroyed || left <= 0) break;
+      to.write(piece.subarray(0, left));
       left -= piece.length;
-      // What was written before a cut still goes out.
-      if (left > 0) to.write(piece);
-      else to.write(piece.subarray(0, piece.length + left), () => to.destroy());
       if (pauseMs !== undefined) await wait(pauseMs);
     }
   }
-  if (cutAfterBytes === Infinity) to.end();
-  else to.destroy();
+  if (isCut) to.socket?.destroySoon();
+  else to.end();
 }
 
 function bytesOf(chunk: Uint8Array): Uint8Array[] {
