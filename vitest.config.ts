@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
+import { cloudCommands } from './dev/testing/cloud-commands.ts';
 import { browserPackages } from './scripts/browser-packages.ts';
 import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.ts';
 
@@ -36,6 +37,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            commands: cloudCommands,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findChromium(), args: CHROMIUM_FLAGS } }),
             instances: [{ browser: 'chromium' }],
@@ -47,6 +49,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
+          globalSetup: './scripts/build-first.ts',
           benchmark: { include: [] },
           testTimeout: 60_000,
           hookTimeout: 60_000,

@@ -71,8 +71,9 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
 
   async function answerControl(request: Request, pathname: string): Promise<Response> {
     if (pathname === '/control/requests') return Response.json(requests);
-    if (pathname !== '/control/faults' || request.method !== 'POST') return new Response(null, { status: 404 });
-    faults.order(readFault(await request.json()));
+    if (request.method !== 'POST') return new Response(null, { status: 404 });
+    if (pathname === '/control/faults') faults.order(readFault(await request.json()));
+    if (pathname === '/control/clock') cloud.moveClock(Number(await request.text()));
     return new Response(null, { status: 204 });
   }
 }
