@@ -3,6 +3,7 @@
  * name and answers an unknown one with nothing, so whoever needs a type asks here, where a wrong name doesn't compile.
  */
 import type { Mark, MarkType, Node, NodeType, Schema } from '@milkdown/kit/prose/model';
+import type { Transform } from '@milkdown/kit/prose/transform';
 
 const NODES = {
   doc: [],
@@ -85,12 +86,34 @@ const MARKS = {
 
 export type NodeName = keyof typeof NODES;
 export type MarkName = keyof typeof MARKS;
-export type NodeAttribute<Name extends NodeName> = (typeof NODES)[Name][number];
-export type MarkAttribute<Name extends MarkName> = (typeof MARKS)[Name][number];
 
 /** Blocks that rules already reckon with, though no editor of ours makes them yet. */
-export type AwaitedNodeName = 'attachment_block' | 'processing_block' | 'meeting_recording_block';
+type AwaitedNodeName =
+  | 'attachment_block'
+  | 'processing_block'
+  | 'meeting_recording_block'
+  | 'office_anchor'
+  | 'office_empty_paragraph';
+/**
+ * For sets that are asked for the name of any node:
+ * `const OPAQUE: ReadonlySet<string> = new Set<KnownNodeName>(['table'])`.
+ */
 export type KnownNodeName = NodeName | AwaitedNodeName;
+
+type AttributeName<Name> = Name extends NodeName
+  ? (typeof NODES)[Name][number]
+  : Name extends MarkName
+    ? (typeof MARKS)[Name][number]
+    : string;
+/** Their values come from files and are still to be checked. */
+export type NoteAttributes<Name extends KnownNodeName | MarkName> = Readonly<Record<AttributeName<Name>, unknown>>;
+
+type Named<Kind extends Node | Mark, Name extends KnownNodeName | MarkName> = Omit<Kind, 'type' | 'attrs'> & {
+  readonly type: Kind['type'] & { readonly name: Name };
+  readonly attrs: NoteAttributes<Name>;
+};
+/** A node of this type: a wrong name of an attribute doesn't compile. */
+export type NoteNode<Name extends KnownNodeName> = Named<Node, Name>;
 
 interface WithSchema {
   readonly schema: Schema;
@@ -105,21 +128,29 @@ export function noteMarks({ schema }: WithSchema): Readonly<Record<MarkName, Mar
   return schema.marks as Readonly<Record<MarkName, MarkType>>;
 }
 
-/** Whether there is a node, and it is one of these. */
-export function isNode(node: Node | null | undefined, ...names: readonly KnownNodeName[]): node is Node {
-  return node != null && (names as readonly string[]).includes(node.type.name);
+/** Whether there is a node, and it is of this type. */
+export function isNode<Name extends KnownNodeName>(node: Node | null | undefined, name: Name): node is NoteNode<Name> {
+  return node?.type.name === name;
 }
 
-export function isMark({ type }: Mark, ...names: readonly MarkName[]): boolean {
-  return (names as readonly string[]).includes(type.name);
+export function isMark<Name extends MarkName>(mark: Mark, name: Name): mark is Named<Mark, Name> {
+  return mark.type.name === name;
 }
 
-/** The attributes of a node that is known to be of this type. Their values come from files and are still to be checked. */
-export function attributesOf<Name extends NodeName>(
-  { attrs }: Node,
+/** The attributes of a node that is known to be of this type. */
+export function attributesOf<Name extends NodeName>({ attrs }: Node, _name: Name): NoteAttributes<Name> {
+  return attrs as NoteAttributes<Name>;
+}
+
+/** Sets attributes of the node at this position, which is known to be of this type. */
+export function setAttributes<Change extends Transform, Name extends NodeName>(
+  change: Change,
+  position: number,
   _name: Name,
-): Readonly<Record<NodeAttribute<Name>, unknown>> {
-  return attrs as Readonly<Record<NodeAttribute<Name>, unknown>>;
+  values: Partial<NoteAttributes<Name>>,
+): Change {
+  for (const [attribute, value] of Object.entries(values)) change.setNodeAttribute(position, attribute, value);
+  return change;
 }
 
 /** Called once, when an editor starts: throws when its schema lacks something that is named here. */
