@@ -1,8 +1,14 @@
 /** What the app's commands work on: the block at the selection, or the nearest node of the type that they are for. */
-import type { Attrs, Node } from '@milkdown/kit/prose/model';
 import { type EditorState, NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { type TopLevelBlock, topLevelBlockAt } from '@/editor/blocks/block-moves';
+import {
+  isNode,
+  type KnownNodeName,
+  type NodeName,
+  type NoteAttributes,
+  type NoteNode,
+} from '@/text/note-schema/note-types';
 import { isMarker } from './groups';
 
 export function topLevelBlockAtSelection({ doc, selection }: EditorState): TopLevelBlock {
@@ -22,16 +28,16 @@ export function blockInfo(state: EditorState): {
   readonly start: number;
 } {
   const { node, start } = topLevelBlockAtSelection(state);
-  return { node: node.type.name, level: Number(node.attrs['level']) || 0, start };
+  return { node: node.type.name, level: isNode(node, 'heading') ? Number(node.attrs.level) || 0 : 0, start };
 }
 
-export interface PlacedNode {
-  readonly node: Node;
+interface PlacedNode<Name extends KnownNodeName> {
+  readonly node: NoteNode<Name>;
   readonly pos: number;
 }
 
 /** The selected node of this type, else the nearest one around the selection. */
-export function nearestNodeOfType(state: EditorState, type: string): PlacedNode {
+export function nearestNodeOfType<Name extends KnownNodeName>(state: EditorState, type: Name): PlacedNode<Name> {
   const { selection } = state;
   const { $from } = selection;
   const selected = selection instanceof NodeSelection ? [{ node: selection.node, pos: selection.from }] : [];
@@ -41,12 +47,17 @@ export function nearestNodeOfType(state: EditorState, type: string): PlacedNode 
   });
   const block = topLevelBlockAt(state.doc, selection.from);
   const beside = block ? [{ node: block.node, pos: block.start }] : [];
-  const found = [...selected, ...around, ...beside].find(({ node }) => node.type.name === type);
-  if (!found) throw new Error('select_block_first');
-  return found;
+  for (const { node, pos } of [...selected, ...around, ...beside]) {
+    if (isNode(node, type)) return { node, pos };
+  }
+  throw new Error('select_block_first');
 }
 
-export function setNodeAttrsAtSelection(view: EditorView, type: string, attrs: Attrs): void {
+export function setNodeAttrsAtSelection<Name extends NodeName>(
+  view: EditorView,
+  type: Name,
+  attrs: Partial<NoteAttributes<Name>>,
+): void {
   const { node, pos } = nearestNodeOfType(view.state, type);
   view.dispatch(view.state.tr.setNodeMarkup(pos, null, { ...node.attrs, ...attrs }, node.marks));
 }

@@ -3,6 +3,7 @@
  * block is done to them. Where the editor doesn't know a block, its tags and its text are paragraphs that belong together.
  */
 import type { Node } from '@milkdown/kit/prose/model';
+import { isNode } from '@/text/note-schema/note-types';
 import { isRegionMarker, regionEndOf } from '../product-blocks/markers';
 
 export interface BlockGroup {
@@ -47,9 +48,9 @@ export function isMarker(node: Node | undefined): boolean {
 }
 
 function commentOf(node: Node | undefined): string {
-  return node?.type.name === 'html_comment' ? String(node.attrs['value']) : '';
+  return isNode(node, 'html_comment') ? String(node.attrs.value) : '';
 }
 
 function beginsWithTag(node: Node | undefined): boolean {
-  return node?.type.name === 'paragraph' && node.firstChild?.type.name === 'html';
+  return isNode(node, 'paragraph') && isNode(node.firstChild, 'html');
 }

@@ -1,4 +1,5 @@
 /** The app's menu for copying, and for the files behind images and attachments. The app does both with what it is told. */
+import type { Node } from '@milkdown/kit/prose/model';
 import { NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { nonEmptyTextOr } from '@/domain/unknown-value';
@@ -19,7 +20,7 @@ export const menuClipboardCommands: CommandTable = {
 
 function sendFile({ state }: EditorView, { copy }: { readonly copy: boolean }): void {
   const { selection } = state;
-  const { attrs } = selection instanceof NodeSelection ? selection.node : nearestNodeOfType(state, 'image').node;
+  const { attrs }: Node = selection instanceof NodeSelection ? selection.node : nearestNodeOfType(state, 'image').node;
   const url = nonEmptyTextOr(attrs['src'], nonEmptyTextOr(attrs['url'], ''));
   if (!url) throw new Error('select_block_first');
   const title = nonEmptyTextOr(attrs['title'], '').replace(MARKERS, '').trim();

@@ -5,6 +5,7 @@ import { fieldsOf, nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from 
 import { insertBlock } from '@/editor/handle/insert-block';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { translateNow } from '@/foundation/i18n/translate';
+import { type NoteAttributes, noteTypes } from '@/text/note-schema/note-types';
 import { nearestNodeOfType, setNodeAttrsAtSelection, topLevelBlockAtSelection } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';
@@ -49,8 +50,8 @@ export const menuInsertCommands: CommandTable = {
 function insertSpeakerTurn({ value }: UnknownRecord, { view, isSelectionEmpty }: SessionHandle): void {
   if (!isSelectionEmpty()) throw new Error('unsupported_editor_command');
   const name = nonEmptyTextOr(value, translateNow('editor.turn.speaker'));
-  const attrs = { name, speakerId: crypto.randomUUID(), me: false };
-  const turn = view.state.schema.nodes['transcript_turn']?.createAndFill(attrs) ?? null;
+  const attrs: Partial<NoteAttributes<'transcript_turn'>> = { name, speakerId: crypto.randomUUID(), me: false };
+  const turn = noteTypes(view.state).transcript_turn.createAndFill(attrs);
   const transaction = insertBlock(view.state, turn);
   if (transaction) view.dispatch(transaction.scrollIntoView());
 }
@@ -70,10 +71,9 @@ function setWebLink({ value, range }: UnknownRecord, handle: SessionHandle): voi
 /** To the line behind the block, which is made at the note's end. */
 function leaveBlock(_command: UnknownRecord, { view }: SessionHandle): void {
   const { node, start } = topLevelBlockAtSelection(view.state);
-  const { doc, schema, tr } = view.state;
+  const { doc, tr } = view.state;
   const end = start + node.nodeSize;
-  const line = schema.nodes['paragraph']?.create();
-  if (end === doc.content.size && line) tr.insert(end, line);
+  if (end === doc.content.size) tr.insert(end, noteTypes(view.state).paragraph.create());
   view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end))).scrollIntoView());
   view.focus();
 }

@@ -4,6 +4,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { clamp } from '@/domain/numbers';
 import { parseTranscriptionProvenance } from '@/domain/transcription-provenance';
 import { numberFrom } from '@/domain/unknown-value';
+import { isNode } from '@/text/note-schema/note-types';
 import { scrollIntoViewFolded } from '@/ui/scroll-into-view';
 import { nearestNodeOfType } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
@@ -12,14 +13,14 @@ import type { CommandTable } from './command-table';
 export const viewCommands: CommandTable = {
   source: ({ value: action }, { view }) => {
     const { attrs } = nearestNodeOfType(view.state, 'transcription_block').node;
-    const provenance = parseTranscriptionProvenance(attrs['provenance']);
+    const provenance = parseTranscriptionProvenance(attrs.provenance);
     sendEditorEvent('source', { source: { url: provenance?.original_url || provenance?.canonical_url || '' }, action });
   },
   outline: (_command, { view }) => {
     const items: object[] = [];
     view.state.doc.descendants((node, pos) => {
-      if (node.type.name !== 'heading') return;
-      items.push({ title: node.textContent, pos, level: Number(node.attrs['level']) || 1 });
+      if (!isNode(node, 'heading')) return;
+      items.push({ title: node.textContent, pos, level: Number(node.attrs.level) || 1 });
     });
     sendEditorEvent('outline', { items });
   },

@@ -7,6 +7,7 @@ import { TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
 import type { SessionHandle } from '@/editor/session/session-handle';
+import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { parseWikiLinkSource } from '@/text/note-text/wiki-links';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';
@@ -27,7 +28,7 @@ export const wikiLinkCommands: CommandTable = {
   removeWiki: ({ value }, { view }) => {
     const { doc, tr } = view.state;
     doc.descendants((node, position) => {
-      if (!isLinkToNote(node.attrs['target'], String(value))) return;
+      if (!isNode(node, 'wiki_link') || !isLinkToNote(node.attrs.target, String(value))) return;
       tr.delete(tr.mapping.map(position), tr.mapping.map(position + node.nodeSize));
     });
     if (tr.docChanged) view.dispatch(tr);
@@ -36,7 +37,7 @@ export const wikiLinkCommands: CommandTable = {
 
 function wikiPick(command: UnknownRecord, handle: SessionHandle): void {
   const { view } = handle;
-  const { doc, schema, selection, tr } = view.state;
+  const { doc, selection, tr } = view.state;
   const from = numberFrom(command['from']) ?? 0;
   // More may have been typed since the app was told where the query ends.
   const to = Math.max(numberFrom(command['to']) ?? 0, selection.from);
@@ -46,7 +47,7 @@ function wikiPick(command: UnknownRecord, handle: SessionHandle): void {
     return;
   }
   tr.setSelection(TextSelection.create(doc, from, to));
-  view.dispatch(tr.replaceSelectionWith(schema.node('wiki_link', { ...link })).scrollIntoView());
+  view.dispatch(tr.replaceSelectionWith(noteTypes(view.state).wiki_link.create({ ...link })).scrollIntoView());
   handle.focus();
 }
 

@@ -2,6 +2,7 @@
 import { NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { currentUiLocale } from '@/foundation/i18n/translate';
+import { attributesOf } from '@/text/note-schema/note-types';
 import { findDesktopBlocks } from './find-blocks';
 import { markerOf } from './markers';
 import type { ProtectedBlockSource } from './sources';
@@ -12,8 +13,8 @@ const TEXTS = {
 } as const;
 
 export function blockCardView(sources: readonly ProtectedBlockSource[]): NodeViewConstructor {
-  return ({ attrs }, view, getPos) => {
-    const value = String(attrs['value']);
+  return (comment, view, getPos) => {
+    const value = String(attributesOf(comment, 'html_comment').value);
     // A pasted one isn't marked: its whole text stands in the note.
     const block = sources.find(({ id }) => value === markerOf('card', id)) ?? findDesktopBlocks(value)[0];
     const dom = block ? cardOf(block) : hiddenElement();

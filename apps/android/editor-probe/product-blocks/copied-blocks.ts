@@ -3,16 +3,17 @@
  * block that it stands for.
  */
 import { Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
+import { isNode } from '@/text/note-schema/note-types';
 import { isRegionMarker, markerOf } from './markers';
 import type { ProtectedBlockSource } from './sources';
 
 export function withWholeBlocks(slice: Slice, sources: readonly ProtectedBlockSource[]): Slice {
   const wholeNode = (node: Node): readonly Node[] => {
-    if (node.type.name !== 'html_comment') {
+    if (!isNode(node, 'html_comment')) {
       const content = wholeContent(node.content);
       return [content.eq(node.content) ? node : node.copy(content)];
     }
-    const value = String(node.attrs['value']);
+    const value = String(node.attrs.value);
     if (isRegionMarker(value)) return [];
     const source = sources.find(({ id }) => value === markerOf('card', id));
     return [source ? node.type.create({ value: source.raw }) : node];

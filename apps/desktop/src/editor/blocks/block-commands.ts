@@ -8,6 +8,7 @@ import { Selection, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { foldedChildIndexes, foldedRanges } from '@/text/heading-fold/ranges';
 import { updateFoldSizes } from '@/text/heading-fold/sizes';
+import { noteTypes } from '@/text/note-schema/note-types';
 import { animateBlockReorder, beforePaint, rememberBlockTops } from './block-motion';
 import {
   type BlockContainer,
@@ -71,8 +72,8 @@ export function deleteTopLevelBlock(view: EditorView, pos: number): boolean {
   if (!block) return false;
   const { node, start } = block;
   const end = start + node.nodeSize;
-  const { paragraph } = schema.nodes;
-  if (doc.childCount === 1 && paragraph) tr.replaceWith(start, end, paragraph.create());
+  const { paragraph } = noteTypes({ schema });
+  if (doc.childCount === 1) tr.replaceWith(start, end, paragraph.create());
   else tr.delete(start, end);
   tr.setSelection(Selection.near(tr.doc.resolve(start)));
   keepFolds(tr, doc);

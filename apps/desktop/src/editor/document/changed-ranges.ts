@@ -6,8 +6,9 @@ import type { Node, ResolvedPos } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
 import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceAroundStep, ReplaceStep } from '@milkdown/kit/prose/transform';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
+import type { NoteAttributes } from '@/text/note-schema/note-types';
 
-const FOLD_ATTRIBUTES = new Set(['collapsed', 'foldSize', 'id']);
+const FOLD_ATTRIBUTES: ReadonlySet<string> = new Set<keyof NoteAttributes<'heading'>>(['collapsed', 'foldSize', 'id']);
 const TEXT_STEPS = [ReplaceStep, ReplaceAroundStep, AddMarkStep, RemoveMarkStep];
 
 export function clampRange(doc: Node, from: number, to: number): TextRange {

@@ -5,6 +5,14 @@
 import type { Mark, Node } from '@milkdown/kit/prose/model';
 import type { EditorState, Selection } from '@milkdown/kit/prose/state';
 import { oneOf } from '@/domain/unknown-value';
+import {
+  attributesOf,
+  isMark,
+  isNode,
+  type MarkName,
+  type NoteAttributes,
+  type NoteNode,
+} from '@/text/note-schema/note-types';
 import { BLOCK_ALIGNMENTS, type BlockAlignment } from '../schema/blockLayout';
 
 export interface EditorFormatState {
@@ -58,8 +66,8 @@ export const DEFAULT_FORMAT_STATE: EditorFormatState = {
 
 export function computeFormatState(state: EditorState): EditorFormatState {
   const marks = selectedMarks(state);
-  const covers = (name: string) => marks.length > 0 && marks.every((set) => markOf(set, name));
-  const shared = (name: string, attribute: string) => {
+  const covers = (name: MarkName) => marks.length > 0 && marks.every((set) => markOf(set, name));
+  const shared = <Name extends MarkName>(name: Name, attribute: keyof NoteAttributes<Name>) => {
     const values = marks.map((set) => markOf(set, name)?.attrs[attribute] || null);
     return typeof values[0] === 'string' && values.every((value) => value === values[0]) ? values[0] : null;
   };
@@ -91,8 +99,8 @@ export function computeFormatState(state: EditorState): EditorFormatState {
   };
 }
 
-export function markOf(marks: readonly Mark[], name: string): Mark | undefined {
-  return marks.find(({ type }) => type.name === name);
+export function markOf(marks: readonly Mark[], name: MarkName): Mark | undefined {
+  return marks.find((mark) => isMark(mark, name));
 }
 
 /** The marks of each selected piece of text or image. At a caret it is one set: what is typed next gets it. */
@@ -151,27 +159,21 @@ function selectedBlocks({ doc, selection }: EditorState): SelectedBlock[] {
   return [blockOf($from.parent, around)];
 }
 
-function blockOf({ type, attrs }: Node, around: Surroundings): SelectedBlock {
-  const heading = type.name === 'heading' ? Number(attrs['level']) || 0 : 0;
-  return { ...around, heading, align: oneOf(BLOCK_ALIGNMENTS, attrs['align'], 'left') };
+function blockOf(block: Node, around: Surroundings): SelectedBlock {
+  const heading = isNode(block, 'heading') ? Number(block.attrs.level) || 0 : 0;
+  // Headings are aligned as paragraphs are; a code block has no alignment.
+  return { ...around, heading, align: oneOf(BLOCK_ALIGNMENTS, attributesOf(block, 'paragraph').align, 'left') };
 }
 
 function surroundingsIn(node: Node, parent: Node, around: Surroundings): Surroundings {
-  switch (node.type.name) {
-    case 'list_item':
-      return { ...around, list: listKindOf(node, parent) };
-    case 'blockquote':
-      return { ...around, blockquote: true };
-    case 'table':
-      return { ...around, inTable: true };
-    case 'code_block':
-      return { ...around, codeBlock: true };
-    default:
-      return around;
-  }
+  if (isNode(node, 'list_item')) return { ...around, list: listKindOf(node, parent) };
+  if (isNode(node, 'blockquote')) return { ...around, blockquote: true };
+  if (isNode(node, 'table')) return { ...around, inTable: true };
+  if (isNode(node, 'code_block')) return { ...around, codeBlock: true };
+  return around;
 }
 
-function listKindOf(item: Node, list: Node): Surroundings['list'] {
-  if (list.type.name === 'ordered_list') return 'ordered';
-  return item.attrs['checked'] === null ? 'bullet' : 'task';
+function listKindOf(item: NoteNode<'list_item'>, list: Node): Surroundings['list'] {
+  if (isNode(list, 'ordered_list')) return 'ordered';
+  return item.attrs.checked === null ? 'bullet' : 'task';
 }

@@ -5,6 +5,7 @@ import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import type { FormatOperation, FormatOperationKey } from '@/text/format-presets/preset';
+import { isNode, type MarkName, type NoteAttributes, noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { selectedTextblocks } from '../document/selected-blocks';
 import { markOf, selectedMarks } from '../document/selected-formats';
 import { getPrimaryRanges } from '../plugins/selection/multiSelection';
@@ -26,8 +27,10 @@ type Preset = { readonly operations: readonly FormatOperation[] };
 type Target = 'selection' | 'block';
 type Coverage = 'none' | 'mixed' | 'all';
 
+type FormatMark = { [Name in MarkName]: readonly [mark: Name, attribute?: keyof NoteAttributes<Name>] }[MarkName];
+
 /** The mark of each format, and its attribute for a colour or a font. */
-const FORMAT_MARKS: ReadonlyMap<FormatOperationKey, readonly [mark: string, attribute?: string]> = new Map([
+const FORMAT_MARKS: ReadonlyMap<FormatOperationKey, FormatMark> = new Map<FormatOperationKey, FormatMark>([
   ['bold', ['strong']],
   ['italic', ['emphasis']],
   ['underline', ['underline']],
@@ -41,7 +44,7 @@ const FORMAT_MARKS: ReadonlyMap<FormatOperationKey, readonly [mark: string, attr
   ['fontFamily', ['fontFamily', 'value']],
   ['fontSize', ['fontSize', 'value']],
 ]);
-const FORMAT_MARK_NAMES = new Set([...FORMAT_MARKS.values()].map(([name]) => name));
+const FORMAT_MARK_NAMES: ReadonlySet<string> = new Set([...FORMAT_MARKS.values()].map(([name]) => name));
 
 export function formatPresets({ view }: HandlePorts): FormatPresets {
   return {
@@ -89,7 +92,7 @@ function cleared(state: EditorState, target: Target): Transaction {
   const hasFormats = selectedMarks(state).some((marks) => marks.some(({ type }) => FORMAT_MARK_NAMES.has(type.name)));
   const tr = hasFormats || target === 'block' ? formatted(state, [], target) : state.tr;
   for (const { node, position } of selectedTextblocks(state)) {
-    if (node.type.name === 'heading') tr.setNodeMarkup(position, state.schema.nodes['paragraph'], node.attrs);
+    if (isNode(node, 'heading')) tr.setNodeMarkup(position, noteTypes(state).paragraph, node.attrs);
   }
   return liftOutOfQuotes(state, tr);
 }
@@ -106,9 +109,9 @@ function formatMarkTypes({ marks }: Schema): MarkType[] {
   return Object.values(marks).filter(({ name }) => FORMAT_MARK_NAMES.has(name));
 }
 
-function createMark({ marks }: Schema, { key, value }: FormatOperation): Mark | undefined {
-  const [name = '', attribute] = FORMAT_MARKS.get(key) ?? [];
-  return marks[name]?.create(attribute ? { [attribute]: value } : null);
+function createMark(schema: Schema, { key, value }: FormatOperation): Mark | undefined {
+  const [name, attribute] = FORMAT_MARKS.get(key) ?? [];
+  return name && noteMarks({ schema })[name].create(attribute ? { [attribute]: value } : null);
 }
 
 function operationsOf(sets: readonly (readonly Mark[])[]): FormatOperation[] {
@@ -124,13 +127,13 @@ function operationsOf(sets: readonly (readonly Mark[])[]): FormatOperation[] {
 function coverageOf(sets: readonly (readonly Mark[])[], operations: readonly FormatOperation[]): Coverage {
   const found = operations.flatMap((operation) => sets.map((marks) => hasFormat(marks, operation)));
   if (!found.includes(true)) return 'none';
-  const names = operations.map(({ key }) => FORMAT_MARKS.get(key)?.[0]);
+  const names: readonly (string | undefined)[] = operations.map(({ key }) => FORMAT_MARKS.get(key)?.[0]);
   const isOther = ({ type }: Mark) => FORMAT_MARK_NAMES.has(type.name) && !names.includes(type.name);
   return found.includes(false) || sets.some((marks) => marks.some(isOther)) ? 'mixed' : 'all';
 }
 
 function hasFormat(marks: readonly Mark[], { key, value }: FormatOperation): boolean {
-  const [name = '', attribute] = FORMAT_MARKS.get(key) ?? [];
-  const mark = markOf(marks, name);
+  const [name, attribute] = FORMAT_MARKS.get(key) ?? [];
+  const mark = name && markOf(marks, name);
   return mark !== undefined && (!attribute || mark.attrs[attribute] === value);
 }

@@ -2,19 +2,19 @@
 import { type Attrs, Fragment, type Node, type NodeType } from '@milkdown/kit/prose/model';
 import { type EditorState, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { canSplit, findWrapping } from '@milkdown/kit/prose/transform';
+import { isNode, type NoteAttributes, noteTypes, setAttributes } from '@/text/note-schema/note-types';
 import { isList, isListItem } from '../schema/lists';
 import { splitList } from './lists';
 
 export function insertCallout(state: EditorState, variant: 'tip' | 'info'): Transaction | null {
-  const type = state.schema.nodes['callout_block'];
-  if (!type) return null;
-  const attrs = { variant };
-  return wrapSelection(state, type, attrs, { ...attrs, gap: true }) ?? insertBlock(state, type.createAndFill(attrs));
+  const { callout_block: type } = noteTypes(state);
+  const attrs: Partial<NoteAttributes<'callout_block'>> = { variant };
+  const attrsWithParagraph: typeof attrs = { ...attrs, gap: true };
+  return wrapSelection(state, type, attrs, attrsWithParagraph) ?? insertBlock(state, type.createAndFill(attrs));
 }
 
 export function insertToggle(state: EditorState): Transaction | null {
-  const type = state.schema.nodes['toggle_block'];
-  if (!type) return null;
+  const { toggle_block: type } = noteTypes(state);
   return wrapSelection(state, type) ?? listItemToToggle(state, type) ?? insertBlock(state, type.createAndFill());
 }
 
@@ -43,8 +43,8 @@ function wrapWithParagraph(
   const $start = tr.doc.resolve(start);
   const { parent, depth } = $start;
   const [from, to] = [$start.index(), tr.doc.resolve(end).index()];
-  const line = type.schema.nodes['paragraph']?.create();
-  const content = Fragment.from([...(line ? [line] : []), ...parent.children.slice(from, to)]);
+  const line = noteTypes(type).paragraph.create();
+  const content = Fragment.from([line, ...parent.children.slice(from, to)]);
   if (parent.canReplaceWith(from, to, type) && type.validContent(content)) {
     tr.replaceWith(start, end, type.create(attrs, content));
     return tr.setSelection(TextSelection.create(tr.doc, start + 2));
@@ -62,24 +62,26 @@ function wrapWithParagraph(
 }
 
 /** At the beginning of a list item its text becomes the summary, and what else it holds can be hidden. */
-function listItemToToggle({ selection, schema, tr }: EditorState, type: NodeType): Transaction | null {
+function listItemToToggle(state: EditorState, type: NodeType): Transaction | null {
+  const { selection, tr } = state;
   const { $from, empty } = selection;
   const item = $from.depth > 1 ? $from.node(-1) : null;
   const isAtStart = empty && $from.parentOffset === 0 && $from.parent.content.size > 0 && $from.index(-1) === 0;
-  if (!isAtStart || !item || !isListItem(item) || $from.parent.type.name !== 'paragraph') return null;
+  if (!isAtStart || !item || !isListItem(item) || !isNode($from.parent, 'paragraph')) return null;
 
   const isAlone = item.childCount === 1;
-  const line = isAlone ? schema.nodes['paragraph']?.create() : undefined;
-  const toggle = type.create(null, line ? item.content.addToEnd(line) : item.content);
+  const { paragraph } = noteTypes(state);
+  const toggle = type.create(null, isAlone ? item.content.addToEnd(paragraph.create()) : item.content);
   if (!item.type.validContent(Fragment.from(toggle))) return null;
   const [start, summary] = [$from.start(-1), $from.parent.nodeSize];
-  tr.replaceWith(start, $from.end(-1), toggle).setNodeAttribute(start - 1, 'checked', null);
+  setAttributes(tr.replaceWith(start, $from.end(-1), toggle), start - 1, 'list_item', { checked: null });
   return tr.setSelection(TextSelection.create(tr.doc, start + summary + (isAlone ? 2 : 0)));
 }
 
 /** In place of an empty line, between two halves of a text, or beside what can't hold such a block. */
-export function insertBlock({ selection, schema, tr }: EditorState, block: Node | null): Transaction | null {
+export function insertBlock(state: EditorState, block: Node | null): Transaction | null {
   if (!block) return null;
+  const { selection, tr } = state;
   const { $to } = selection;
   const fits = (depth: number) => {
     const index = $to.index(depth - 1);
@@ -101,6 +103,6 @@ export function insertBlock({ selection, schema, tr }: EditorState, block: Node 
   tr.insert(position, block);
   const end = position + block.nodeSize;
   const needsLine = block.isLeaf && !tr.doc.resolve(end).nodeAfter;
-  if (needsLine && schema.nodes['paragraph']) tr.insert(end, schema.nodes['paragraph'].create());
+  if (needsLine) tr.insert(end, noteTypes(state).paragraph.create());
   return tr.setSelection(Selection.near(tr.doc.resolve(block.isLeaf ? end : position + 1)));
 }

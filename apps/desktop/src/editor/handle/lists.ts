@@ -4,6 +4,7 @@
  */
 import type { Attrs, Node, NodeType } from '@milkdown/kit/prose/model';
 import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { attributesOf, isNode, type NoteAttributes, noteTypes } from '@/text/note-schema/note-types';
 import { depthAround } from '../document/depth-around';
 import { type BlockAt, selectedTextblocks } from '../document/selected-blocks';
 import { computeFormatState } from '../document/selected-formats';
@@ -82,17 +83,18 @@ function changeKind(tr: Transaction, { start, from, to }: Run, kind: ListKind): 
   let position = start - 1;
   const list = tr.doc.nodeAt(position);
   // Numbered items keep their boxes.
-  if (!list || !type || (kind === 'ordered' && list.type === type)) return;
+  if (!list || (kind === 'ordered' && list.type === type)) return;
   let [first, end] = [from, to];
   if (list.type !== type) {
     if (to < list.childCount) splitList(tr, position, to);
     if (from > 0) position = splitList(tr, position, from);
     [first, end] = [0, to - from];
-    tr.setNodeMarkup(position, type, { spread: list.attrs['spread'], ...(kind === 'ordered' && { order: 1 }) });
+    const { spread } = attributesOf(list, 'bullet_list');
+    tr.setNodeMarkup(position, type, kind === 'ordered' ? { spread, order: 1 } : { spread });
   }
   setItems(tr, position, (item, index) => {
     if (index < first || index >= end) return {};
-    return { checked: kind === 'task' ? item.attrs['checked'] === true : null };
+    return { checked: kind === 'task' ? attributesOf(item, 'list_item').checked === true : null };
   });
 }
 
@@ -100,15 +102,17 @@ function changeKind(tr: Transaction, { start, from, to }: Run, kind: ListKind): 
 export function splitList(tr: Transaction, position: number, index: number): number {
   const list = tr.doc.nodeAt(position);
   const border = tr.doc.resolve(position + 1).posAtIndex(index);
-  const order = list?.type.name === 'ordered_list' ? { order: startOfList(list) + index } : {};
+  const order = isNode(list, 'ordered_list') ? { order: startOfList(list) + index } : {};
   tr.split(border, 1, list ? [{ type: list.type, attrs: { ...list.attrs, ...order } }] : undefined);
   return border + 1;
 }
 
+type ItemAttributes = Partial<NoteAttributes<'list_item'>>;
+
 /** An item carries the sign that stands before it. */
-function setItems(tr: Transaction, position: number, attrsOf: (item: Node, index: number) => Attrs): void {
+function setItems(tr: Transaction, position: number, attrsOf: (item: Node, index: number) => ItemAttributes): void {
   const list = tr.doc.nodeAt(position);
-  const isOrdered = list?.type.name === 'ordered_list';
+  const isOrdered = isNode(list, 'ordered_list');
   list?.forEach((item, offset, index) => {
     const sign = itemSign(isOrdered ? startOfList(list) + index : null);
     for (const [name, value] of Object.entries({ ...sign, ...attrsOf(item, index) })) {
@@ -118,11 +122,11 @@ function setItems(tr: Transaction, position: number, attrsOf: (item: Node, index
 }
 
 function wrapInList(tr: Transaction, { start, from, to, position }: Run, kind: ListKind): void {
-  const { paragraph, list_item: itemType } = tr.doc.type.schema.nodes;
+  const { paragraph, list_item: itemType } = noteTypes(tr.doc.type);
   const type = listType(tr, kind);
   const $start = tr.doc.resolve(start);
   const { parent } = $start;
-  if (!type || !itemType || !paragraph || !parent.canReplaceWith(from, to, type)) return;
+  if (!parent.canReplaceWith(from, to, type)) return;
 
   setTextblockType(tr, position, $start.posAtIndex(to), paragraph);
   const blocks = tr.doc.resolve(start).parent.children.slice(from, to);
@@ -138,8 +142,8 @@ function wrapInList(tr: Transaction, { start, from, to, position }: Run, kind: L
   setItems(tr, position, () => ({ checked: kind === 'task' ? false : null }));
 }
 
-function listType(tr: Transaction, kind: ListKind): NodeType | undefined {
-  return tr.doc.type.schema.nodes[kind === 'ordered' ? 'ordered_list' : 'bullet_list'];
+function listType(tr: Transaction, kind: ListKind): NodeType {
+  return noteTypes(tr.doc.type)[kind === 'ordered' ? 'ordered_list' : 'bullet_list'];
 }
 
 /** They keep their alignment, indent and spacing, as far as the new type has them. */

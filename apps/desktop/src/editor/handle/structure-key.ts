@@ -3,6 +3,7 @@
  * heading ids, the spacing and labels of lists, and the characters around bold and italic words.
  */
 import type { Mark, Node } from '@milkdown/kit/prose/model';
+import type { MarkName, NodeName } from '@/text/note-schema/note-types';
 
 export function structureKeyOf(document: Node): string {
   return JSON.stringify(compactStructureJson(document));
@@ -34,7 +35,7 @@ function kindOf({ type, attrs }: Node | Mark): CompactKind {
   return { t: type.name, a: kept.length > 0 ? Object.fromEntries(kept) : undefined };
 }
 
-const WAYS_OF_WRITING: ReadonlyMap<string, readonly string[]> = new Map([
+const WAYS_OF_WRITING: ReadonlyMap<string, readonly string[]> = new Map<NodeName | MarkName, readonly string[]>([
   ['heading', ['id']],
   ['list_item', ['label', 'listType']],
   ['strong', ['marker']],

@@ -4,6 +4,7 @@
  */
 import { Fragment, type Node, type Schema } from '@milkdown/kit/prose/model';
 import type { Serializer, SerializerState } from '@milkdown/kit/transformer';
+import { isNode } from '@/text/note-schema/note-types';
 
 interface SerializeContext {
   readonly document: Node;
@@ -32,7 +33,7 @@ export function isSerializeContextActive(schema: Schema): boolean {
 
 /** The empty paragraph at a note's end is where typing goes on; it isn't part of the text. */
 export function isTypingArea(node: Node | null | undefined): boolean {
-  return node?.type.name === 'paragraph' && node.content.size === 0;
+  return isNode(node, 'paragraph') && node.content.size === 0;
 }
 
 /** Whether this empty paragraph ends the note, and not merely the stretch of blocks that is written just now. */
@@ -62,6 +63,6 @@ export function withoutLastBreak(node: Node): Node {
   return first < 0 ? node : node.copy(Fragment.from(node.children.slice(0, first)));
 }
 
-function isBreak({ type }: Node): boolean {
-  return type.name === 'hardbreak';
+function isBreak(node: Node): boolean {
+  return isNode(node, 'hardbreak');
 }

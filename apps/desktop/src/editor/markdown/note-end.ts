@@ -3,11 +3,11 @@
  * one there by itself; the serializer asks, because only an empty line that the person made belongs to the text.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import { LIVE_CAPTURE_BLOCKS, foldedSectionEnd, isCollapsedHeading } from '@/text/heading-fold/ranges';
+import { foldedSectionEnd, isCollapsedHeading, isLiveCaptureBlock } from '@/text/heading-fold/ranges';
+import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { isTypingArea } from './empty-lines';
 
-const CLOSING_BLOCKS: ReadonlySet<string> = new Set([
-  ...LIVE_CAPTURE_BLOCKS,
+const CLOSING_BLOCKS: ReadonlySet<string> = new Set<KnownNodeName>([
   'transcription_block',
   'image',
   'table',
@@ -27,7 +27,8 @@ export function needsTrailingParagraph(document: Node, isEndHidden = foldHidesDo
   const last = document.lastChild;
   if (!last) return false;
   if (isEndHidden) return true;
-  return !isTypingArea(last) && (CLOSING_BLOCKS.has(last.type.name) || holdsOnlyImages(last));
+  if (isTypingArea(last)) return false;
+  return CLOSING_BLOCKS.has(last.type.name) || isLiveCaptureBlock(last) || holdsOnlyImages(last);
 }
 
 /** Whether the note ends in an empty paragraph only because the block before it takes no text at its end. */
@@ -42,16 +43,16 @@ export function foldHidesDocumentEnd(document: Node): boolean {
   let lowestLevel = Number.POSITIVE_INFINITY;
   for (let index = document.childCount - 2; index >= 0 && lowestLevel > 1; index -= 1) {
     const block = document.child(index);
-    if (block.type.name !== 'heading' || Number(block.attrs['level']) >= lowestLevel) continue;
-    lowestLevel = Number(block.attrs['level']);
+    if (!isNode(block, 'heading') || Number(block.attrs.level) >= lowestLevel) continue;
+    lowestLevel = Number(block.attrs.level);
     if (isCollapsedHeading(block) && foldedSectionEnd(document, index) === document.childCount) return true;
   }
   return false;
 }
 
 function holdsOnlyImages(block: Node): boolean {
-  if (block.type.name !== 'paragraph') return false;
-  const images = block.children.filter((child) => child.type.name === 'image');
+  if (!isNode(block, 'paragraph')) return false;
+  const images = block.children.filter((child) => isNode(child, 'image'));
   const blanks = block.children.filter((child) => child.isText && child.text?.trim() === '');
   return images.length > 0 && images.length + blanks.length === block.childCount;
 }

@@ -2,6 +2,7 @@
  * Splits a changed note into stretches that can be written as they were, and runs of new or changed blocks between them.
  */
 import type { Node } from '@milkdown/kit/prose/model';
+import { isNode } from '@/text/note-schema/note-types';
 import { isTypingArea } from './empty-lines';
 import { registrationOf, type SourceBlock, type SourceRecord } from './source-record';
 
@@ -82,5 +83,5 @@ function keptBlockAt(document: Node, index: number, count: number) {
 }
 
 export function isList(node: Node | undefined): boolean {
-  return node !== undefined && /list/i.test(node.type.name);
+  return isNode(node, 'bullet_list') || isNode(node, 'ordered_list');
 }

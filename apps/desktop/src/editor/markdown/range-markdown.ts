@@ -5,6 +5,7 @@
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import type { Serializer } from '@milkdown/kit/transformer';
 import { logErrorOnly } from '@/foundation/failures/report-error';
+import { noteTypes } from '@/text/note-schema/note-types';
 import { withNoteStyle } from './serializer-options';
 import { lastSourceRecord, withoutSourceRecording } from './source-record';
 
@@ -27,7 +28,7 @@ function rangeDocument(document: Node, from: number, to: number): Node {
   let depth = $from.sharedDepth(to);
   let { content } = document.slice(from, to);
   if ($from.node(depth).inlineContent) {
-    content = Fragment.from(document.type.schema.node('paragraph', null, content));
+    content = Fragment.from(noteTypes(document.type).paragraph.createChecked(null, content));
   }
   while (!document.type.validContent(content) && depth > 0) {
     content = Fragment.from($from.node(depth).copy(content));

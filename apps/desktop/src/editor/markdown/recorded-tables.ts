@@ -3,6 +3,7 @@
  * columns of any width, for which Markdown has no place.
  */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
+import { isNode } from '@/text/note-schema/note-types';
 import { lastSourceRecord, registrationOf, sameObjects } from './source-record';
 
 export function withRecordedTables(document: Node): Node {
@@ -24,12 +25,13 @@ export function withRecordedTables(document: Node): Node {
 }
 
 function holdsTable(node: Node): boolean {
-  return node.type.name === 'table' || (!node.isTextblock && node.children.some(holdsTable));
+  return isNode(node, 'table') || (!node.isTextblock && node.children.some(holdsTable));
 }
 
 function withoutWidths(node: Node): Node {
   if (node.isTextblock) return node;
   const children = node.children.map(withoutWidths);
-  if (node.attrs['colwidth']) return node.type.create({ ...node.attrs, colwidth: null }, children, node.marks);
+  const isCell = isNode(node, 'table_cell') || isNode(node, 'table_header');
+  if (isCell && node.attrs.colwidth) return node.type.create({ ...node.attrs, colwidth: null }, children, node.marks);
   return sameObjects(children, node.children) ? node : node.copy(Fragment.from(children));
 }

@@ -3,6 +3,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { lazy, type RefObject, Suspense, useEffect, useState } from 'react';
 import { reportError } from '@/foundation/failures/report-error';
 import { type Translate, useT } from '@/foundation/i18n/use-t';
+import { isNode } from '@/text/note-schema/note-types';
 import type { ContextMenuItem } from '@/ui/context-menu-items';
 import { deleteTopLevelBlock, duplicateBlock, moveBlockByOne } from '../blocks/block-commands';
 import { canMoveBlock } from '../blocks/block-moves';
@@ -80,7 +81,7 @@ function menuItems(request: BlockMenuRequest, t: Translate): ContextMenuItem[] {
     },
   ];
   // A transcript is known by its id, and there can't be two of one.
-  return node.attrs['blockId'] === undefined ? items : items.filter(({ id }) => id !== 'duplicate');
+  return isNode(node, 'transcription_block') ? items.filter(({ id }) => id !== 'duplicate') : items;
 }
 
 /** Not when the note changed while the menu was open: the command would meet another block. */

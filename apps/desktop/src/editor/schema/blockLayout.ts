@@ -7,6 +7,7 @@ import { headingSchema, paragraphSchema } from '@milkdown/kit/preset/commonmark'
 import type { Node, NodeType, TagParseRule } from '@milkdown/kit/prose/model';
 import type { NodeSchema, ParserState, SerializerState } from '@milkdown/kit/transformer';
 import { isRecord } from '@/domain/unknown-value';
+import { isNode } from '@/text/note-schema/note-types';
 import { serializeParagraphKeepingEmptyLines } from '../markdown/empty-lines';
 import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
 import { holdsBlocks, type HtmlTag, replaceTagPairs } from '../markdown/tag-pairs';
@@ -89,7 +90,7 @@ export const alignedHeadingSchema = headingSchema.extendSchema((base) => (ctx) =
 });
 
 function writeBlock(state: SerializerState, node: Node, schema: NodeSchema): void {
-  if (node.type.name === 'paragraph' && serializeParagraphKeepingEmptyLines(state, node)) return;
+  if (isNode(node, 'paragraph') && serializeParagraphKeepingEmptyLines(state, node)) return;
   schema.toMarkdown.runner(state, node);
 }
 

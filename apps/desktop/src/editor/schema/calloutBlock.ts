@@ -5,6 +5,7 @@
 import type { Attrs, Node } from '@milkdown/kit/prose/model';
 import { $nodeSchema } from '@milkdown/kit/utils';
 import { fieldsOf } from '@/domain/unknown-value';
+import { isNode, type NoteNode } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../markdown/empty-lines';
 
 export type CalloutVariant = 'tip' | 'info';
@@ -82,8 +83,8 @@ export const calloutBlockSchema = $nodeSchema('callout_block', () => ({
   },
 }));
 
-export function isCallout({ type }: Node): boolean {
-  return type.name === 'callout_block';
+export function isCallout(node: Node): node is NoteNode<'callout_block'> {
+  return isNode(node, 'callout_block');
 }
 
 export function calloutAttrsOf({ attrs }: Node): CalloutAttrs {

@@ -1,6 +1,7 @@
 /** An HTML comment that stands by itself. It shows nowhere and is written back as it was. */
 import type { NodeSchema } from '@milkdown/kit/transformer';
 import { $node } from '@milkdown/kit/utils';
+import { attributesOf, isNode } from '@/text/note-schema/note-types';
 import { textOf } from '../markdown/syntax-tree';
 
 export const htmlCommentNode = $node('html_comment', (): NodeSchema => ({
@@ -24,7 +25,8 @@ export const htmlCommentNode = $node('html_comment', (): NodeSchema => ({
     runner: (state, node, type) => void state.addNode(type, { value: textOf(node).trim() }),
   },
   toMarkdown: {
-    match: ({ type }) => type.name === 'html_comment',
-    runner: (state, { attrs }) => void state.addNode('html', undefined, String(attrs['value']).trim()),
+    match: (node) => isNode(node, 'html_comment'),
+    runner: (state, node) =>
+      void state.addNode('html', undefined, String(attributesOf(node, 'html_comment').value).trim()),
   },
 }));

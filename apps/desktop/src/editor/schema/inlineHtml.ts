@@ -14,6 +14,7 @@ import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { ParserState } from '@milkdown/kit/transformer';
 import { $markSchema, $prose } from '@milkdown/kit/utils';
 import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
+import { attributesOf, isMark, type MarkName } from '@/text/note-schema/note-types';
 import { type SyntaxNode, syntaxExtension } from '../markdown/syntax-tree';
 import { isBareInlineTag, type MarkAttrs, SPECS } from './inlineHtmlReader';
 
@@ -77,7 +78,7 @@ export const revealSchema = inlineHtmlMark('reveal', {
   toDOM: () => ['span', { class: 'qv-reveal qv-reveal-shown' }, 0],
 });
 
-function styledMark<Name extends string>(name: Name, property: string, attribute: string) {
+function styledMark<Name extends MarkName>(name: Name, property: string, attribute: string) {
   return inlineHtmlMark(name, {
     attrs: { [attribute]: { default: null } },
     parseDOM: [{ style: property, getAttrs: (value) => (value ? { [attribute]: value } : false) }],
@@ -85,7 +86,7 @@ function styledMark<Name extends string>(name: Name, property: string, attribute
   });
 }
 
-function inlineHtmlMark<Name extends string>(name: Name, form: MarkSpec) {
+function inlineHtmlMark<Name extends MarkName>(name: Name, form: MarkSpec) {
   return $markSchema(name, () => ({
     ...form,
     parseMarkdown: {
@@ -93,7 +94,7 @@ function inlineHtmlMark<Name extends string>(name: Name, form: MarkSpec) {
       runner: (state, node, type) => readInside(state, type.create(node['attrs'] as MarkAttrs), node.children),
     },
     toMarkdown: {
-      match: (mark) => mark.type.name === name,
+      match: (mark) => isMark(mark, name),
       runner: (state, mark) => {
         state.withMark(mark, 'qvInlineHtml', undefined, { markName: name, attrs: mark.attrs });
       },
@@ -133,7 +134,9 @@ function writeInlineHtmlNode(...[node, , state, info]: Parameters<Handle>): stri
 
 /** Tags without a partner stay in the text, but a person doesn't see those that show nothing. */
 export const hideBareInlineTags: MilkdownPlugin = (ctx) => {
-  ctx.set(htmlAttr.key, (node) => (isBareInlineTag(String(node.attrs['value'])) ? { hidden: 'true' } : {}));
+  ctx.set(htmlAttr.key, (node) =>
+    isBareInlineTag(String(attributesOf(node, 'html').value)) ? { hidden: 'true' } : {},
+  );
   return () => {};
 };
 

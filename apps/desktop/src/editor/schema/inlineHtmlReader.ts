@@ -3,11 +3,12 @@
  * how the pairs are found in parsed text. A tag that means none, or has no partner, stays HTML and is written back as it
  * was.
  */
+import type { MarkName } from '@/text/note-schema/note-types';
 import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
 import { hasClass, type HtmlTag, readTag, type ReplacePair, replaceTagPairs } from '../markdown/tag-pairs';
 
 interface InlineHtmlSpec {
-  readonly markName: string;
+  readonly markName: MarkName;
   readonly tag: string;
   /** The opening tag as it is written. */
   readonly open: string | ((attrs: MarkAttrs) => string);
@@ -50,7 +51,7 @@ export const SPECS: readonly InlineHtmlSpec[] = [
   fontFormat('fontSize', 'font-size'),
 ];
 
-function fontFormat(markName: string, property: string): InlineHtmlSpec {
+function fontFormat(markName: MarkName, property: string): InlineHtmlSpec {
   return {
     markName,
     tag: 'span',

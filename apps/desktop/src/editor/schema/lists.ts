@@ -7,6 +7,7 @@ import { orderedListSchema } from '@milkdown/kit/preset/commonmark';
 import { extendListItemSchemaForTask } from '@milkdown/kit/preset/gfm';
 import type { Node } from '@milkdown/kit/prose/model';
 import type { SerializerState } from '@milkdown/kit/transformer';
+import { attributesOf, isNode, type NoteAttributes, type NoteNode } from '@/text/note-schema/note-types';
 import { isTypingArea, withoutLastBreak } from '../markdown/empty-lines';
 import { htmlValueOf, type SyntaxNode, syntaxExtension, textOf } from '../markdown/syntax-tree';
 import { isToggle } from './toggleBlock';
@@ -48,26 +49,27 @@ export const noteListItemSchema = extendListItemSchemaForTask.extendSchema((base
     },
     toMarkdown: {
       match: schema.toMarkdown.match,
-      runner: (state, item) => (typeof item.attrs['checked'] === 'boolean' ? writeTask : writePlainItem)(state, item),
+      runner: (state, item) =>
+        (typeof attributesOf(item, 'list_item').checked === 'boolean' ? writeTask : writePlainItem)(state, item),
     },
   };
 });
 
-export function isListItem({ type }: Node): boolean {
-  return type.name === 'list_item';
+export function isListItem(node: Node): node is NoteNode<'list_item'> {
+  return isNode(node, 'list_item');
 }
 
-export function isList({ type }: Node): boolean {
-  return type.name === 'bullet_list' || type.name === 'ordered_list';
+export function isList(node: Node): boolean {
+  return isNode(node, 'bullet_list') || isNode(node, 'ordered_list');
 }
 
 /** The number of its first item. */
 export function startOfList(list: Node): number {
-  return Number(list.attrs['order'] ?? 1);
+  return Number(attributesOf(list, 'ordered_list').order ?? 1);
 }
 
 /** The attributes of an item that say what stands before it: its number, or a bullet. */
-export function itemSign(number: number | null): { readonly listType: string; readonly label: string } {
+export function itemSign(number: number | null): Pick<NoteAttributes<'list_item'>, 'listType' | 'label'> {
   return number === null ? { listType: 'bullet', label: '•' } : { listType: 'ordered', label: `${number}.` };
 }
 
@@ -99,11 +101,12 @@ export function needsBlankLine({ type, ordered, start, children = [] }: SyntaxNo
 }
 
 function writeTask(state: SerializerState, item: Node): void {
-  const { spread, checked } = item.attrs;
+  const attributes = attributesOf(item, 'list_item');
+  const [spread, checked] = [attributes.spread === true, attributes.checked === true];
   const text = item.child(0);
   const isSummary = isToggle(text);
   if (isSummary || isEmptyLine(text)) {
-    const marker = [{ type: 'html', value: checked === true ? '[x]' : '[ ]' }];
+    const marker = [{ type: 'html', value: checked ? '[x]' : '[ ]' }];
     state.openNode('listItem', undefined, { spread }).addNode('paragraph', marker);
   } else {
     // A box stands before plain text only. Written inside the tags of a layout, the task would be none.
@@ -113,7 +116,7 @@ function writeTask(state: SerializerState, item: Node): void {
 }
 
 function writePlainItem(state: SerializerState, item: Node): void {
-  const { spread } = item.attrs;
+  const spread = attributesOf(item, 'list_item').spread === true;
   const [first, second] = item.children;
   const mayBegin = second && item.type.contentMatch.matchType(second.type) !== null;
   const isFilledIn = first !== undefined && isEmptyLine(first) && !mayBegin;

@@ -5,6 +5,7 @@
 import type { Mark } from '@milkdown/kit/prose/model';
 import { $mark } from '@milkdown/kit/utils';
 import type { MarkSchema, ParserState } from '@milkdown/kit/transformer';
+import { isMark, noteTypes } from '@/text/note-schema/note-types';
 import { textOf } from '../markdown/syntax-tree';
 
 const CONVENTION = 'markdownConvention';
@@ -27,7 +28,7 @@ export const markdownConventionMark = $mark(CONVENTION, (): MarkSchema => ({
     },
   },
   toMarkdown: {
-    match: (mark) => mark.type.name === CONVENTION,
+    match: (mark) => isMark(mark, CONVENTION),
     runner: (state, mark, node) => {
       if (!node.isText) return false;
       state.withMark(mark, 'qvMarkdownConvention', node.text);
@@ -57,7 +58,7 @@ export const escapedMarkdownConventionMark = $mark(ESCAPED_CONVENTION, (): MarkS
     },
   },
   toMarkdown: {
-    match: (mark) => mark.type.name === ESCAPED_CONVENTION,
+    match: (mark) => isMark(mark, ESCAPED_CONVENTION),
     runner: (state, mark, node) => {
       if (!node.isText) return false;
       const { raw, visible, literal } = mark.attrs;
@@ -68,14 +69,14 @@ export const escapedMarkdownConventionMark = $mark(ESCAPED_CONVENTION, (): MarkS
 }));
 
 export function withoutConventionMarks(marks: readonly Mark[]): Mark[] {
-  return marks.filter(({ type }) => type.name !== CONVENTION && type.name !== ESCAPED_CONVENTION);
+  return marks.filter((mark) => !isMark(mark, CONVENTION) && !isMark(mark, ESCAPED_CONVENTION));
 }
 
 /** A formula's line breaks are nodes: the browser makes a blank of one in a text as soon as somebody types beside it. */
 function addLines(state: ParserState, text: string): void {
-  const lineBreak = state.schema.nodes['hardbreak'];
+  const { hardbreak } = noteTypes(state);
   text.split('\n').forEach((line, index) => {
-    if (index > 0 && lineBreak) state.addNode(lineBreak, { isInline: true });
+    if (index > 0) state.addNode(hardbreak, { isInline: true });
     if (line) state.addText(line);
   });
 }

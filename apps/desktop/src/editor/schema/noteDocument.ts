@@ -3,6 +3,7 @@
  * of its own, and an empty paragraph that ends such a stretch is an empty line of the note, not the place to type on.
  */
 import { $node } from '@milkdown/kit/utils';
+import { isNode } from '@/text/note-schema/note-types';
 import { endsSerializedNote, isTypingArea } from '../markdown/empty-lines';
 
 export const noteDocumentSchema = $node('doc', () => ({
@@ -12,7 +13,7 @@ export const noteDocumentSchema = $node('doc', () => ({
     runner: (state, node, type) => void state.injectRoot(node, type),
   },
   toMarkdown: {
-    match: (node) => node.type.name === 'doc',
+    match: (node) => isNode(node, 'doc'),
     runner: (state, node) => {
       const last = node.lastChild;
       const isLeftOut = last && isTypingArea(last) && endsSerializedNote(last);

@@ -4,6 +4,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { $nodeSchema } from '@milkdown/kit/utils';
+import { attributesOf, isNode, type NoteNode } from '@/text/note-schema/note-types';
 
 export const toggleBlockSchema = $nodeSchema('toggle_block', () => ({
   content: 'paragraph block*',
@@ -32,20 +33,20 @@ export const toggleBlockSchema = $nodeSchema('toggle_block', () => ({
   },
   toMarkdown: {
     match: isToggle,
-    runner: (state, { attrs, content }) => {
-      const collapsed = String(attrs['collapsed']);
+    runner: (state, node) => {
+      const collapsed = String(attributesOf(node, 'toggle_block').collapsed);
       const opening = `<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="${collapsed}">`;
       state.addNode('html', undefined, opening);
-      state.next(content);
+      state.next(node.content);
       state.addNode('html', undefined, '</details>');
     },
   },
 }));
 
-export function isToggle({ type }: Node): boolean {
-  return type.name === 'toggle_block';
+export function isToggle(node: Node): node is NoteNode<'toggle_block'> {
+  return isNode(node, 'toggle_block');
 }
 
 export function isFoldedToggle(node: Node): boolean {
-  return isToggle(node) && node.attrs['collapsed'] === true;
+  return isToggle(node) && node.attrs.collapsed === true;
 }

@@ -4,6 +4,7 @@
  */
 import type { Attrs, Node } from '@milkdown/kit/prose/model';
 import { $nodeSchema } from '@milkdown/kit/utils';
+import { isNode, type NodeName } from '@/text/note-schema/note-types';
 import { escapeBlockAttribute } from '@/text/note-text/html-code';
 import {
   attributeSpecs,
@@ -39,7 +40,7 @@ export const transcriptionBodySchema = $nodeSchema('transcription_body', () => (
   toDOM: () => ['div', { class: 'qv-transcription-body' }, 0],
   parseMarkdown: { match: () => false, runner: () => {} },
   toMarkdown: {
-    match: (node) => node.type.name === 'transcription_body',
+    match: (node) => isNode(node, 'transcription_body'),
     runner: (state, node) => void state.next(node.content),
   },
 }));
@@ -54,7 +55,10 @@ interface TranscriptNode {
   readonly record: string;
 }
 
-function transcriptNode<Name extends string>(name: Name, { content, tag, fixed, attributes, record }: TranscriptNode) {
+function transcriptNode<Name extends NodeName>(
+  name: Name,
+  { content, tag, fixed, attributes, record }: TranscriptNode,
+) {
   const htmlAttributes = (node: Node) => ({ ...fixed, ...writeStoredAttributes(attributes, node.attrs) });
   return $nodeSchema(name, () => ({
     content,
@@ -78,7 +82,7 @@ function transcriptNode<Name extends string>(name: Name, { content, tag, fixed, 
       },
     },
     toMarkdown: {
-      match: (node) => node.type.name === name,
+      match: (node) => isNode(node, name),
       runner: (state, node) => {
         const written = Object.entries(htmlAttributes(node)).map(([stored, value]) => {
           return ` ${stored}="${escapeBlockAttribute(value)}"`;

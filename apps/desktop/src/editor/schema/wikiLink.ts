@@ -5,6 +5,7 @@
 import { escapeWikiAlias, parseEntityWikiTarget } from '@quenvarlis/connector-core/notes/note-links';
 import type { NodeSchema } from '@milkdown/kit/transformer';
 import { $node } from '@milkdown/kit/utils';
+import { attributesOf, isNode } from '@/text/note-schema/note-types';
 import { parseWikiLinkSource, type WikiLink } from '@/text/note-text/wiki-links';
 import { textOf } from '../markdown/syntax-tree';
 
@@ -19,7 +20,7 @@ export const wikiLinkNode = $node('wiki_link', (): NodeSchema => ({
     target: { default: '', validate: 'string' },
     label: { default: '', validate: 'string' },
   },
-  leafText: ({ attrs }) => String(attrs['label']),
+  leafText: (node) => String(attributesOf(node, 'wiki_link').label),
   parseDOM: [{ tag: 'span.qv-wikilink[data-wikilink]', getAttrs: linkOfElement }],
   toDOM: ({ attrs: { source, target, label } }) => [
     'span',
@@ -43,8 +44,9 @@ export const wikiLinkNode = $node('wiki_link', (): NodeSchema => ({
     },
   },
   toMarkdown: {
-    match: ({ type }) => type.name === 'wiki_link',
-    runner: (state, { attrs }) => void state.addNode('qvWikiLink', undefined, String(attrs['source'])),
+    match: (node) => isNode(node, 'wiki_link'),
+    runner: (state, node) =>
+      void state.addNode('qvWikiLink', undefined, String(attributesOf(node, 'wiki_link').source)),
   },
 }));
 

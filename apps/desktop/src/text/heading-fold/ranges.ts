@@ -5,6 +5,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Transform } from '@milkdown/kit/prose/transform';
 import type { TextRange } from '@/domain/text-ranges';
+import { attributesOf, isNode, setAttributes } from '../note-schema/note-types';
 
 export interface FoldRange {
   /** Position of the folded heading. */
@@ -16,12 +17,12 @@ export interface FoldRange {
 }
 
 export function isCollapsedHeading(node: Node | null | undefined): boolean {
-  return node?.type.name === 'heading' && node.attrs['collapsed'] === true;
+  return isNode(node, 'heading') && node.attrs.collapsed === true;
 }
 
 /** How many blocks the fold covers at most; null when it runs to the end of its section. */
 export function headingFoldSize(heading: Node): number | null {
-  const size: unknown = heading.attrs['foldSize'];
+  const { foldSize: size } = attributesOf(heading, 'heading');
   return typeof size === 'number' && Number.isInteger(size) && size >= 0 ? size : null;
 }
 
@@ -31,7 +32,7 @@ export function foldedSectionEnd(
   index: number,
   foldSize: number | null = headingFoldSize(parent.child(index)),
 ): number {
-  const level = Number(parent.child(index).attrs['level']);
+  const level = Number(attributesOf(parent.child(index), 'heading').level);
   let left = foldSize ?? Infinity;
   let end = index + 1;
   for (; end < parent.childCount && !isHeadingUpTo(level, parent.child(end)); end += 1) {
@@ -52,13 +53,13 @@ export function foldSizeOf(blocks: readonly Node[]): number {
  * The phone's page keeps a desktop block between two comments that are never stored. So that a fold hides the same blocks
  * everywhere, its size doesn't count them, and its end never parts a block from its comments.
  */
-function regionMarkerOf({ type, attrs }: Node): string | undefined {
-  if (type.name !== 'html_comment') return undefined;
-  return /^<!--qv-android-source-(start|end):/.exec(String(attrs['value']))?.[1];
+function regionMarkerOf(node: Node): string | undefined {
+  if (!isNode(node, 'html_comment')) return undefined;
+  return /^<!--qv-android-source-(start|end):/.exec(String(node.attrs.value))?.[1];
 }
 
 function isHeadingUpTo(level: number, node: Node): boolean {
-  return node.type.name === 'heading' && Number(node.attrs['level']) <= level;
+  return isNode(node, 'heading') && Number(node.attrs.level) <= level;
 }
 
 /** The indexes of the children that folded headings among them hide. */
@@ -101,7 +102,7 @@ function nodeAt(document: Node, pos: number): Node | null {
 /** Opens the folded heading at this position; where there is none, nothing happens. */
 export function unfoldHeadingAt(transform: Transform, pos: number): void {
   if (!isCollapsedHeading(nodeAt(transform.doc, pos))) return;
-  transform.setNodeAttribute(pos, 'collapsed', false).setNodeAttribute(pos, 'foldSize', null);
+  setAttributes(transform, pos, 'heading', { collapsed: false, foldSize: null });
 }
 
 /** Opens every fold that hides something of these ranges, and tells whether there was one. */
@@ -123,19 +124,21 @@ export function foldHolds(fold: FoldRange, { from, to }: TextRange): boolean {
 }
 
 /** The blocks that show a running recording or its processing. */
-export const LIVE_CAPTURE_BLOCKS: ReadonlySet<string> = new Set(['processing_block', 'meeting_recording_block']);
+export function isLiveCaptureBlock(node: Node | null | undefined): boolean {
+  return isNode(node, 'processing_block') || isNode(node, 'meeting_recording_block');
+}
 
 /** True for such a block and for one that holds any: neither may ever be hidden. */
 export function holdsLiveCaptureBlock(node: Node): boolean {
-  if (LIVE_CAPTURE_BLOCKS.has(node.type.name)) return true;
+  if (isLiveCaptureBlock(node)) return true;
   return !node.isTextblock && node.children.some(holdsLiveCaptureBlock);
 }
 
 export function foldHoldsLiveCapture(document: Node, { from, to }: FoldRange): boolean {
   let isFound = false;
-  document.nodesBetween(from, to, ({ type, isTextblock }) => {
-    isFound ||= LIVE_CAPTURE_BLOCKS.has(type.name);
-    return !isFound && !isTextblock;
+  document.nodesBetween(from, to, (node) => {
+    isFound ||= isLiveCaptureBlock(node);
+    return !isFound && !node.isTextblock;
   });
   return isFound;
 }

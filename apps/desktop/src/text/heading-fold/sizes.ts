@@ -1,6 +1,7 @@
 /** Keeps the sizes of folds true when blocks come, go or are pasted: what was visible stays so, and so does the rest. */
 import { Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
 import type { Mappable, Transform } from '@milkdown/kit/prose/transform';
+import { setAttributes } from '../note-schema/note-types';
 import { type FoldRange, foldedSectionEnd, foldSizeOf, headingFoldSize, isCollapsedHeading } from './ranges';
 
 /**
@@ -31,7 +32,7 @@ export function updateFoldSizes(
   const sizes = remapFoldSizes(oldFolds, mapping, transform.doc);
   for (const [pos, size] of sizes) {
     const heading = transform.doc.nodeAt(pos);
-    if (heading && headingFoldSize(heading) !== size) transform.setNodeAttribute(pos, 'foldSize', size);
+    if (heading && headingFoldSize(heading) !== size) setAttributes(transform, pos, 'heading', { foldSize: size });
   }
   return sizes;
 }
@@ -50,7 +51,7 @@ export function syncFoldSize(transform: Transform, pos: number): void {
   const { parent } = place;
   const index = place.index();
   const size = foldSizeOf(parent.children.slice(index + 1, foldedSectionEnd(parent, index)));
-  if (size !== headingFoldSize(parent.child(index))) transform.setNodeAttribute(pos, 'foldSize', size);
+  if (size !== headingFoldSize(parent.child(index))) setAttributes(transform, pos, 'heading', { foldSize: size });
 }
 
 /** For pasting: a folded heading must not hide blocks of the note that it is pasted into. */

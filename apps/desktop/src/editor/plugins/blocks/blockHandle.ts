@@ -8,6 +8,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { translateNow } from '@/foundation/i18n/translate';
 import { holdsLiveCaptureBlock, isCollapsedHeading } from '@/text/heading-fold/ranges';
+import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { showIconInText } from '@/ui/Icon';
 import { childStart, noteBlocks, topLevelBlockAt } from '../../blocks/block-moves';
 import { drawnBlocks } from '../../blocks/drawn-blocks';
@@ -192,11 +193,11 @@ function positionAtHeight(view: EditorView, y: number): number {
   return block ? childStart(note, block.index) : Number.NaN;
 }
 
-const OWN_CONTROLS = new Set(['attachment_block', 'html_comment']);
+const OWN_CONTROLS: ReadonlySet<string> = new Set<KnownNodeName>(['attachment_block', 'html_comment']);
 
 /** Attachments and images bring buttons of their own, and what is folded stays with its heading. */
 function mayHaveHandle(node: Node): boolean {
   if (OWN_CONTROLS.has(node.type.name) || isCollapsedHeading(node) || holdsLiveCaptureBlock(node)) return false;
-  const isImage = node.type.name === 'paragraph' && node.childCount > 0;
-  return !isImage || node.children.some(({ type }) => type.name !== 'image');
+  const isImage = isNode(node, 'paragraph') && node.childCount > 0;
+  return !isImage || node.children.some((child) => !isNode(child, 'image'));
 }

@@ -3,6 +3,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { PluginKey } from '@milkdown/kit/prose/state';
 import { Mapping } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
+import { setAttributes } from '@/text/note-schema/note-types';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 import { depthAround } from '../../document/depth-around';
 import { isCallout } from '../../schema/calloutBlock';
@@ -23,12 +24,12 @@ export const calloutTitlePlugin = $prose(() =>
     const back = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert();
     for (const { from, to } of ranges) {
       doc.nodesBetween(from, to, (node, position) => {
-        if (isCallout(node) && node.attrs['titled'] === true) {
+        if (isCallout(node) && node.attrs.titled === true) {
           const title = node.child(0);
           const wasText = standsInCalloutBody(before, back.map(position + title.nodeSize, -1));
           // A title has no layout: there is no place for one in the marker's line.
           if (wasText || title.content.size === 0 || !title.hasMarkup(title.type)) {
-            tr.setNodeAttribute(position, 'titled', false);
+            setAttributes(tr, position, 'callout_block', { titled: false });
           }
         }
         return !node.isTextblock;

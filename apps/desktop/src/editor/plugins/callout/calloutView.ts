@@ -9,6 +9,7 @@ import type { EditorView, NodeView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { translateNow } from '@/foundation/i18n/translate';
 import { holdsLiveCaptureBlock } from '@/text/heading-fold/ranges';
+import { setAttributes } from '@/text/note-schema/note-types';
 import { showIcon } from '@/ui/Icon';
 import { keepTexts } from '../../document/control-texts';
 import { isTypingArea } from '../../markdown/empty-lines';
@@ -77,7 +78,7 @@ function calloutView(callout: Node, editor: EditorView, getPos: () => number | u
     const position = getPos();
     if (position === undefined || !editor.editable) return;
     const variant = calloutAttrsOf(node).variant === 'tip' ? 'info' : 'tip';
-    editor.dispatch(editor.state.tr.setNodeAttribute(position, 'variant', variant));
+    editor.dispatch(setAttributes(editor.state.tr, position, 'callout_block', { variant }));
   });
   const foldButton = blockButton('qv-callout-fold', () => {
     fold(!isFolded);
@@ -119,7 +120,7 @@ function calloutView(callout: Node, editor: EditorView, getPos: () => number | u
     unfold: () => isFolded && fold(false),
     update: (next) => {
       if (next.type !== node.type) return false;
-      const isOtherSign = next.attrs['fold'] !== node.attrs['fold'];
+      const isOtherSign = calloutAttrsOf(next).fold !== calloutAttrsOf(node).fold;
       node = next;
       show();
       if (isOtherSign) foldAsWritten();

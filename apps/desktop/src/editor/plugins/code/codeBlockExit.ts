@@ -3,6 +3,7 @@ import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Command, Plugin, PluginKey, TextSelection } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { editorKeymapKeys } from '@/foundation/shortcuts/bindings';
+import { noteTypes } from '@/text/note-schema/note-types';
 import { isInCode } from '../../document/selected-blocks';
 
 export const codeBlockExitPlugin = $prose(
@@ -19,8 +20,8 @@ export const codeBlockExitPlugin = $prose(
 );
 
 const exitCodeBlockBelow: Command = ({ selection, schema, tr }, dispatch) => {
-  const { paragraph } = schema.nodes;
-  if (!isInCode(selection) || !paragraph) return false;
+  const { paragraph } = noteTypes({ schema });
+  if (!isInCode(selection)) return false;
   const below = selection.$from.after();
   tr.insert(below, paragraph.create());
   dispatch?.(tr.setSelection(TextSelection.create(tr.doc, below + 1)).scrollIntoView());
@@ -28,9 +29,9 @@ const exitCodeBlockBelow: Command = ({ selection, schema, tr }, dispatch) => {
 };
 
 const unwrapCodeBlockAtStart: Command = ({ selection, schema, tr }, dispatch) => {
-  const { paragraph } = schema.nodes;
+  const { paragraph } = noteTypes({ schema });
   const { $from, empty } = selection;
-  if (!isInCode(selection) || !empty || $from.parentOffset > 0 || !paragraph) return false;
+  if (!isInCode(selection) || !empty || $from.parentOffset > 0) return false;
   dispatch?.(tr.setBlockType($from.pos, $from.pos, paragraph).scrollIntoView());
   return true;
 };

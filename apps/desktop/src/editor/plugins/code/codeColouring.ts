@@ -4,6 +4,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { logErrorOnly } from '@/foundation/failures/report-error';
+import { attributesOf } from '@/text/note-schema/note-types';
 import { type CodeToken, paintSoon, type PaintedCode, setNearScreen } from './codePaint';
 
 interface CodeColouring {
@@ -28,7 +29,7 @@ export function createCodeColouring(element: Element, first: Node): CodeColourin
   const colour = async (signal: AbortSignal) => {
     const { findTokens, isKnownLanguage, guessLanguage } = await import('./codeTokens');
     const code = block.textContent;
-    const language = String(block.attrs['language']);
+    const language = String(attributesOf(block, 'code_block').language);
     const colourAs = (name: string) => {
       tokens = findTokens(code, name);
       paintSoon();

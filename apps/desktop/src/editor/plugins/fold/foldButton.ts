@@ -2,6 +2,7 @@
 import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { foldHoldsLiveCapture, foldRangeAt, isCollapsedHeading, unfoldHeadingAt } from '@/text/heading-fold/ranges';
 import { syncFoldSize } from '@/text/heading-fold/sizes';
+import { setAttributes } from '@/text/note-schema/note-types';
 import { showIconInText } from '@/ui/Icon';
 import { showExpanded } from '../blockButton';
 
@@ -28,7 +29,7 @@ export function toggleFold({ doc, tr, selection }: EditorState, pos: number): Tr
     unfoldHeadingAt(tr, pos);
     return tr;
   }
-  syncFoldSize(tr.setNodeAttribute(pos, 'collapsed', true), pos);
+  syncFoldSize(setAttributes(tr, pos, 'heading', { collapsed: true }), pos);
   const fold = foldRangeAt(tr.doc, pos);
   if (!fold || foldHoldsLiveCapture(tr.doc, fold)) return null;
   const wouldHide = selection.from < fold.to && selection.to > fold.from;

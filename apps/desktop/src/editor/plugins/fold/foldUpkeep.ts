@@ -12,7 +12,7 @@ import {
   foldedRanges,
   foldHolds,
   foldHoldsLiveCapture,
-  LIVE_CAPTURE_BLOCKS,
+  isLiveCaptureBlock,
   unfoldHeadingAt,
   unfoldOverlapping,
 } from '@/text/heading-fold/ranges';
@@ -52,8 +52,9 @@ function followBlocks(tr: Transaction, transactions: readonly Transaction[]): vo
 /** Running recordings, by what makes each the same one in another place. */
 function liveCaptureBlocks(doc: Node): Map<string, TextRange> {
   const blocks = new Map<string, TextRange>();
-  doc.descendants(({ type, attrs, nodeSize, isTextblock }, from) => {
-    if (!LIVE_CAPTURE_BLOCKS.has(type.name)) return !isTextblock;
+  doc.descendants((node, from) => {
+    if (!isLiveCaptureBlock(node)) return !node.isTextblock;
+    const { type, attrs, nodeSize } = node;
     blocks.set(`${type.name} ${attrs['processId'] ?? attrs['recordingId']}`, { from, to: from + nodeSize });
     return false;
   });

@@ -23,6 +23,7 @@ import {
   holdsLiveCaptureBlock,
 } from '@/text/heading-fold/ranges';
 import { syncFoldSize } from '@/text/heading-fold/sizes';
+import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { hasFolds } from './foldState';
 
@@ -141,8 +142,8 @@ export function skipFoldedSelection(doc: Node, start: number, direction: 1 | -1)
 function openLineAfterFold(tr: Transaction, heading: number): Transaction {
   syncFoldSize(tr, heading);
   const end = foldRangeAt(tr.doc, heading)?.to ?? heading;
-  const { paragraph } = tr.doc.type.schema.nodes;
-  if (!isTypingArea(tr.doc.resolve(end).nodeAfter) && paragraph) tr.insert(end, paragraph.create());
+  const { paragraph } = noteTypes(tr.doc.type);
+  if (!isTypingArea(tr.doc.resolve(end).nodeAfter)) tr.insert(end, paragraph.create());
   return tr.setSelection(TextSelection.create(tr.doc, end + 1)).scrollIntoView();
 }
 
@@ -179,7 +180,7 @@ function joinIntoFoldedHeading(
   const [heading, block] = [doc.nodeAt(headingPos), doc.nodeAt(blockPos)];
   if (!heading || !block) return tr;
   const joint = headingPos + heading.nodeSize - 1;
-  const isParagraph = isText && block.type.name === 'paragraph';
+  const isParagraph = isText && isNode(block, 'paragraph');
   const isEmptyEnd = isTypingArea(block) && block === doc.lastChild;
   if (isParagraph && !isEmptyEnd && heading.type.validContent(heading.content.append(block.content))) {
     tr.delete(blockPos, blockPos + block.nodeSize).insert(joint, block.content);

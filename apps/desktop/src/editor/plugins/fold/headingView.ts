@@ -5,6 +5,7 @@
 import { DOMSerializer, type Node } from '@milkdown/kit/prose/model';
 import type { NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { isCollapsedHeading } from '@/text/heading-fold/ranges';
+import { attributesOf } from '@/text/note-schema/note-types';
 import { foldAttributes } from '../../schema/collapsibleHeading';
 import { createFoldButton, showFoldState, toggleFold } from './foldButton';
 
@@ -39,6 +40,6 @@ export const headingView: NodeViewConstructor = (heading, view, getPos) => {
 };
 
 function differsInFoldOnly(shown: Node, next: Node): boolean {
-  const { collapsed, foldSize } = shown.attrs;
+  const { collapsed, foldSize } = attributesOf(shown, 'heading');
   return shown.hasMarkup(next.type, { ...next.attrs, collapsed, foldSize }, next.marks);
 }

@@ -6,6 +6,7 @@ import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import { type Command, Plugin, PluginKey, TextSelection } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
+import { isNode } from '@/text/note-schema/note-types';
 import { hasTaskState } from '../tasks/taskStates';
 import { skipFoldedSelection } from './headingFoldKeymap';
 
@@ -37,5 +38,5 @@ function isBehindControl($place: ResolvedPos): boolean {
   const { parent, parentOffset, depth } = $place;
   if (depth === 0 || parentOffset > 0) return false;
   const isTask = hasTaskState($place.node(-1)) && $place.index(-1) === 0;
-  return parent.type.name === 'heading' || isTask;
+  return isNode(parent, 'heading') || isTask;
 }

@@ -5,6 +5,7 @@
 import { imageSchema } from '@milkdown/kit/preset/commonmark';
 import type { Node } from '@milkdown/kit/prose/model';
 import { $view } from '@milkdown/kit/utils';
+import { attributesOf } from '@/text/note-schema/note-types';
 
 let displayUrlOf = (url: string): string => url;
 
@@ -14,10 +15,11 @@ export function setImageDisplayUrlResolver(resolve: (url: string) => string): vo
 
 export const imageView = $view(imageSchema.node, () => (image) => {
   const dom = document.createElement('img');
-  const show = ({ attrs }: Node) => {
-    dom.src = displayUrlOf(String(attrs['src']));
-    dom.alt = String(attrs['alt']);
-    dom.title = String(attrs['title']);
+  const show = (node: Node) => {
+    const { src, alt, title } = attributesOf(node, 'image');
+    dom.src = displayUrlOf(String(src));
+    dom.alt = String(alt);
+    dom.title = String(title);
   };
   show(image);
   return {

@@ -7,6 +7,7 @@ import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
+import { isNode } from '@/text/note-schema/note-types';
 import { getMultiSelectionRanges } from './multiSelection';
 
 const KEY = new PluginKey<DecorationSet>('qv-kept-selection');
@@ -70,7 +71,7 @@ function markText({ from, to }: TextRange): Decoration {
 function markImages(doc: Node, { from, to }: TextRange): Decoration[] {
   const marks: Decoration[] = [];
   doc.nodesBetween(from, to, (node, position) => {
-    if (node.type.name !== 'image') return;
+    if (!isNode(node, 'image')) return;
     marks.push(
       Decoration.node(position, position + node.nodeSize, { class: 'qv-kept-selection-block' }, { keptImage: true }),
     );

@@ -4,6 +4,7 @@ import type { Transaction } from '@milkdown/kit/prose/state';
 import { cellAround, TableMap, type TableRect, updateColumnsOnResize } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { clamp } from '@/domain/numbers';
+import { attributesOf, setAttributes } from '@/text/note-schema/note-types';
 import { selectedCells } from './tableCells';
 
 /** Assumed for a cell without a width of its own. */
@@ -80,7 +81,7 @@ export function withColumnWidths(
   for (const position of new Set(map.map)) {
     const cell = table.nodeAt(position);
     const colwidth = cell && changedWidths(cell, map.colCount(position), widths);
-    if (colwidth) tr.setNodeAttribute(tableStart + position, 'colwidth', colwidth);
+    if (colwidth) setAttributes(tr, tableStart + position, 'table_cell', { colwidth });
   }
   return tr;
 }
@@ -92,8 +93,9 @@ export function previewColumnWidths(view: EditorView, { table, tableStart }: Tab
   if (!element || !columns || !row) return;
   let column = 0;
   const cells = row.children.map((cell) => {
-    const colwidth = changedWidths(cell, column, widths) ?? cell.attrs['colwidth'];
-    column += Number(cell.attrs['colspan']);
+    const shown = attributesOf(cell, 'table_cell');
+    const colwidth = changedWidths(cell, column, widths) ?? shown.colwidth;
+    column += Number(shown.colspan);
     return cell.type.create({ ...cell.attrs, colwidth }, cell.content);
   });
   const shown = table.copy(Fragment.from(row.copy(Fragment.from(cells))));
@@ -106,8 +108,9 @@ export function markFixedWidth(table: HTMLTableElement): void {
   table.parentElement?.classList.toggle('qv-table-fixed', table.style.width !== '');
 }
 
-function changedWidths({ attrs }: Node, first: number, widths: ColumnWidths): readonly number[] | null {
-  const before: readonly number[] = attrs['colwidth'] ?? Array(attrs['colspan']).fill(0);
+function changedWidths(cell: Node, first: number, widths: ColumnWidths): readonly number[] | null {
+  const { colwidth, colspan } = attributesOf(cell, 'table_cell');
+  const before = (colwidth ?? Array(Number(colspan)).fill(0)) as readonly number[];
   const after = before.map((width, offset) => widths.get(first + offset) ?? width);
   return after.some((width, offset) => width !== before[offset]) ? after : null;
 }

@@ -4,6 +4,7 @@ import { type EditorState, Selection, TextSelection, type Transaction } from '@m
 import { CellSelection, isInTable } from '@milkdown/kit/prose/tables';
 import { type CellFormat, formatCellValue } from '@/domain/table-formulas/cell-formats';
 import { isFormulaText, isSumLabel } from '@/domain/table-formulas/cell-syntax';
+import { noteTypes } from '@/text/note-schema/note-types';
 import { selectedCells, tableTexts } from './tableCells';
 
 /** The text replaces all that the cell holds. The caret goes behind it. Null where no cell is. */
@@ -45,8 +46,8 @@ export function formatCells(state: EditorState, format: CellFormat): Transaction
 
 function replaceCellText(tr: Transaction, position: number, text: string): void {
   const size = tr.doc.nodeAt(position)?.nodeSize;
-  const { paragraph } = tr.doc.type.schema.nodes;
-  if (!size || !paragraph) return;
+  const { paragraph } = noteTypes(tr.doc.type);
+  if (!size) return;
   tr.replaceWith(position + 1, position + size - 1, paragraph.create(null, paragraph.schema.text(text)));
 }
 

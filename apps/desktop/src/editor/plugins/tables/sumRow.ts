@@ -4,6 +4,7 @@ import { type EditorState, Selection, type Transaction } from '@milkdown/kit/pro
 import { TableMap } from '@milkdown/kit/prose/tables';
 import { isSumLabel } from '@/domain/table-formulas/cell-syntax';
 import { columnReference, readFormulaTable } from '@/domain/table-formulas/formula-table';
+import { noteTypes } from '@/text/note-schema/note-types';
 import { setCellText } from './formulaCells';
 import { selectedCells, tableTexts } from './tableCells';
 
@@ -45,8 +46,7 @@ export function buildTableSumRow(state: EditorState, functionName: string): Tran
 }
 
 function createSumRow(schema: Schema, columns: number): Node[] {
-  const { table_row: row, table_cell: cell, paragraph } = schema.nodes;
-  if (!row || !cell || !paragraph) return [];
+  const { table_row: row, table_cell: cell, paragraph } = noteTypes({ schema });
   const texts = Array.from({ length: columns }, (_, column) => (column === 0 ? schema.text('Σ') : null));
   return [
     row.create(

@@ -1,6 +1,7 @@
 /** The tables that a change touches. The others cost nothing. */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { TextRange } from '@/domain/text-ranges';
+import { isNode } from '@/text/note-schema/note-types';
 import { clampRange } from '../../document/changed-ranges';
 import type { BlockAt } from '../../document/selected-blocks';
 
@@ -10,8 +11,8 @@ export function tablesInRanges(doc: Node, ranges: readonly TextRange[]): BlockAt
   for (const range of ranges) {
     const { from, to } = clampRange(doc, range.from - 1, range.to + 1);
     doc.nodesBetween(from, to, (node, position) => {
-      if (node.type.name === 'table') tables.set(position, node);
-      return node.type.name !== 'table' && !node.isTextblock;
+      if (isNode(node, 'table')) tables.set(position, node);
+      return !isNode(node, 'table') && !node.isTextblock;
     });
   }
   return Array.from(tables, ([position, node]) => ({ node, position }));

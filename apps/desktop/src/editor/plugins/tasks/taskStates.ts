@@ -4,39 +4,43 @@ import type { Transaction } from '@milkdown/kit/prose/state';
 import { AttrStep, ReplaceStep, type Step } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { PRESERVE_SCROLL_META } from '@/domain/transaction-meta';
+import { attributesOf, isNode, type NoteNode, setAttributes } from '@/text/note-schema/note-types';
 import { isListItem } from '../../schema/lists';
 import { canToggleTasks } from './taskAccess';
 
 /** An item that begins with something else than a line of text has no place for a box. */
-export function isTaskItem(node: Node): boolean {
-  return hasTaskState(node) && node.firstChild?.type.name === 'paragraph';
+export function isTaskItem(node: Node): node is NoteNode<'list_item'> {
+  return hasTaskState(node) && isNode(node.firstChild, 'paragraph');
 }
 
 export function toggleTask(view: EditorView, position: number | undefined): void {
   const item = position === undefined ? null : view.state.doc.nodeAt(position);
   if (position === undefined || !item || !hasTaskState(item) || !canToggleTasks(view)) return;
-  setTaskStates(view, [position], item.attrs['checked'] !== true);
+  setTaskStates(view, [position], item.attrs.checked !== true);
 }
 
 /** All selected tasks get the same state, the opposite of the first one's. Answers false when there was nothing to toggle. */
 export function toggleSelectedTasks(view: EditorView): boolean {
   const { doc, selection } = view.state;
-  const tasks = new Map<number, Node>();
+  const tasks = new Map<number, NoteNode<'list_item'>>();
   doc.nodesBetween(selection.from, selection.to, (node, position, parent) => {
-    if (node.type.name !== 'paragraph') return true;
+    if (!isNode(node, 'paragraph')) return true;
     if (parent && isTaskItem(parent)) tasks.set(doc.resolve(position).before(), parent);
     return false;
   });
   const [first] = tasks.values();
   if (!first || !canToggleTasks(view)) return false;
-  setTaskStates(view, [...tasks.keys()], first.attrs['checked'] !== true);
+  setTaskStates(view, [...tasks.keys()], first.attrs.checked !== true);
   return true;
 }
 
 function setTaskStates(view: EditorView, positions: readonly number[], isDone: boolean): void {
   const { tr } = view.state;
   for (const position of positions) {
-    if (tr.doc.nodeAt(position)?.attrs['checked'] !== isDone) tr.setNodeAttribute(position, 'checked', isDone);
+    const item = tr.doc.nodeAt(position);
+    if (item && attributesOf(item, 'list_item').checked !== isDone) {
+      setAttributes(tr, position, 'list_item', { checked: isDone });
+    }
   }
   if (tr.docChanged) view.dispatch(tr.setMeta(PRESERVE_SCROLL_META, true));
 }
@@ -52,6 +56,6 @@ function setsState(step: Step): boolean {
   return step instanceof AttrStep && step.attr === 'checked';
 }
 
-export function hasTaskState(node: Node): boolean {
-  return isListItem(node) && typeof node.attrs['checked'] === 'boolean';
+export function hasTaskState(node: Node): node is NoteNode<'list_item'> {
+  return isListItem(node) && typeof node.attrs.checked === 'boolean';
 }

@@ -6,6 +6,7 @@ import { DOMSerializer, type Node } from '@milkdown/kit/prose/model';
 import type { EditorView, NodeView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { translateNow } from '@/foundation/i18n/translate';
 import { effectiveBindings, matchesAnyShortcut, resolveModKey } from '@/foundation/shortcuts/bindings';
+import { attributesOf } from '@/text/note-schema/note-types';
 import { keepTexts } from '../../document/control-texts';
 import { showBoxAccess } from './taskAccess';
 import { isTaskItem, toggleTask } from './taskStates';
@@ -35,7 +36,7 @@ function taskView(item: Node, dom: HTMLElement, box: HTMLElement): NodeView {
     box.title = translateNow('editor.task.toggleHint');
   };
   const show = (task: Node) => {
-    const state = String(task.attrs['checked']);
+    const state = String(attributesOf(task, 'list_item').checked);
     if (dom.dataset['checked'] !== state) dom.dataset['checked'] = state;
     box.ariaChecked = state;
     const text = taskLabel(task);
@@ -50,8 +51,9 @@ function taskView(item: Node, dom: HTMLElement, box: HTMLElement): NodeView {
     dom,
     contentDOM: body,
     update: (next) => {
+      if (!isTaskItem(next)) return false;
       const { checked } = next.attrs;
-      if (!isTaskItem(next) || !next.hasMarkup(item.type, { ...item.attrs, checked }, item.marks)) return false;
+      if (!next.hasMarkup(item.type, { ...item.attrs, checked }, item.marks)) return false;
       show(next);
       return true;
     },

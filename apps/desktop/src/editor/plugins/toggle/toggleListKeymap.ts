@@ -7,6 +7,7 @@ import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import type { Node, ResolvedPos } from '@milkdown/kit/prose/model';
 import { type Command, Plugin, PluginKey, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
+import { attributesOf, isNode, type NoteAttributes, noteTypes, setAttributes } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isListItem } from '../../schema/lists';
 import { isFoldedToggle, isToggle } from '../../schema/toggleBlock';
@@ -37,14 +38,15 @@ const leaveToggleItem: Command = ({ doc, selection, tr }, dispatch, view) => {
 const continueToggle: Command = (state, dispatch) => {
   const { selection, tr } = state;
   const { $from, $to, empty } = selection;
-  if (!(selection instanceof TextSelection) || $from.depth < 2 || $from.parent.type.name !== 'paragraph') return false;
+  if (!(selection instanceof TextSelection) || $from.depth < 2 || !isNode($from.parent, 'paragraph')) return false;
 
   const container = $from.node(-1);
   const index = $from.index(-1);
   const isAtEnd = $from.parentOffset === $from.parent.content.size;
   const isFoldedSummary = isFoldedToggle(container) && index === 0;
   if (isFoldedSummary && $from.sameParent($to) && !(empty && isAtEnd)) {
-    const opened = (split: Transaction) => dispatch?.(split.setNodeAttribute($from.before(-1), 'collapsed', false));
+    const opened = (split: Transaction) =>
+      dispatch?.(setAttributes(split, $from.before(-1), 'toggle_block', { collapsed: false }));
     return splitBlock(state, dispatch && opened);
   }
   if (!empty) return false;
@@ -70,19 +72,21 @@ const continueToggle: Command = (state, dispatch) => {
 
 /** Behind the list item at this depth comes another one like it, with the caret in it. */
 function addItem(tr: Transaction, $from: ResolvedPos, depth: number): Transaction {
-  const { type, attrs } = $from.node(depth);
-  const next = type.createAndFill({
-    label: attrs['label'],
-    listType: attrs['listType'],
-    spread: $from.node(depth - 1).attrs['spread'] === true,
-    checked: typeof attrs['checked'] === 'boolean' ? false : null,
-  });
+  const item = $from.node(depth);
+  const { label, listType, checked } = attributesOf(item, 'list_item');
+  const attributes: NoteAttributes<'list_item'> = {
+    label,
+    listType,
+    spread: attributesOf($from.node(depth - 1), 'bullet_list').spread === true,
+    checked: typeof checked === 'boolean' ? false : null,
+  };
+  const next = item.type.createAndFill(attributes);
   return next ? insertWithCaret(tr, tr.mapping.map($from.after(depth)), next, 2) : tr;
 }
 
 function addParagraph(tr: Transaction, position: number): Transaction {
-  const { paragraph } = tr.doc.type.schema.nodes;
-  return paragraph ? insertWithCaret(tr, position, paragraph.create(), 1) : tr;
+  const { paragraph } = noteTypes(tr.doc.type);
+  return insertWithCaret(tr, position, paragraph.create(), 1);
 }
 
 function insertWithCaret(tr: Transaction, position: number, node: Node, offset: number): Transaction {

@@ -7,6 +7,7 @@ import type { NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { translateNow } from '@/foundation/i18n/translate';
 import { holdsLiveCaptureBlock } from '@/text/heading-fold/ranges';
+import { setAttributes } from '@/text/note-schema/note-types';
 import { showIcon } from '@/ui/Icon';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 import { keepTexts } from '../../document/control-texts';
@@ -26,8 +27,9 @@ export const toggleViewPlugin = $prose(() => {
         const body = { from: position + 1 + (node.firstChild?.nodeSize ?? 0), to: position + node.nodeSize };
         // Backspace behind a folded toggle takes the line into it.
         const hidesCaret = isCollapsed && body.from < selection.head && selection.head < body.to;
-        if (hidesCaret || (isCollapsed && holdsLiveCaptureBlock(node)))
-          tr.setNodeAttribute(position, 'collapsed', false);
+        if (hidesCaret || (isCollapsed && holdsLiveCaptureBlock(node))) {
+          setAttributes(tr, position, 'toggle_block', { collapsed: false });
+        }
         return !node.isTextblock;
       });
     }
@@ -46,7 +48,7 @@ const toggleView: NodeViewConstructor = (toggle, editor, getPos) => {
   const chevron = blockButton('qv-toggle-chevron', () => {
     const position = getPos();
     if (position === undefined || (!isCollapsed() && holdsLiveCaptureBlock(node))) return;
-    const tr = editor.state.tr.setNodeAttribute(position, 'collapsed', !isCollapsed());
+    const tr = setAttributes(editor.state.tr, position, 'toggle_block', { collapsed: !isCollapsed() });
     if (!isCollapsed()) tr.setSelection(TextSelection.create(tr.doc, position + node.child(0).nodeSize));
     editor.dispatch(tr);
   });

@@ -18,9 +18,10 @@ import {
   foldedChildIndexes,
   foldedSectionEnd,
   isCollapsedHeading,
-  LIVE_CAPTURE_BLOCKS,
+  isLiveCaptureBlock,
 } from '@/text/heading-fold/ranges';
 import { syncFoldSize } from '@/text/heading-fold/sizes';
+import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 import { depthAround } from '../../document/depth-around';
 import { isTypingArea } from '../../markdown/empty-lines';
@@ -37,7 +38,7 @@ export const trailingParagraphPlugin = $prose(() => {
     const { doc, tr } = state;
     if (needsParagraph(state)) appendParagraph(tr);
     else if (isPlaceDoubled(state, transactions[0]?.before)) tr.delete(doc.content.size - 2, doc.content.size);
-    if (LIVE_CAPTURE_BLOCKS.has(doc.firstChild?.type.name ?? '')) insertParagraph(tr, 0);
+    if (isLiveCaptureBlock(doc.firstChild)) insertParagraph(tr, 0);
     return tr;
   });
   return new Plugin<boolean>({
@@ -103,8 +104,7 @@ function appendParagraph(tr: Transaction): Transaction {
 }
 
 function insertParagraph(tr: Transaction, position: number): void {
-  const { paragraph } = tr.doc.type.schema.nodes;
-  if (paragraph) tr.insert(position, paragraph.create());
+  tr.insert(position, noteTypes(tr.doc.type).paragraph.create());
 }
 
 /** Whether the arrow key would leave the note. */
@@ -114,7 +114,7 @@ function atLastBlockEnd(view: EditorView): boolean {
   const isCursor = selection instanceof TextSelection && selection.empty;
   if (!isCursor || $head.depth === 0 || $head.index(0) < doc.childCount - 1) return false;
 
-  const row = depthAround($head, ({ type }) => type.name === 'table_row');
+  const row = depthAround($head, (node) => isNode(node, 'table_row'));
   if (row > 0) return $head.indexAfter(row - 1) === $head.node(row - 1).childCount && view.endOfTextblock('down');
   return Selection.findFrom(doc.resolve($head.after()), 1, true) === null && view.endOfTextblock('down');
 }

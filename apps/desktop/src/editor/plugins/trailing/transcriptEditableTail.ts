@@ -5,6 +5,7 @@
 import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
+import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { withNextNode } from '../../document/changed-ranges';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isPersonsEdit } from '../upkeep/editOrigin';
@@ -18,7 +19,7 @@ export const transcriptEditableTailPlugin = $prose(() => {
     const ends = new Set<number>();
     for (const { from, to } of withNextNode(doc, ranges)) {
       doc.nodesBetween(from, to, (node, position) => {
-        if (node.type.name === 'transcription_block') ends.add(position + node.nodeSize);
+        if (isNode(node, 'transcription_block')) ends.add(position + node.nodeSize);
         return !node.isTextblock;
       });
     }
@@ -53,9 +54,9 @@ function emptyLineOf(selection: Selection): EmptyLine | null {
   if (!(selection instanceof TextSelection) || !selection.empty || !isTypingArea($caret.parent)) return null;
   let turn = 0;
   for (let depth = $caret.depth - 1; depth > 0; depth -= 1) {
-    const { name } = $caret.node(depth).type;
-    if (name === 'transcript_turn' && turn === 0) turn = depth;
-    if (name === 'transcription_block') return turn > 0 ? { $caret, turn, section: depth } : null;
+    const node = $caret.node(depth);
+    if (isNode(node, 'transcript_turn') && turn === 0) turn = depth;
+    if (isNode(node, 'transcription_block')) return turn > 0 ? { $caret, turn, section: depth } : null;
   }
   return null;
 }
@@ -83,13 +84,13 @@ function isLastChild($place: ResolvedPos, depth: number): boolean {
 
 /** Answers where the paragraph stands. Comments show nowhere, so one below them follows as well. */
 function ensureParagraph(tr: Transaction, position: number): number {
-  const { paragraph } = tr.doc.type.schema.nodes;
+  const { paragraph } = noteTypes(tr.doc.type);
   let place = position;
   let next = tr.doc.resolve(place).nodeAfter;
-  while (next?.type.name === 'html_comment') {
+  while (isNode(next, 'html_comment')) {
     place += next.nodeSize;
     next = tr.doc.resolve(place).nodeAfter;
   }
-  if (paragraph && next?.type !== paragraph) tr.insert(place, paragraph.create());
+  if (next?.type !== paragraph) tr.insert(place, paragraph.create());
   return place;
 }

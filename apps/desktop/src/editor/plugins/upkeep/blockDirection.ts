@@ -7,6 +7,7 @@ import { Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { hasRightToLeftText, type TextDirection, textDirectionOf } from '@/domain/text-direction';
+import type { KnownNodeName } from '@/text/note-schema/note-types';
 import { changedRangesOfTransaction, stepsStayInTextblocks } from '../../document/changed-ranges';
 
 interface BlockDirections {
@@ -15,7 +16,7 @@ interface BlockDirections {
   readonly rtl: boolean;
 }
 
-const DIRECTION_CONTAINER_TYPES = new Set([
+const DIRECTION_CONTAINER_TYPES: ReadonlySet<string> = new Set<KnownNodeName>([
   'bullet_list',
   'ordered_list',
   'list_item',

@@ -6,6 +6,7 @@ import { Mark, type Node } from '@milkdown/kit/prose/model';
 import { PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
+import { isMark, isNode, type MarkName, noteMarks } from '@/text/note-schema/note-types';
 import { widenToTextblocks } from '../../document/changed-ranges';
 import { findConventionMatches } from '../../markdown/convention-scan';
 import { isAutolink } from '../../markdown/conventions';
@@ -16,9 +17,8 @@ const KEY = new PluginKey('qv-markdown-convention-marks');
 
 export const markdownConventionMarksPlugin = $prose(() =>
   upkeepPlugin(KEY, ({ ranges, state }) => {
-    const { tr, doc, schema } = state;
-    const type = schema.marks['markdownConvention'];
-    if (!type) return null;
+    const { tr, doc } = state;
+    const { markdownConvention: type } = noteMarks(state);
     for (const { from, to } of widenToTextblocks(doc, ranges)) {
       doc.nodesBetween(from, to, (node, position) => {
         if (!node.isTextblock) return true;
@@ -72,14 +72,14 @@ function runsOf(block: Node, start: number): Run[] {
 /** Null for what ends a run. A soft line break is a node, but part of the text. */
 function readableText(node: Node): string | null {
   if (node.marks.some(({ type }) => OPAQUE_MARKS.has(type.name))) return null;
-  if (node.type.name === 'hardbreak' && node.attrs['isInline'] === true) return '\n';
+  if (isNode(node, 'hardbreak') && node.attrs.isInline === true) return '\n';
   return node.text ?? null;
 }
 
-const OPAQUE_MARKS: ReadonlySet<string> = new Set(['inlineCode', 'escapedMarkdownConvention']);
+const OPAQUE_MARKS: ReadonlySet<string> = new Set<MarkName>(['inlineCode', 'escapedMarkdownConvention']);
 
 function conventionsOfRun({ from, marks, text, next }: Run): TextRange[] {
-  if (marks.some(({ type, attrs }) => type.name === 'link' && isAutolink(attrs['href'], text))) return [];
+  if (marks.some((mark) => isMark(mark, 'link') && isAutolink(mark.attrs.href, text))) return [];
   const ranges = findConventionMatches(text).map((match) => ({
     from: from + match.index,
     to: from + match.index + match.text.length,
@@ -92,7 +92,7 @@ function conventionsOfRun({ from, marks, text, next }: Run): TextRange[] {
 function markedRanges(block: Node, start: number): TextRange[] {
   const ranges: TextRange[] = [];
   block.forEach((node, offset) => {
-    const isMarked = node.marks.some(({ type }) => type.name === 'markdownConvention');
+    const isMarked = node.marks.some((mark) => isMark(mark, 'markdownConvention'));
     if (isMarked) ranges.push({ from: start + offset, to: start + offset + node.nodeSize });
   });
   return mergeRanges(ranges);

@@ -3,9 +3,10 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
+import type { KnownNodeName } from '@/text/note-schema/note-types';
 
 /** Content also while nothing is written in them. */
-const CONTENT_BLOCK_TYPES = new Set([
+const CONTENT_BLOCK_TYPES: ReadonlySet<string> = new Set<KnownNodeName>([
   'table',
   'hr',
   'code_block',
@@ -18,7 +19,11 @@ const CONTENT_BLOCK_TYPES = new Set([
   'meeting_recording_block',
   'transcript_turn',
 ]);
-const INVISIBLE_INLINE_TYPES = new Set(['office_anchor', 'office_empty_paragraph', 'hardbreak', 'hard_break']);
+const INVISIBLE_INLINE_TYPES: ReadonlySet<string> = new Set<KnownNodeName>([
+  'office_anchor',
+  'office_empty_paragraph',
+  'hardbreak',
+]);
 
 export const emptyNotePlaceholderPlugin = $prose(
   () =>

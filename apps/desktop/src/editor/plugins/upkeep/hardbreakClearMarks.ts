@@ -6,6 +6,7 @@ import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { AddMarkStep, Mapping, ReplaceStep } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
+import { isNode } from '@/text/note-schema/note-types';
 import { clampRange } from '../../document/changed-ranges';
 import { upkeepPlugin } from '../upkeepPlugin';
 import { isPersonsEdit } from './editOrigin';
@@ -18,7 +19,7 @@ export const hardbreakClearMarksPlugin = $prose(() =>
     for (const { from, to } of markedRanges(transactions)) {
       const range = clampRange(doc, from, to);
       doc.nodesBetween(range.from, range.to, (node, position) => {
-        const isHard = node.type.name === 'hardbreak' && node.attrs['isInline'] !== true;
+        const isHard = isNode(node, 'hardbreak') && node.attrs.isInline !== true;
         if (isHard && node.marks.length > 0) tr.removeMark(position, position + node.nodeSize);
       });
     }

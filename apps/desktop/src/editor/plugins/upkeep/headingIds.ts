@@ -8,6 +8,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
+import { isNode } from '@/text/note-schema/note-types';
 import { changedRangesOfTransaction, findChangedRange, stepsStayInTextblocks } from '../../document/changed-ranges';
 
 interface HeadingIds {
@@ -43,12 +44,12 @@ function numberHeadings(doc: Node, baseId: BaseId, isTouched: (from: number, to:
   const counts = new Map<string, number>();
   const decorations: Decoration[] = [];
   doc.descendants((node, from) => {
-    if (node.type.name !== 'heading') return !node.isTextblock;
+    if (!isNode(node, 'heading')) return !node.isTextblock;
     const base = baseId(node);
     const count = (counts.get(base) ?? 0) + 1;
     if (base) counts.set(base, count);
     const id = base && count > 1 ? `${base}-#${count}` : base;
-    const drawn = node.attrs['id'] || base;
+    const drawn = node.attrs.id || base;
     const to = from + node.nodeSize;
     if (id !== drawn || isTouched(from, to)) decorations.push(Decoration.node(from, to, { id }));
     return false;
@@ -65,7 +66,7 @@ function followChange(transaction: Transaction, ids: HeadingIds, baseId: BaseId)
   for (const range of changedRangesOfTransaction(transaction, doc)) {
     const place = doc.resolve(range.from);
     const heading = place.parent;
-    if (heading.type.name !== 'heading') continue;
+    if (!isNode(heading, 'heading')) continue;
     const [from, to] = [place.before(), place.after()];
     const old = before.nodeAt(mapping.invert().map(from));
     const [oldId, id] = [old ? baseId(old) : '', baseId(heading)];

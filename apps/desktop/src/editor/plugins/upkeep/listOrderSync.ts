@@ -6,6 +6,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
+import { attributesOf, isNode, noteTypes } from '@/text/note-schema/note-types';
 import { withNextNode } from '../../document/changed-ranges';
 import { isList, itemSign, startOfList } from '../../schema/lists';
 import { upkeepPlugin } from '../upkeepPlugin';
@@ -38,9 +39,9 @@ function listsOutOfOrder(doc: Node, ranges: readonly TextRange[]): Map<number, N
 }
 
 function putInOrder(tr: Transaction, position: number, list: Node): void {
-  const { ordered_list: orderedList } = list.type.schema.nodes;
-  if (orderedList && isNumbered(list) && list.type !== orderedList) {
-    tr.setNodeMarkup(position, orderedList, { spread: list.attrs['spread'] });
+  const { ordered_list: orderedList } = noteTypes(list.type);
+  if (isNumbered(list) && list.type !== orderedList) {
+    tr.setNodeMarkup(position, orderedList, { spread: attributesOf(list, 'bullet_list').spread });
   }
   list.forEach((item, offset, index) => {
     for (const [name, value] of Object.entries(signAt(list, index))) {
@@ -60,5 +61,6 @@ function signAt(list: Node, index: number) {
 
 /** A numbered item that comes to stand first makes its list a numbered one. */
 function isNumbered(list: Node): boolean {
-  return list.type.name === 'ordered_list' || list.firstChild?.attrs['listType'] === 'ordered';
+  const { firstChild } = list;
+  return isNode(list, 'ordered_list') || (isNode(firstChild, 'list_item') && firstChild.attrs.listType === 'ordered');
 }
