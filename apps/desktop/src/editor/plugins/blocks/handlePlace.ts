@@ -32,10 +32,10 @@ export function placeBlockHandle(
   return true;
 }
 
-/** Where a pane around the editor cuts off what it holds. */
+/** Where a pane around the editor, or the window, cuts off what stands further out. */
 function clippedLeft(element: HTMLElement): number {
   for (let at: HTMLElement | null = element; at; at = at.parentElement) {
     if (getComputedStyle(at).overflowX !== 'visible') return at.getBoundingClientRect().left + at.clientLeft;
   }
-  return Number.NEGATIVE_INFINITY;
+  return 0;
 }
