@@ -1,10 +1,13 @@
 /** The running cloud, as its own parts and the tests see it. */
-import type { Accounts } from './accounts';
+import type { Account, Accounts } from './accounts';
+import type { Database } from './backend/database';
 import type { Fault } from './faults';
 
 export interface LoggedRequest {
   readonly method: string;
   readonly path: string;
+  /** As a fault names it: the path, or the name of a backend function. */
+  readonly call: string;
   readonly headers: Readonly<Record<string, string>>;
   readonly body: string;
 }
@@ -13,6 +16,8 @@ export interface Cloud {
   /** As pages reach it. Under the plain name "localhost" they would take it for the person's own backend. */
   readonly url: string;
   readonly accounts: Accounts;
+  /** What the account keeps on the reactive backend. */
+  databaseOf(account: Account): Database;
   readonly requests: readonly LoggedRequest[];
   readonly now: () => number;
   /** Lets time pass here without waiting: tokens expire, links grow old. */

@@ -6,6 +6,9 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { createAccounts } from './accounts';
+import { answerFunction, readFunctionCall } from './backend/answer-backend';
+import { createDatabase, type Database } from './backend/database';
+import type { FunctionCall } from './backend/run-function';
 import type { Cloud, LoggedRequest } from './cloud';
 import { createFaults, type Fault, readFault } from './faults';
 import { answerRest } from './rest/answer-rest';
@@ -26,9 +29,15 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
   const now = () => Date.now() + ahead;
   const faults = createFaults();
   const requests: LoggedRequest[] = [];
+  const databases = new Map<string, Database>();
   const cloud: Cloud = {
     url,
     accounts: await createAccounts(now, url),
+    databaseOf: ({ id }) => {
+      const database = databases.get(id) ?? createDatabase(now, () => undefined);
+      databases.set(id, database);
+      return database;
+    },
     requests,
     now,
     moveClock: (ms) => {
@@ -54,19 +63,24 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
   return cloud;
 
   async function answer(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
-    const request = await readRequest(incoming, url);
+    const request = await readRequest(incoming);
     for (const [name, value] of Object.entries(CORS)) outgoing.setHeader(name, value);
     if (request.method === 'OPTIONS') return void outgoing.writeHead(204, { connection: 'close' }).end();
     const { pathname } = new URL(request.url);
     if (pathname.startsWith('/control/')) return sendResponse(outgoing, await answerControl(request, pathname));
 
+    const functionCall = await readFunctionCall(request);
+    const call = functionCall?.name ?? pathname;
     const headers = Object.fromEntries(request.headers);
-    requests.push({ method: request.method, path: pathname, headers, body: await request.clone().text() });
-    const fault = faults.take(pathname);
+    requests.push({ method: request.method, path: pathname, call, headers, body: await request.clone().text() });
+    const fault = faults.take(call);
     if (fault?.silent) return;
     if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
-    const ordered = fault?.status === undefined ? null : faultResponse(fault);
-    await sendResponse(outgoing, ordered ?? (await answerRest(cloud, request)), fault);
+    await sendResponse(outgoing, fault?.status ? faultResponse(fault) : await answerCall(request, functionCall), fault);
+  }
+
+  function answerCall(request: Request, functionCall: FunctionCall | undefined): Promise<Response> {
+    return functionCall ? answerFunction(cloud, request, functionCall) : answerRest(cloud, request);
   }
 
   async function answerControl(request: Request, pathname: string): Promise<Response> {

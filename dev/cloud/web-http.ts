@@ -4,17 +4,22 @@ import { Readable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Fault } from './faults';
 
-export async function readRequest(request: IncomingMessage, origin: string): Promise<Request> {
+export async function readRequest(request: IncomingMessage): Promise<Request> {
   const { method = 'GET', url = '/', headers } = request;
   const pairs = Object.entries(headers).flatMap(([name, value]) => [value ?? []].flat().map((one) => [name, one]));
   const chunks: Buffer[] = [];
   for await (const chunk of Readable.from(request)) chunks.push(chunk as Buffer);
   const hasBody = method !== 'GET' && method !== 'HEAD' && chunks.length > 0;
-  return new Request(new URL(url, origin), {
+  return new Request(new URL(url, `http://${headers.host}`), {
     method,
     headers: pairs as [string, string][],
     ...(hasBody && { body: Buffer.concat(chunks) }),
   });
+}
+
+/** Empty when the request carries none. */
+export function bearerToken(request: Request): string {
+  return /^Bearer (.+)$/.exec(request.headers.get('authorization') ?? '')?.[1] ?? '';
 }
 
 /**

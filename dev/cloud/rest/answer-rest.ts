@@ -1,5 +1,6 @@
 /** Finds the route of a REST call, and lets only signed-in people through. */
 import type { Cloud } from '../cloud';
+import { bearerToken } from '../web-http';
 import { refuse, type RestFamily } from './family';
 import { usage } from './usage';
 
@@ -20,8 +21,7 @@ export async function answerRest(cloud: Cloud, request: Request): Promise<Respon
   const route = found.find(({ method }) => method === request.method);
   if (!route) return Response.json({ detail: 'Method Not Allowed' }, { status: 405 });
 
-  const token = /^Bearer (.+)$/.exec(request.headers.get('authorization') ?? '')?.[1] ?? '';
-  const account = await cloud.accounts.byToken(token);
+  const account = await cloud.accounts.byToken(bearerToken(request));
   if (!account) return refuse(401, 'unauthenticated', 'Sign in first.');
   const named = Object.entries(route.pattern.exec(pathname)?.groups ?? {});
   const params = Object.fromEntries(named.map(([name, value]) => [name, decodeURIComponent(value)]));

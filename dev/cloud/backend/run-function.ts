@@ -1,0 +1,62 @@
+/** Finds a function of the reactive backend by its name and runs it, for whichever line the call came over. */
+import { ConvexError, convexToJson, type JSONValue, jsonToConvex, type Value } from 'convex/values';
+import type { Account } from '../accounts';
+import type { Cloud } from '../cloud';
+import type { BackendCall, BackendFunction, BackendModule } from './backend-module';
+import { signedOutCounts } from './functions/signed-out-counts';
+import { userPreferences } from './functions/user-preferences';
+
+/** A new module is a file in `functions`, and its name here. */
+const MODULES: Readonly<Record<string, BackendModule>> = { signedOutCounts, userPreferences };
+
+export interface FunctionCall {
+  readonly kind: BackendFunction['kind'];
+  readonly name: string;
+  readonly args: JSONValue;
+}
+
+export interface Caller {
+  readonly cloud: Cloud;
+  readonly account: Account | undefined;
+  readonly origin: string;
+}
+
+export type Outcome =
+  | { readonly ok: true; readonly value: JSONValue }
+  | { readonly ok: false; readonly message: string; readonly data?: JSONValue };
+
+export async function runFunction({ kind, name, args }: FunctionCall, caller: Caller): Promise<Outcome> {
+  try {
+    const found = findFunction(name);
+    if (!found) throw new Error(`Could not find public function for '${name}'.`);
+    if (found.kind !== kind)
+      throw new Error(`Trying to execute ${name} as ${kind}, but it is defined as ${found.kind}.`);
+    const run = () => found.run(callOf(caller), jsonToConvex(args) as never);
+    const { account, cloud } = caller;
+    const value = kind === 'mutation' && account ? cloud.databaseOf(account).transaction(run) : await run();
+    return { ok: true, value: convexToJson((value ?? null) as Value) };
+  } catch (error) {
+    const data = error instanceof ConvexError ? { data: convexToJson(error.data as Value) } : {};
+    return { ok: false, message: error instanceof Error ? error.message : String(error), ...data };
+  }
+}
+
+function findFunction(name: string): BackendFunction | undefined {
+  const [module = '', member = ''] = name.split(':');
+  const functions = Object.hasOwn(MODULES, module) ? MODULES[module] : undefined;
+  return functions && Object.hasOwn(functions, member) ? functions[member] : undefined;
+}
+
+function callOf({ account, cloud, origin }: Caller): BackendCall {
+  return {
+    cloud,
+    origin,
+    get account() {
+      if (!account) throw new Error('Not authenticated');
+      return account;
+    },
+    get db() {
+      return cloud.databaseOf(this.account);
+    },
+  };
+}
