@@ -18,6 +18,8 @@ export interface Cloud {
   readonly accounts: Accounts;
   /** What the account keeps on the reactive backend. */
   databaseOf(account: Account): Database;
+  /** The bytes that were sent up, by their storage id, before and after an account made them its own. */
+  readonly files: Map<string, Blob>;
   readonly requests: readonly LoggedRequest[];
   readonly now: () => number;
   /** Lets time pass here without waiting: tokens expire, links grow old. */

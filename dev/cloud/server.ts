@@ -8,7 +8,9 @@ import type { AddressInfo } from 'node:net';
 import { createAccounts } from './accounts';
 import { answerFunction, readFunctionCall } from './backend/answer-backend';
 import { createDatabase, type Database } from './backend/database';
+import { openLiveLines } from './backend/live-lines';
 import type { FunctionCall } from './backend/run-function';
+import { answerStoredFile, FILES_PATH } from './backend/stored-files';
 import type { Cloud, LoggedRequest } from './cloud';
 import { createFaults, type Fault, readFault } from './faults';
 import { answerRest } from './rest/answer-rest';
@@ -34,10 +36,11 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     url,
     accounts: await createAccounts(now, url),
     databaseOf: ({ id }) => {
-      const database = databases.get(id) ?? createDatabase(now, () => undefined);
+      const database = databases.get(id) ?? createDatabase(now, () => lines.refresh());
       databases.set(id, database);
       return database;
     },
+    files: new Map(),
     requests,
     now,
     moveClock: (ms) => {
@@ -47,11 +50,15 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     close: async () => {
       const closed = once(server, 'close');
       server.close();
+      lines.close();
       server.closeAllConnections();
       await closed;
     },
   };
 
+  const lines = openLiveLines(server, cloud, ({ name, args }) =>
+    receive({ method: 'LIVE', path: '/api/sync', call: name, headers: {}, body: JSON.stringify(args) }),
+  );
   server.on('request', (incoming, outgoing) => {
     answer(incoming, outgoing).catch((error: unknown) => {
       // The client went away in the middle of its request.
@@ -70,17 +77,27 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     if (pathname.startsWith('/control/')) return sendResponse(outgoing, await answerControl(request, pathname));
 
     const functionCall = await readFunctionCall(request);
-    const call = functionCall?.name ?? pathname;
-    const headers = Object.fromEntries(request.headers);
-    requests.push({ method: request.method, path: pathname, call, headers, body: await request.clone().text() });
-    const fault = faults.take(call);
+    const fault = receive({
+      method: request.method,
+      path: pathname,
+      call: functionCall?.name ?? pathname,
+      headers: Object.fromEntries(request.headers),
+      body: await request.clone().text(),
+    });
     if (fault?.silent) return;
     if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
     await sendResponse(outgoing, fault?.status ? faultResponse(fault) : await answerCall(request, functionCall), fault);
   }
 
+  function receive(request: LoggedRequest): Fault | undefined {
+    requests.push(request);
+    return faults.take(request.call);
+  }
+
   function answerCall(request: Request, functionCall: FunctionCall | undefined): Promise<Response> {
-    return functionCall ? answerFunction(cloud, request, functionCall) : answerRest(cloud, request);
+    if (functionCall) return answerFunction(cloud, request, functionCall);
+    const isFile = new URL(request.url).pathname.startsWith(FILES_PATH);
+    return isFile ? answerStoredFile(cloud, request) : answerRest(cloud, request);
   }
 
   async function answerControl(request: Request, pathname: string): Promise<Response> {

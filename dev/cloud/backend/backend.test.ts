@@ -1,6 +1,8 @@
 import { ConvexHttpClient } from 'convex/browser';
+import { ConvexReactClient } from 'convex/react';
 import { makeFunctionReference } from 'convex/server';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import type { Cloud } from '../cloud';
 import { startCloud } from '../server';
 
@@ -35,6 +37,31 @@ test('each account keeps its own, and nothing without a token that holds', async
   await nobody.mutation(mutation('signedOutCounts:report'), { counts: {} });
   cloud.moveClock(61 * 60 * 1_000);
   await expect(ana.query(query('userPreferences:get'))).rejects.toThrow('Could not verify');
+});
+
+test('who watches a query hears of each change, after a cut line and another sign-in, too', async () => {
+  const ana = await clientOf('ana@example.org');
+  const live = new ConvexReactClient(address(), { logger: false, webSocketConstructor: WebSocket as never });
+  const tokenOf = async (email: string) => {
+    const account = cloud.accounts.byEmail(email) ?? cloud.accounts.add(email);
+    return () => cloud.accounts.issueToken(account);
+  };
+  live.setAuth(await tokenOf('ana@example.org'));
+  const watch = live.watchQuery(query('userPreferences:get'));
+  const stop = watch.onUpdate(() => undefined);
+  const hears = (expected: unknown) => vi.waitFor(() => expect(watch.localQueryResult()).toEqual(expected), 10_000);
+  const on = expect.objectContaining({ grammarCheck: true });
+
+  await hears(null);
+  await ana.mutation(mutation('userPreferences:setGrammarCheck'), { grammarCheck: true });
+  await hears(on);
+  cloud.order({ call: 'userPreferences:get', cutAfterBytes: 0 });
+  await ana.mutation(mutation('userPreferences:setGrammarCheck'), { grammarCheck: false });
+  await hears(expect.objectContaining({ grammarCheck: false }));
+  live.setAuth(await tokenOf('ben@example.org'));
+  await hears(null);
+  stop();
+  await live.close();
 });
 
 test('a function that is not there, or of another kind, fails as on the real backend', async () => {

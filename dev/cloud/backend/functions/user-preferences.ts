@@ -1,23 +1,76 @@
 /** What follows a person from device to device: one record, of which each function writes its own part. */
 import { type BackendCall, type BackendModule, mutation, query } from '../backend-module';
-import type { Row } from '../database';
 
-type Preferences = Readonly<Record<string, unknown>>;
-
-export const userPreferences: BackendModule = {
-  get: query(({ db }) => preferencesOf(db)),
-  setAppSettings: mutation(save<{ appSettings: object }>),
-  setFormatPresets: mutation(save<{ formatPresets: readonly object[] }>),
-  setGrammarCheck: mutation(save<{ grammarCheck: boolean }>),
-};
-
-function preferencesOf(db: BackendCall['db']): Row<Preferences> | undefined {
-  return db.table<Preferences>('userPreferences').all()[0];
+interface Preferences {
+  readonly appSettings?: object;
+  readonly customPrompts?: readonly object[];
+  readonly favoriteIds?: readonly string[];
+  readonly folderOrder?: object;
+  readonly formatPresets?: readonly object[];
+  readonly grammarCheck?: boolean;
+  readonly notesView?: object;
+  readonly onboarding?: { readonly discovered: readonly string[]; readonly hintsSeen: readonly string[] };
 }
 
-function save<Part extends Preferences>({ db }: BackendCall, part: Part): void {
-  const preferences = preferencesOf(db);
-  const table = db.table<Preferences>('userPreferences');
-  if (preferences) table.patch(preferences._id, part);
-  else table.insert(part);
+type FavoriteOp =
+  | { readonly type: 'add' | 'remove'; readonly id: string }
+  | { readonly type: 'move'; readonly id: string; readonly targetId: string; readonly edge: 'before' | 'after' }
+  | { readonly type: 'replace'; readonly from: string; readonly to: string }
+  | { readonly type: 'merge'; readonly ids: readonly string[] };
+
+export const userPreferences: BackendModule = {
+  get: query(({ db }) => tableOf(db).all()[0]),
+  favorites: query(({ db }) => favoritesOf(db)),
+
+  setAppSettings: mutation(save<'appSettings'>),
+  setCustomPrompts: mutation(save<'customPrompts'>),
+  setFolderOrder: mutation(save<'folderOrder'>),
+  setFormatPresets: mutation(save<'formatPresets'>),
+  setGrammarCheck: mutation(save<'grammarCheck'>),
+  setNotesView: mutation(save<'notesView'>),
+  /** Devices tell only what is new on them. */
+  mergeOnboardingProgress: mutation((call, { onboarding }: Required<Pick<Preferences, 'onboarding'>>) => {
+    const before = tableOf(call.db).all()[0]?.onboarding;
+    const union = (name: 'discovered' | 'hintsSeen') => [...new Set([...(before?.[name] ?? []), ...onboarding[name]])];
+    const lists = { discovered: union('discovered'), hintsSeen: union('hintsSeen') };
+    save(call, { onboarding: { ...before, ...onboarding, ...lists } });
+  }),
+  applyFavoriteOps: mutation((call, { ops }: { ops: readonly FavoriteOp[] }) => {
+    const favoriteIds = ops.reduce(applyFavoriteOp, favoritesOf(call.db));
+    save(call, { favoriteIds });
+    return { favoriteIds };
+  }),
+};
+
+function tableOf(db: BackendCall['db']) {
+  return db.table<Preferences>('userPreferences');
+}
+
+function save<Part extends keyof Preferences>({ db }: BackendCall, part: Pick<Preferences, Part>): void {
+  const preferences = tableOf(db).all()[0];
+  if (preferences) tableOf(db).patch(preferences._id, part);
+  else tableOf(db).insert(part);
+}
+
+function favoritesOf(db: BackendCall['db']): readonly string[] {
+  return tableOf(db).all()[0]?.favoriteIds ?? [];
+}
+
+function applyFavoriteOp(ids: readonly string[], op: FavoriteOp): readonly string[] {
+  switch (op.type) {
+    case 'add':
+      return [...new Set([...ids, op.id])];
+    case 'merge':
+      return [...new Set([...ids, ...op.ids])];
+    case 'remove':
+      return ids.filter((id) => id !== op.id);
+    case 'replace':
+      return [...new Set(ids.map((id) => (id === op.from ? op.to : id)))];
+    case 'move': {
+      const others = ids.filter((id) => id !== op.id);
+      const target = others.indexOf(op.targetId);
+      if (target < 0 || others.length === ids.length) return ids;
+      return others.toSpliced(op.edge === 'after' ? target + 1 : target, 0, op.id);
+    }
+  }
 }
