@@ -66,7 +66,7 @@ function serveLine(socket: WebSocket, request: IncomingMessage, cloud: Cloud, re
     });
   };
   socket.on('message', (data) => {
-    const message = JSON.parse(String(data)) as ClientMessage;
+    const message = JSON.parse((data as Buffer).toString()) as ClientMessage;
     next(() => take(message));
   });
   return () => next(() => transition());
@@ -135,8 +135,8 @@ function serveLine(socket: WebSocket, request: IncomingMessage, cloud: Cloud, re
   /** Undefined when nothing comes back. */
   async function answer(call: FunctionCall): Promise<Outcome | undefined> {
     const fault = receive(call);
-    if (fault?.cutAfterBytes !== undefined) return void socket.terminate();
-    if (fault?.silent) return undefined;
+    if (fault?.cutAfterBytes !== undefined) socket.terminate();
+    if (fault?.silent || socket.readyState !== socket.OPEN) return undefined;
     if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
     if (fault?.status) return { ok: false, message: JSON.stringify(fault.body) };
     return runFunction(call, { cloud, account, origin });

@@ -3,6 +3,7 @@
  * of their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
  */
 import { editorTexts } from '@/editor/editor-texts';
+import { backendTexts } from '@/foundation/cloud/backend/backend-texts';
 import { failureTexts } from '@/foundation/failures/failure-texts';
 import { settingsTexts } from '@/foundation/settings/settings-texts';
 import { shortcutTexts } from '@/foundation/shortcuts/shortcut-texts';
@@ -11,6 +12,7 @@ import { uiTexts } from '@/ui/ui-texts';
 import { hostTexts } from './host-texts';
 
 export const DICTIONARY_PARTS = {
+  backend: backendTexts,
   editor: editorTexts,
   failures: failureTexts,
   host: hostTexts,

@@ -3,11 +3,11 @@
  * here while notes live on that backend; at all other times there is nothing to call, and callers skip the call.
  */
 
-type Arguments = Readonly<Record<string, unknown>>;
+export type BackendArguments = Readonly<Record<string, unknown>>;
 
 export interface BackendFunctions {
-  query(name: string, args: Arguments): Promise<unknown>;
-  mutation(name: string, args: Arguments): Promise<unknown>;
+  query(name: string, args: BackendArguments): Promise<unknown>;
+  mutation(name: string, args: BackendArguments): Promise<unknown>;
 }
 
 let registered: BackendFunctions | null = null;
@@ -21,6 +21,6 @@ export function backendFunctions(): BackendFunctions | null {
 }
 
 /** For preferences that are also kept on this device: nobody waits for the call, and the next change repeats it. */
-export function fireAndForgetCloudMutation(name: string, args: Arguments): void {
+export function fireAndForgetCloudMutation(name: string, args: BackendArguments): void {
   registered?.mutation(name, args).catch(() => undefined);
 }

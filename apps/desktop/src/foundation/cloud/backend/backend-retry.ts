@@ -1,0 +1,25 @@
+/**
+ * Repeats a call that the backend refused for a reason that passes. After a lost connection only a query goes out again:
+ * nobody knows whether a mutation was carried out.
+ */
+import { plainText } from '@/foundation/failures/technical-text';
+
+const WAITS_MS = [800, 2_000];
+const REFUSED_FOR_NOW = /InternalServerError|Try again later|not authenticated/i;
+const CONNECTION_LOST = /Failed to fetch|NetworkError|fetch failed/i;
+
+export async function retryBackendCall<Result>(
+  kind: 'query' | 'mutation',
+  call: () => Promise<Result>,
+): Promise<Result> {
+  for (const wait of WAITS_MS) {
+    try {
+      return await call();
+    } catch (failure) {
+      const message = plainText(failure);
+      if (!REFUSED_FOR_NOW.test(message) && !(kind === 'query' && CONNECTION_LOST.test(message))) throw failure;
+    }
+    await new Promise((resolve) => setTimeout(resolve, wait));
+  }
+  return call();
+}

@@ -1,0 +1,49 @@
+/**
+ * A `fetch` that gives up when nothing comes for a while, however long the whole answer takes. Actions may work in silence
+ * and are never given up.
+ */
+import { parseRecord } from '@/domain/unknown-value';
+
+export const BACKEND_REQUEST_TIMEOUT_MS = 30_000;
+
+export async function inactivityFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const url = input instanceof Request ? input.url : String(input);
+  if (url.endsWith('/api/action')) return fetch(input, init);
+
+  const silence = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const listen = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => silence.abort(), BACKEND_REQUEST_TIMEOUT_MS);
+  };
+  try {
+    listen();
+    const response = await fetch(input, { ...init, signal: silence.signal });
+    const body = response.body && (await readAll(response.body, listen));
+    const { status, statusText, headers } = response;
+    return new Response(body, { status, statusText, headers });
+  } catch (failure) {
+    if (!silence.signal.aborted) throw failure;
+    const seconds = BACKEND_REQUEST_TIMEOUT_MS / 1_000;
+    throw new Error(`Backend ${labelOf(url, init?.body)} timed out after ${seconds} s`);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+async function readAll(body: ReadableStream<Uint8Array<ArrayBuffer>>, beforeEach: () => void): Promise<Blob> {
+  const reader = body.getReader();
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
+  for (;;) {
+    beforeEach();
+    const { done, value } = await reader.read();
+    if (done) return new Blob(pieces);
+    pieces.push(value);
+  }
+}
+
+/** What was called: "query documents:list". */
+function labelOf(url: string, body: unknown): string {
+  const { path = '' } = parseRecord(typeof body === 'string' ? body : '') ?? {};
+  return `${url.slice(url.lastIndexOf('/api/') + '/api/'.length)} ${String(path)}`.trim();
+}
