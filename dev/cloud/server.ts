@@ -14,7 +14,7 @@ import { answerStoredFile, FILES_PATH } from './backend/stored-files';
 import type { Cloud, LoggedRequest } from './cloud';
 import { createFaults, type Fault, readFault } from './faults';
 import { answerRest } from './rest/answer-rest';
-import { readRequest, sendResponse } from './web-http';
+import { pause, readRequest, sendResponse } from './web-http';
 
 export interface CloudOptions {
   /** Any free one by default. */
@@ -85,7 +85,7 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
       body: await request.clone().text(),
     });
     if (fault?.silent) return;
-    if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
+    if (fault?.delayMs) await pause(fault.delayMs);
     await sendResponse(outgoing, fault?.status ? faultResponse(fault) : await answerCall(request, functionCall), fault);
   }
 
@@ -104,6 +104,10 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     if (pathname === '/control/requests') return Response.json(requests);
     if (request.method !== 'POST') return new Response(null, { status: 404 });
     if (pathname === '/control/faults') faults.order(readFault(await request.json()));
+    if (pathname === '/control/token') {
+      const email = await request.text();
+      return new Response(await cloud.accounts.issueToken(cloud.accounts.byEmail(email) ?? cloud.accounts.add(email)));
+    }
     if (pathname === '/control/clock') cloud.moveClock(Number(await request.text()));
     return new Response(null, { status: 204 });
   }

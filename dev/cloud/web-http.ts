@@ -1,7 +1,6 @@
 /** Node's requests and responses in the web's own forms, so that handlers read forms and write streams as pages do. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Fault } from './faults';
 
 export async function readRequest(request: IncomingMessage): Promise<Request> {
@@ -37,7 +36,7 @@ export async function sendResponse(to: ServerResponse, answer: Response, fault: 
       if (to.destroyed || left <= 0) break;
       to.write(piece.subarray(0, left));
       left -= piece.length;
-      if (pauseMs !== undefined) await wait(pauseMs);
+      if (pauseMs !== undefined) await pause(pauseMs);
     }
   }
   if (isCut) to.socket?.destroySoon();
@@ -46,4 +45,9 @@ export async function sendResponse(to: ServerResponse, answer: Response, fault: 
 
 function bytesOf(chunk: Uint8Array): Uint8Array[] {
   return Array.from(chunk, (_, index) => chunk.subarray(index, index + 1));
+}
+
+/** On the page's clock where a test runs both in one process and moves that clock. */
+export function pause(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
 }

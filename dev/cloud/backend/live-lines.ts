@@ -8,6 +8,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import type { Account } from '../accounts';
 import type { Cloud } from '../cloud';
 import type { Fault } from '../faults';
+import { pause } from '../web-http';
 import { type FunctionCall, type Outcome, runFunction } from './run-function';
 
 type ClientMessage =
@@ -137,7 +138,7 @@ function serveLine(socket: WebSocket, request: IncomingMessage, cloud: Cloud, re
     const fault = receive(call);
     if (fault?.cutAfterBytes !== undefined) socket.terminate();
     if (fault?.silent || socket.readyState !== socket.OPEN) return undefined;
-    if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
+    if (fault?.delayMs) await pause(fault.delayMs);
     if (fault?.status) return { ok: false, message: JSON.stringify(fault.body) };
     return runFunction(call, { cloud, account, origin });
   }

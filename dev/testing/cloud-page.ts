@@ -1,0 +1,31 @@
+/**
+ * For browser tests: connects the page with a cloud of its own, as the app's start does. Once a file, because the page keeps
+ * its clients for as long as it lives. Modules that call the backend while they load come after it.
+ */
+import { afterAll, vi } from 'vitest';
+import { commands } from 'vitest/browser';
+import { setAccountSession } from '@/foundation/account/account-session';
+import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
+import type { LoggedRequest } from '../cloud/cloud';
+import type { Fault } from '../cloud/faults';
+
+export async function connectToCloud() {
+  const url = await commands.startCloud();
+  afterAll(() => commands.stopCloud(url));
+  vi.stubEnv('VITE_BACKEND_URL', url);
+  await import('@/foundation/cloud/backend/backend-client');
+  const control = (path: string, body?: string) =>
+    fetch(`${url}/control/${path}`, body === undefined ? {} : { method: 'POST', body });
+  return {
+    url,
+    /** Gives the id of the account; somebody new gets one. */
+    async signIn(email: string): Promise<string> {
+      const token = await (await control('token', email)).text();
+      const ownerId = backendTokenOwner(token) ?? '';
+      await setAccountSession({ ownerId, token });
+      return ownerId;
+    },
+    order: (fault: Fault) => control('faults', JSON.stringify(fault)),
+    requests: async (): Promise<readonly LoggedRequest[]> => (await control('requests')).json(),
+  };
+}
