@@ -1,8 +1,12 @@
-/** `npm run dev`: like `npm start`, but pages follow each change of their sources at once; the workbench comes with it. */
+/**
+ * `npm run dev`: like `npm start`, but pages follow each change of their sources at once. The workbench comes with it, and a
+ * cloud for the workbench to talk to.
+ */
 import { readFile } from 'node:fs/promises';
 import type { Server } from 'node:http';
 import { join } from 'node:path';
 import { createServer } from 'vite';
+import { startCloud } from '../dev/cloud/server';
 import { runPhone } from '../dev/phone/run';
 import type { EditorPage } from '../dev/phone/server';
 import { workbenchConfig } from '../dev/workbench/server';
@@ -10,7 +14,13 @@ import { EDITOR_PAGE } from './build';
 
 export default async function dev(options: string[]): Promise<void> {
   await runPhone(options, async () => serveSources);
-  const workbench = await createServer({ ...workbenchConfig, logLevel: 'error' });
+  const cloud = await startCloud();
+  console.log(`Cloud: ${cloud.url}`);
+  const define = {
+    'import.meta.env.VITE_BACKEND_URL': JSON.stringify(cloud.url),
+    'import.meta.env.VITE_BACKEND_HTTP_URL': JSON.stringify(cloud.url),
+  };
+  const workbench = await createServer({ ...workbenchConfig, define, logLevel: 'error' });
   await workbench.listen();
   console.log(`Workbench: ${workbench.resolvedUrls?.local[0]}`);
 }
