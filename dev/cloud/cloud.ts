@@ -4,6 +4,7 @@ import type { Database } from './backend/database';
 import type { Fault } from './faults';
 
 export interface LoggedRequest {
+  /** "LIVE" for what came over a live line; a watched query is there each time that it ran. */
   readonly method: string;
   readonly path: string;
   /** As a fault names it: the path, or the name of a backend function. */
