@@ -11,6 +11,7 @@ export interface Fault {
   readonly times?: number;
   /** Answers this in place of what the call would. */
   readonly status?: number;
+  /** A text goes as it is, anything else as JSON. */
   readonly body?: unknown;
   readonly headers?: Readonly<Record<string, string>>;
   /** Waits before anything is answered. */

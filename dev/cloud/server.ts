@@ -114,7 +114,8 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
 }
 
 function faultResponse({ status, body = null, headers }: Fault): Response {
-  return body === null ? new Response(null, { status, headers }) : Response.json(body, { status, headers });
+  const isAsItIs = body === null || typeof body === 'string';
+  return isAsItIs ? new Response(body, { status, headers }) : Response.json(body, { status, headers });
 }
 
 /** Pages of other origins may call it, and read the headers that tell of errors. */

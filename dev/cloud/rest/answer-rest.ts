@@ -1,11 +1,12 @@
 /** Finds the route of a REST call, and lets only signed-in people through. */
 import type { Cloud } from '../cloud';
 import { bearerToken } from '../web-http';
+import { assistant } from './assistant';
 import { refuse, type RestFamily } from './family';
 import { usage } from './usage';
 
 /** A new family is a module beside this one, and its name here. */
-const FAMILIES: readonly RestFamily[] = [usage];
+const FAMILIES: readonly RestFamily[] = [assistant, usage];
 
 const ROUTES = FAMILIES.flatMap((family) =>
   Object.entries(family).map(([route, answer]) => {

@@ -2,6 +2,8 @@
  * How a request to the cloud fails: the server refused it (`ApiError`), no answer came (`ApiNetworkError`), or the
  * caller cancelled it (`abortError`). Callers sort failures by these types, never by the wording of a message.
  */
+import type { CaptureRefusal } from './capture-refusal';
+
 export class ApiError extends Error {
   override readonly name = 'ApiError';
 
@@ -14,6 +16,8 @@ export class ApiError extends Error {
     readonly stage?: string,
     /** The parsed body of the answer, unless it was no JSON. */
     readonly body?: unknown,
+    /** Why a running capture was refused. */
+    readonly capture?: CaptureRefusal,
   ) {
     super(`API error ${status}: ${detail}`);
   }
