@@ -5,7 +5,7 @@
 import type { CaptureRefusal } from './capture-refusal';
 
 export class ApiError extends Error {
-  override readonly name = 'ApiError';
+  override readonly name: string = 'ApiError';
 
   constructor(
     readonly status: number,
