@@ -7,6 +7,8 @@ export interface LoggedRequest {
   /** "LIVE" for what came over a live line; a watched query is there each time that it ran. */
   readonly method: string;
   readonly path: string;
+  /** "?start=0", or the empty text. Live lines have none. */
+  readonly query?: string;
   /** As a fault names it: the path, or the name of a backend function. */
   readonly call: string;
   readonly headers: Readonly<Record<string, string>>;

@@ -73,13 +73,14 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     const request = await readRequest(incoming);
     for (const [name, value] of Object.entries(CORS)) outgoing.setHeader(name, value);
     if (request.method === 'OPTIONS') return void outgoing.writeHead(204, { connection: 'close' }).end();
-    const { pathname } = new URL(request.url);
+    const { pathname, search } = new URL(request.url);
     if (pathname.startsWith('/control/')) return sendResponse(outgoing, await answerControl(request, pathname));
 
     const functionCall = await readFunctionCall(request);
     const fault = receive({
       method: request.method,
       path: pathname,
+      query: search,
       call: functionCall?.name ?? pathname,
       headers: Object.fromEntries(request.headers),
       body: await request.clone().text(),

@@ -2,11 +2,14 @@
 import type { Cloud } from '../cloud';
 import { bearerToken } from '../web-http';
 import { assistant } from './assistant';
+import { documents } from './documents';
 import { refuse, type RestFamily } from './family';
+import { ocr } from './ocr';
+import { transcribe } from './transcribe';
 import { usage } from './usage';
 
 /** A new family is a module beside this one, and its name here. */
-const FAMILIES: readonly RestFamily[] = [assistant, usage];
+const FAMILIES: readonly RestFamily[] = [assistant, documents, ocr, transcribe, usage];
 
 const ROUTES = FAMILIES.flatMap((family) =>
   Object.entries(family).map(([route, answer]) => {

@@ -20,3 +20,26 @@ export type RestFamily = Readonly<Record<string, (call: RestCall) => Response | 
 export function refuse(status: number, code: string, detail: string): Response {
   return Response.json({ detail, error: { code } }, { status, headers: { 'x-quenvarlis-error-code': code } });
 }
+
+/** What a family remembers. Each running cloud has its own. */
+export function memory<State>(create: () => State): (cloud: Cloud) => State {
+  const states = new WeakMap<Cloud, State>();
+  return (cloud) => {
+    const state = states.get(cloud) ?? create();
+    states.set(cloud, state);
+    return state;
+  };
+}
+
+/** Finds what the ":id" of the path names, as long as it belongs to the caller. */
+export function withOwn<Thing extends { readonly ownerId: string }>(
+  thingsOf: (cloud: Cloud) => ReadonlyMap<string, Thing>,
+  answer: (thing: Thing, call: RestCall) => Response | Promise<Response>,
+) {
+  return (call: RestCall) => {
+    const thing = thingsOf(call.cloud).get(call.params['id'] ?? '');
+    return thing?.ownerId === call.account.id
+      ? answer(thing, call)
+      : refuse(404, 'NOT_FOUND', 'There is no such thing.');
+  };
+}
