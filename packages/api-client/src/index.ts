@@ -18,3 +18,8 @@ export * from './endpoints/transcribe';
 export * from './endpoints/translate';
 export * from './endpoints/tts';
 export * from './endpoints/usage';
+export * from './habit-checkin';
+export * from './multi-values';
+export * from './properties';
+export * from './property-fields';
+export * from './property-queries';
