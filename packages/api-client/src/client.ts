@@ -157,7 +157,7 @@ export function createApiClient(given: ApiClientOptions): ApiClient {
   const sendJson: ApiClient['sendJson'] = (method, path, content, options = {}) => {
     const headers = { ...JSON_TYPE, 'Idempotency-Key': options.idempotencyKey || operationId() };
     const read = (response: Response) =>
-      path === AGENT_TURN_PATH ? readTracedTurn(response, responseTimings.get(response)) : response.json();
+      path === AGENT_TURN_PATH ? readTracedTurn(response, responseTimings.get(response)) : readJson(response);
     return request({ method, path, headers, body: JSON.stringify(content), options }, read, content);
   };
 
@@ -220,7 +220,7 @@ function refuseDotSegments(path: string): void {
   if (/^[^?]*\/(\.|%2e){1,2}([/?#]|$)/i.test(path)) throw new Error(`Not a path of the API: ${path}`);
 }
 
-/** Both ends of a request that has a limit: whichever comes first. */
+/** Aborts when the caller does, or when the time is up. */
 function requestTimeoutSignal({ signal, timeoutMs }: RequestOptions): AbortSignal | undefined {
   if (!timeoutMs) return signal;
   const limit = AbortSignal.timeout(timeoutMs);

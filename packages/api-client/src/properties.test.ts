@@ -31,7 +31,7 @@ const onDay = field('date', { dateMode: 'date' });
 const atTime = field('date', { dateMode: 'instant', timeZone: 'Europe/Madrid' });
 const noon = { instant: '2024-02-29T08:00:00.000Z', timeZone: 'UTC' };
 
-test.each<[PropertyField, unknown, unknown, string?]>([
+const CASES: readonly [PropertyField, given: unknown, canonical: unknown, issue?: string][] = [
   [field('text'), '', ''],
   [field('email'), 'ana@example.org', 'ana@example.org'],
   [field('tel'), '+34 (600) 10-20 x5', '+34 (600) 10-20 x5'],
@@ -85,9 +85,13 @@ test.each<[PropertyField, unknown, unknown, string?]>([
   [field('file'), [{ name: 'a', storageId: 's', size: -1 }], undefined, FILE],
   [field('relation'), [{ type: 'folder', id: 'n' }], undefined, 'El vínculo no es válido'],
   [{ ...field('text'), legacyType: 'rating' }, '5', undefined, 'Tipo de campo desconocido'],
-])('%o reads %o', (given, value, canonical, issue) => {
-  expect(validatePropertyValue(given, value)).toEqual({ value: canonical ?? null, issue: issue ?? null, raw: value });
-});
+];
+
+for (const [given, value, canonical = null, issue = null] of CASES) {
+  test(`a field "${given.kind}" reads ${JSON.stringify(value).slice(0, 60)}`, () => {
+    expect(validatePropertyValue(given, value)).toEqual({ value: canonical, issue, raw: value });
+  });
+}
 
 test('what is stored needs the form of its kind, and has a longest length', () => {
   expect(requireValidPropertyValue(field('number'), 3.5)).toBe(3.5);
