@@ -17,6 +17,7 @@ export default async function dev(options: string[]): Promise<void> {
   const cloud = await startCloud();
   console.log(`Cloud: ${cloud.url}`);
   const define = {
+    'import.meta.env.VITE_API_URL': JSON.stringify(cloud.url),
     'import.meta.env.VITE_BACKEND_URL': JSON.stringify(cloud.url),
     'import.meta.env.VITE_BACKEND_HTTP_URL': JSON.stringify(cloud.url),
   };
