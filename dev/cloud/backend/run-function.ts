@@ -3,12 +3,13 @@ import { ConvexError, convexToJson, type JSONValue, jsonToConvex, type Value } f
 import type { Account } from '../accounts';
 import type { Cloud } from '../cloud';
 import type { BackendCall, BackendFunction, BackendModule } from './backend-module';
+import { analytics } from './functions/analytics';
 import { files } from './functions/files';
 import { signedOutCounts } from './functions/signed-out-counts';
 import { userPreferences } from './functions/user-preferences';
 
 /** A new module is a file in `functions`, and its name here. */
-const MODULES: Readonly<Record<string, BackendModule>> = { files, signedOutCounts, userPreferences };
+const MODULES: Readonly<Record<string, BackendModule>> = { analytics, files, signedOutCounts, userPreferences };
 
 export interface FunctionCall {
   readonly kind: BackendFunction['kind'];
