@@ -21,6 +21,7 @@ export function browserPackages(): string[] {
       ),
     ])
     .map(([, name = '']) => name)
-    .filter((name) => packages.some((known) => name === known || name.startsWith(`${known}/`)));
+    // With a query it is the address of a file, not a module.
+    .filter((name) => !name.includes('?') && packages.some((known) => name === known || name.startsWith(`${known}/`)));
   return [...new Set([...imported, 'react', 'react/jsx-dev-runtime'])].sort();
 }
