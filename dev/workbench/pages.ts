@@ -8,5 +8,6 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Settings: lazy(() => import('./pages/settings')),
   Texts: lazy(() => import('./pages/texts')),
   Failures: lazy(() => import('./pages/failures')),
+  'Text in pictures': lazy(() => import('./pages/pictures')),
   Host: lazy(() => import('./pages/host')),
 };

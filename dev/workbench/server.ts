@@ -2,6 +2,7 @@
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import type { InlineConfig } from 'vite';
+import { ocrLanguages } from '../../scripts/ocr-languages.ts';
 
 const pathOf = (relative: string): string => fileURLToPath(new URL(relative, import.meta.url));
 
@@ -11,5 +12,5 @@ export const workbenchConfig: InlineConfig = {
   // Of its own, because other servers of this repository run beside it.
   cacheDir: pathOf('../../node_modules/.vite/workbench'),
   resolve: { tsconfigPaths: true },
-  plugins: [react()],
+  plugins: [react(), ocrLanguages()],
 };

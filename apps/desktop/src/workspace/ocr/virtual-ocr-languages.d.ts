@@ -1,0 +1,5 @@
+declare module 'virtual:ocr-languages' {
+  /** The folder's address, without a slash at its end. */
+  const folder: string;
+  export default folder;
+}
