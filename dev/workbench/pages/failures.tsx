@@ -1,7 +1,8 @@
 /** Lets things fail, and shows what the person is told and what goes to the log. */
 import { ApiError, ApiNetworkError, abortError } from '@quenvarlis/api-client';
-import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { notificationAction, useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
 import { Button } from '@/ui/Button';
 
 const FAILURES: Readonly<Record<string, () => unknown>> = {
@@ -26,6 +27,9 @@ export default function FailuresPage() {
             {name}
           </Button>
         ))}
+        <Button variant="outline" size="sm" onClick={refuseSession}>
+          Session refused
+        </Button>
       </div>
       <h3>Notifications and activity</h3>
       <div className="buttons">
@@ -38,7 +42,7 @@ export default function FailuresPage() {
       </div>
       <table>
         <tbody>
-          {items.map(({ id, timestamp, tone, message, detail, read, channel }) => (
+          {items.map(({ id, timestamp, tone, message, detail, read, channel, actionId }) => (
             <tr key={id}>
               <td>{new Date(timestamp).toLocaleTimeString()}</td>
               <td>{tone}</td>
@@ -46,6 +50,7 @@ export default function FailuresPage() {
               <td>{detail}</td>
               <td>{channel}</td>
               <td>
+                <ActionButton actionId={actionId} />
                 <Button variant="outline" size="sm" onClick={() => dismiss(id)}>
                   Dismiss
                 </Button>
@@ -55,5 +60,19 @@ export default function FailuresPage() {
         </tbody>
       </table>
     </>
+  );
+}
+
+function refuseSession(): void {
+  reportError('api.session', new ApiError(401, 'Unauthorized'), { source: 'network', actionId: 'sign-in-again' });
+}
+
+function ActionButton({ actionId = '' }: { actionId: string | undefined }) {
+  const action = notificationAction(actionId);
+  if (!action) return null;
+  return (
+    <Button variant="outline" size="sm" onClick={() => void action.run()}>
+      {translateNow(action.labelKey)}
+    </Button>
   );
 }
