@@ -1,8 +1,8 @@
 /** The editor's own parser and serializer without anything on screen, for tests that read and write many notes. */
-import { defaultValueCtx, Editor, parserCtx, rootCtx, serializerCtx } from '@milkdown/kit/core';
+import { defaultValueCtx, Editor, rootCtx } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
-import { withMarkdownSerializeContext } from '@/editor/markdown/empty-lines';
+import { noteMarkdown as markdownOf } from '@/editor/markdown/note-markdown';
 import { notePlugins } from '@/editor/session/plugin-list';
 
 export interface NoteMarkdown {
@@ -21,5 +21,6 @@ export async function noteMarkdown(plugins: MilkdownPlugin[] = notePlugins({})):
     })
     .use(plugins)
     .create();
-  return { parse: ctx.get(parserCtx), write: withMarkdownSerializeContext(ctx.get(serializerCtx), true) };
+  const { read, write } = markdownOf(ctx);
+  return { parse: (text) => read(text, 'note'), write };
 }

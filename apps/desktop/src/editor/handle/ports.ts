@@ -1,11 +1,9 @@
 /** What the handle needs of the editor that it commands. */
 import type { DocTextPrefs } from '@host-shared/document-text';
-import { parserCtx } from '@milkdown/kit/core';
 import type { Ctx } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { NoteHead } from '../document/note-head';
-import { exceedsParserLimits } from '../markdown/parser-limits';
 
 export interface HandlePorts {
   /** The framework's services: parser, schema and commands. */
@@ -30,10 +28,4 @@ export function requireView({ view }: HandlePorts): EditorView {
   const live = view();
   if (!live) throw new Error('editor view unavailable');
   return live;
-}
-
-/** Throws for a text that the parser can't take. */
-export function parseMarkdown(ctx: Ctx, markdown: string): Node {
-  if (exceedsParserLimits(markdown)) throw new Error('text_unreadable');
-  return ctx.get(parserCtx)(markdown);
 }
