@@ -2,6 +2,7 @@
 import { type EditorState, NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { type TopLevelBlock, topLevelBlockAt } from '@/editor/blocks/block-moves';
+import { regionMarkerOf } from '@/text/heading-fold/ranges';
 import {
   isNode,
   type KnownNodeName,
@@ -9,12 +10,11 @@ import {
   type NoteAttributes,
   type NoteNode,
 } from '@/text/note-schema/note-types';
-import { isMarker } from './groups';
 
 export function topLevelBlockAtSelection({ doc, selection }: EditorState): TopLevelBlock {
   let block = topLevelBlockAt(doc, selection.from);
   // Beside a desktop block the caret can stand before the marker that nobody sees.
-  while (block && isMarker(block.node) && block.node !== doc.lastChild) {
+  while (block && regionMarkerOf(block.node) && block.node !== doc.lastChild) {
     block = topLevelBlockAt(doc, block.start + block.node.nodeSize);
   }
   if (!block) throw new Error('block_unavailable');

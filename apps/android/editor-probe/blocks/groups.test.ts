@@ -1,6 +1,6 @@
 import { type Node, Schema } from '@milkdown/kit/prose/model';
 import { expect, test } from 'vitest';
-import { markerOf } from '../product-blocks/markers';
+import { markerOf } from '@/domain/phone-markers';
 import { blockGroups } from './groups';
 
 const schema = new Schema({
@@ -26,6 +26,8 @@ function block(sign: string): Node {
 test.each([
   ['a | [1 C 1] | [2 C 2] | b'],
   ['a | [1 < b < 1] | c'],
+  // A copy has the same markers.
+  ['[1 < b < 1] | [1 < b < 1]'],
   // Written below the block, before a marker that nobody sees.
   ['[1 C | a | b 1] | c'],
   // One of the two markers is gone, or what stood between them.

@@ -3,8 +3,8 @@
  * block is done to them. Where the editor doesn't know a block, its tags and its text are paragraphs that belong together.
  */
 import type { Node } from '@milkdown/kit/prose/model';
+import { regionMarkerOf } from '@/text/heading-fold/ranges';
 import { isNode } from '@/text/note-schema/note-types';
-import { isRegionMarker, regionEndOf } from '../product-blocks/markers';
 
 export interface BlockGroup {
   /** In the document. */
@@ -32,23 +32,23 @@ export function blockGroups({ children }: Node): BlockGroup[] {
 /** What was written below a block before its end marker is a block of its own: the marker goes with the last one. */
 function endOfGroup(children: readonly Node[], start: number): number {
   let end = start;
-  while (isMarker(children[end])) end += 1;
+  while (regionMarkerOf(children[end])) end += 1;
   if (beginsWithTag(children[end])) {
-    const marker = regionEndOf(commentOf(children[end - 1]));
-    const closing = marker ? children.findIndex((child, index) => index > end && commentOf(child) === marker) : -1;
+    const opening = regionMarkerOf(children[end - 1]);
+    const closing = opening?.side === 'start' ? indexOfEnd(children, opening.id, end) : -1;
     end = Math.max(end, closing - 1);
   }
   end += 1;
-  while (isMarker(children[end]) && !regionEndOf(commentOf(children[end]))) end += 1;
+  while (regionMarkerOf(children[end])?.side === 'end') end += 1;
   return end;
 }
 
-export function isMarker(node: Node | undefined): boolean {
-  return isRegionMarker(commentOf(node));
-}
-
-function commentOf(node: Node | undefined): string {
-  return isNode(node, 'html_comment') ? String(node.attrs.value) : '';
+/** A block that was copied stands in the note twice, with the same markers. */
+function indexOfEnd(children: readonly Node[], id: string, from: number): number {
+  return children.findIndex((child, index) => {
+    const marker = index > from ? regionMarkerOf(child) : null;
+    return marker?.side === 'end' && marker.id === id;
+  });
 }
 
 function beginsWithTag(node: Node | undefined): boolean {

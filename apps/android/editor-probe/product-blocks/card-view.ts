@@ -1,10 +1,10 @@
 /** How the editor shows a block that only the desktop can edit: its text in a card. Other comments show nothing. */
 import { NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
+import { markerOf } from '@/domain/phone-markers';
 import { currentUiLocale } from '@/foundation/i18n/translate';
 import { attributesOf } from '@/text/note-schema/note-types';
 import { findDesktopBlocks } from './find-blocks';
-import { markerOf } from './markers';
 import type { ProtectedBlockSource } from './sources';
 
 const TEXTS = {

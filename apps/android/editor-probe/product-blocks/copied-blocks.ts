@@ -3,8 +3,8 @@
  * block that it stands for.
  */
 import { Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
+import { markerOf, readRegionMarker } from '@/domain/phone-markers';
 import { isNode } from '@/text/note-schema/note-types';
-import { isRegionMarker, markerOf } from './markers';
 import type { ProtectedBlockSource } from './sources';
 
 export function withWholeBlocks(slice: Slice, sources: readonly ProtectedBlockSource[]): Slice {
@@ -14,7 +14,7 @@ export function withWholeBlocks(slice: Slice, sources: readonly ProtectedBlockSo
       return [content.eq(node.content) ? node : node.copy(content)];
     }
     const value = String(node.attrs.value);
-    if (isRegionMarker(value)) return [];
+    if (readRegionMarker(value)) return [];
     const source = sources.find(({ id }) => value === markerOf('card', id));
     return [source ? node.type.create({ value: source.raw }) : node];
   };

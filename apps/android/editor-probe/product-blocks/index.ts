@@ -5,15 +5,16 @@
  */
 import type { Slice } from '@milkdown/kit/prose/model';
 import type { NodeViewConstructor } from '@milkdown/kit/prose/view';
+import { markerOf } from '@/domain/phone-markers';
 import { fieldsOf } from '@/domain/unknown-value';
 import { blockCardView } from './card-view';
 import { withWholeBlocks } from './copied-blocks';
 import { toEditableBlockSource } from './editable-source';
 import type { DesktopBlock } from './find-blocks';
-import { lineBreakOf, markerOf } from './markers';
 import { putBlocksBack } from './put-back';
 import { setBlocksAside } from './set-aside';
 import { type ProtectedBlockSource, regionSignatures, storedSources } from './sources';
+import { lineBreakOf } from './stretches';
 
 export { toEditableBlockSource } from './editable-source';
 export { findDesktopBlocks } from './find-blocks';

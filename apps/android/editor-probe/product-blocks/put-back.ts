@@ -2,18 +2,11 @@
  * Turns the editor's text into the note's: every block that nobody changed is its source again, and no marker is left. A
  * changed block is written as the editor has it.
  */
+import { CARD_MARKER, markerOf, REGION_MARKERS, START_MARKER } from '@/domain/phone-markers';
 import { findDesktopBlocks } from './find-blocks';
-import {
-  CARD_MARKER,
-  lineBreakOf,
-  markerOf,
-  REGION_MARKERS,
-  replaceStretches,
-  START_MARKER,
-  type Stretch,
-} from './markers';
 import { isFollowedAt, isInListItem } from './set-aside';
 import type { ProtectedBlockSource } from './sources';
+import { lineBreakOf, replaceStretches, type Stretch } from './stretches';
 
 type SourcesById = ReadonlyMap<string, ProtectedBlockSource>;
 

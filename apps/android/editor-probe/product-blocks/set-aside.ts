@@ -1,6 +1,7 @@
 /** Puts a marked region in the place of every desktop block that the editor is to show as a card or in another form. */
+import { markerOf } from '@/domain/phone-markers';
 import { type DesktopBlock, findDesktopBlocks } from './find-blocks';
-import { lineBreakOf, markerOf, replaceStretches, type Stretch } from './markers';
+import { lineBreakOf, replaceStretches, type Stretch } from './stretches';
 
 export interface Region {
   readonly id: string;

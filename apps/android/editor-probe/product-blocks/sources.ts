@@ -1,6 +1,6 @@
 /** What is kept of a desktop block while its note is open on the phone. It is stored with the editor's document. */
+import { markerOf } from '@/domain/phone-markers';
 import { fieldsOf, isRecord } from '@/domain/unknown-value';
-import { markerOf } from './markers';
 
 export interface ProtectedBlockSource {
   readonly id: string;

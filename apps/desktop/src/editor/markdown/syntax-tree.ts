@@ -61,3 +61,8 @@ export function htmlValueOf(node: SyntaxNode): string | null {
   const only = node.type === 'paragraph' && node.children?.length === 1 ? node.children[0] : undefined;
   return only?.type === 'html' ? textOf(only) : null;
 }
+
+/** The text with every run of blanks and line breaks as one blank. */
+export function oneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim();
+}

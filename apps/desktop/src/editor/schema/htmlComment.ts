@@ -3,8 +3,9 @@ import type { NodeSchema } from '@milkdown/kit/transformer';
 import { $node } from '@milkdown/kit/utils';
 import { attributesOf, isNode } from '@/text/note-schema/note-types';
 import { textOf } from '../markdown/syntax-tree';
+import type { StoredBlock } from './storedBlock';
 
-export const htmlCommentNode = $node('html_comment', (): NodeSchema => ({
+const schema = $node('html_comment', (): NodeSchema => ({
   group: 'block',
   atom: true,
   selectable: false,
@@ -30,3 +31,12 @@ export const htmlCommentNode = $node('html_comment', (): NodeSchema => ({
       void state.addNode('html', undefined, String(attributesOf(node, 'html_comment').value).trim()),
   },
 }));
+
+export const htmlComment: StoredBlock = {
+  schema: [schema],
+  // One comment and nothing else: text between two comments must stay in sight.
+  readWhole: (html) => {
+    const isComment = html.startsWith('<!--') && html.indexOf('-->') === html.length - 3;
+    return isComment ? { type: 'qvHtmlComment', value: html } : null;
+  },
+};

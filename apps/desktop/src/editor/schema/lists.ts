@@ -10,7 +10,7 @@ import type { SerializerState } from '@milkdown/kit/transformer';
 import { attributesOf, isNode, type NoteAttributes, type NoteNode } from '@/text/note-schema/note-types';
 import { isTypingArea, withoutLastBreak } from '../markdown/empty-lines';
 import { htmlValueOf, type SyntaxNode, syntaxExtension, textOf } from '../markdown/syntax-tree';
-import { isToggle } from './toggleBlock';
+import { isToggle, opensToggle } from './toggleBlock';
 
 /** A pasted list may begin with a number that Markdown can't write. */
 export const noteOrderedListSchema = orderedListSchema.extendSchema((base) => (ctx) => ({
@@ -158,7 +158,5 @@ const hasToggle = new WeakMap<object, boolean>();
 
 function holdsToggleTag({ type, children = [] }: SyntaxNode): boolean {
   if (type === 'list') return children.some(holdsToggleTag);
-  return (
-    type === 'listItem' && children.some((child) => /^<details\b[^>]*\bqv-toggle\b/i.test(htmlValueOf(child) ?? ''))
-  );
+  return type === 'listItem' && children.some((child) => opensToggle(htmlValueOf(child) ?? ''));
 }

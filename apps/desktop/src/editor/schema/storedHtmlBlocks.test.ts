@@ -1,10 +1,23 @@
 import { fromMarkdown } from 'mdast-util-from-markdown';
 import { expect, test } from 'vitest';
 import type { SyntaxNode } from '../markdown/syntax-tree';
-import { liftHtmlBlocks } from './storedHtmlBlocks';
+import { calloutBlock } from './calloutBlock';
+import { text } from './storedAttributes';
+import { elementBlock } from './storedBlock';
+import { liftHtmlBlocks, STORED_BLOCKS } from './storedHtmlBlocks';
 
 const SECTION = '<section class="qv-transcription-block">';
 const TURN = '<div class="qv-turn">';
+
+/** An element without content, beside those that the editor has. */
+const ATTACHMENT = elementBlock('attachment_block', {
+  tag: 'div',
+  className: 'qv-attachment',
+  kind: 'attachment',
+  record: 'qvAttachmentBlock',
+  attributes: { name: text('data-name', '') },
+});
+const BLOCKS = [...STORED_BLOCKS, ATTACHMENT];
 
 test.each([
   [[SECTION, TURN, '<div>', 'a', '</div>', '</div>', '</section>'], 'Transcription(Turn(<div>, "a", </div>))'],
@@ -13,7 +26,7 @@ test.each([
   [['<aside>', '</aside>', 'a'], '"a"'],
   [['<details class="qv-toggle" data-collapsed="true">', 'a', '</details>'], 'Toggle folded("a")'],
   [['a <!-- b -->\nc'], '"a ", HtmlComment <!-- b -->, "\nc"'],
-  [['<div class="qv-attachment" data-name="a"></div>'], 'Attachment <div class="qv-attachment" data-name="a"></div>'],
+  [['<div class="qv-attachment" data-name="a"></div>'], 'Attachment a()'],
   // What an older writer spilled out of an attribute goes, when the turns say it again.
   [
     [SECTION, 'a', 'b">', TURN, 'a', '</div>', TURN, 'b', '</div>', '</section>'],
@@ -35,12 +48,13 @@ test.each([
   [['# a <!-- b -->']],
   [['<div class="qv-attachment"></div>\na']],
 ])('%j has text that no record could hold, or nothing to close it, and stays', (blocks) => {
-  expect(lift(blocks)).toBe(lift(blocks, () => false));
+  expect(lift(blocks)).toBe(lift(blocks, []));
 });
 
-test('what no node type reads stays HTML', () => {
+test('what no block knows stays HTML', () => {
   const blocks = ['<aside>', SECTION, 'a', '</section>', '</aside>'];
-  expect(lift(blocks, (type) => type !== 'qvCalloutBlock')).toBe('<aside>, Transcription("a"), </aside>');
+  const others = BLOCKS.filter((block) => block !== calloutBlock);
+  expect(lift(blocks, others)).toBe('<aside>, Transcription("a"), </aside>');
 });
 
 test.each([
@@ -49,12 +63,12 @@ test.each([
 ])('40,000 tags that are %s', (_how, tag, closings) => {
   const html = (value: string): SyntaxNode => ({ type: 'html', value });
   const tags = [...Array<string>(40_000).fill(tag), ...Array<string>(closings).fill('</div>')];
-  expect(outline({ type: 'root', children: liftHtmlBlocks(tags.map(html), () => true) })).toContain('<div');
+  expect(outline({ type: 'root', children: liftHtmlBlocks(tags.map(html)) })).toContain('<div');
 });
 
-function lift(blocks: readonly string[], isRead: (type: string) => boolean = () => true): string {
+function lift(blocks: readonly string[], known = BLOCKS): string {
   const { children } = fromMarkdown(blocks.join('\n\n')) as SyntaxNode;
-  return liftHtmlBlocks(children ?? [], isRead)
+  return liftHtmlBlocks(children ?? [], known)
     .map(outline)
     .join(', ');
 }
@@ -65,7 +79,7 @@ function outline({ type, children, value, attrs }: SyntaxNode): string {
   if (type === 'text') return JSON.stringify(value).replaceAll('\\n', '\n');
   const inside = children ? children.map(outline).join(', ') : ` ${String(value)}`;
   if (type === 'paragraph') return inside;
-  const { variant, collapsed } = (attrs ?? {}) as { variant?: string; collapsed?: boolean };
-  const name = [type.replace(/^qv|Block$/g, ''), variant ?? (collapsed && 'folded')].filter(Boolean).join(' ');
+  const { variant, collapsed, name: file } = (attrs ?? {}) as { variant?: string; collapsed?: boolean; name?: string };
+  const name = [type.replace(/^qv|Block$/g, ''), variant ?? file ?? (collapsed && 'folded')].filter(Boolean).join(' ');
   return children ? `${name}(${inside})` : name + inside;
 }

@@ -64,11 +64,9 @@ import { headingIdsPlugin } from '../plugins/upkeep/headingIds';
 import { listOrderSyncPlugin } from '../plugins/upkeep/listOrderSync';
 import { usageMomentsPlugin } from '../plugins/upkeep/usageMoments';
 import { alignedParagraphSchema, blockAlignTransform } from '../schema/blockLayout';
-import { calloutBlockSchema } from '../schema/calloutBlock';
-import { calloutMarkdown } from '../schema/calloutMarkdown';
+import { calloutMarkdown } from '../schema/calloutBlock';
 import { collapsibleHeadingSchema, headingCollapsedTransform } from '../schema/collapsibleHeading';
 import { noteHardbreakSchema } from '../schema/hardbreak';
-import { htmlCommentNode } from '../schema/htmlComment';
 import {
   escapeTextWithAngle,
   fontFamilySchema,
@@ -89,10 +87,8 @@ import { forceBracketLinks, linkEscapesTransform, withSafeLinkMark } from '../sc
 import { blankLinesInItems, noteListItemSchema, noteOrderedListSchema } from '../schema/lists';
 import { escapedMarkdownConventionMark, markdownConventionMark } from '../schema/markdownConvention';
 import { noteDocumentSchema } from '../schema/noteDocument';
-import { storedHtmlBlocksTransform } from '../schema/storedHtmlBlocks';
+import { storedBlockSchemas, storedHtmlReader } from '../schema/storedHtmlBlocks';
 import { noteTableHeaderRowSchema, noteTableSchema } from '../schema/tables';
-import { toggleBlockSchema } from '../schema/toggleBlock';
-import { transcriptionBlockSchema, transcriptionBodySchema, transcriptTurnSchema } from '../schema/transcription';
 import { wikiLinkNode } from '../schema/wikiLink';
 
 /** What a plugin needs of the one editor that it serves. */
@@ -138,7 +134,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     hideBareInlineTags,
     markRunPass,
     sourceMarkdownPlugin,
-    storedHtmlBlocksTransform,
+    storedHtmlReader,
     columnResizePlugin,
     calloutMarkdown,
     blockAlignTransform,
@@ -182,14 +178,9 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     dropCursorPlugin,
     trailingParagraphPlugin,
     revealSchema,
-    transcriptionBlockSchema,
-    transcriptionBodySchema,
-    transcriptTurnSchema,
+    storedBlockSchemas,
     transcriptEditableTailPlugin,
-    calloutBlockSchema,
     calloutViewPlugin,
-    htmlCommentNode,
-    toggleBlockSchema,
     toggleViewPlugin,
 
     // Behaviour

@@ -4,6 +4,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Transform } from '@milkdown/kit/prose/transform';
+import { readRegionMarker, type RegionMarker } from '@/domain/phone-markers';
 import type { TextRange } from '@/domain/text-ranges';
 import { attributesOf, isNode, setAttributes } from '../note-schema/note-types';
 
@@ -37,10 +38,10 @@ export function foldedSectionEnd(
   let end = index + 1;
   for (; end < parent.childCount && !isHeadingUpTo(level, parent.child(end)); end += 1) {
     const marker = regionMarkerOf(parent.child(end));
-    if (left === 0 && marker !== 'end') break;
+    if (left === 0 && marker?.side !== 'end') break;
     if (!marker) left -= 1;
   }
-  while (regionMarkerOf(parent.child(end - 1)) === 'start') end -= 1;
+  while (regionMarkerOf(parent.child(end - 1))?.side === 'start') end -= 1;
   return end;
 }
 
@@ -50,12 +51,11 @@ export function foldSizeOf(blocks: readonly Node[]): number {
 }
 
 /**
- * The phone's page keeps a desktop block between two comments that are never stored. So that a fold hides the same blocks
- * everywhere, its size doesn't count them, and its end never parts a block from its comments.
+ * On the phone a desktop block stands between two markers. So that a fold hides the same blocks everywhere, its size
+ * doesn't count them, and its end never parts a block from its markers.
  */
-function regionMarkerOf(node: Node): string | undefined {
-  if (!isNode(node, 'html_comment')) return undefined;
-  return /^<!--qv-android-source-(start|end):/.exec(String(node.attrs.value))?.[1];
+export function regionMarkerOf(node: Node | undefined): RegionMarker | null {
+  return isNode(node, 'html_comment') ? readRegionMarker(String(node.attrs.value)) : null;
 }
 
 function isHeadingUpTo(level: number, node: Node): boolean {

@@ -1,11 +1,8 @@
 /**
- * What a transcript and its turns know of themselves: each attribute, its default, and how HTML says it. The stored note
- * and the editor's own HTML say it alike, so the schema reads and writes both with these tables. What the attributes mean
- * is decided where transcripts are made.
+ * What a block knows of itself, and how HTML says it: each attribute, its default and its name. The stored note and the
+ * editor's own HTML say it alike, so a schema reads and writes both with one such table.
  */
 import type { AttributeSpec, Attrs } from '@milkdown/kit/prose/model';
-import { parseTranscriptionProvenance } from '@/domain/transcription-provenance';
-import { parseMeetingAudioMetadata } from '@/text/transcript/meeting-audio';
 
 interface StoredAttribute {
   /** The name in HTML. */
@@ -17,43 +14,8 @@ interface StoredAttribute {
   write(value: unknown): string | null;
 }
 
+/** Written in this order. */
 export type StoredAttributes = Readonly<Record<string, StoredAttribute>>;
-
-/** In the order in which they are written. */
-export const SECTION_ATTRIBUTES: StoredAttributes = {
-  source: text('data-source', 'audio'),
-  blockId: optionalText('data-block-id'),
-  label: optionalText('data-label'),
-  provenance: record('data-provenance', parseTranscriptionProvenance),
-  baseline: optionalText('data-baseline', ''),
-  linked: flag('data-linked', true),
-  unlinkedManual: flag('data-unlinked-manual', false),
-  audioDeleted: flag('data-audio-deleted', false),
-  audioNoticeClosed: flag('data-audio-notice-closed', false),
-  bilingual: flag('data-bilingual', false),
-  originalsHidden: flag('data-originals-hidden', false),
-  meetingAudio: record('data-meeting-audio', parseMeetingAudioMetadata),
-};
-
-/** Times are seconds from the start of the recording. */
-export const TURN_ATTRIBUTES: StoredAttributes = {
-  speakerId: text('data-speaker', '0'),
-  audioSource: optionalText('data-audio-source'),
-  speakerConfidence: optionalNumber('data-speaker-confidence'),
-  name: text('data-name', ''),
-  time: text('data-time', ''),
-  ord: number('data-ord', 1),
-  me: writtenAlways(flag('data-me', false)),
-  start: number('data-start', 0),
-  end: optionalNumber('data-end'),
-  turnId: optionalText('data-turn-id'),
-  sourceLanguage: optionalText('data-source-language'),
-  targetLanguage: optionalText('data-target-language'),
-  sourceRevision: number('data-source-revision', 1),
-  translationEpoch: number('data-translation-epoch', 1),
-  translationStatus: text('data-translation-status', 'not_requested'),
-  bilingual: writtenAlways(flag('data-bilingual', false)),
-};
 
 export function attributeSpecs(attributes: StoredAttributes): Record<string, AttributeSpec> {
   return mapValues(attributes, ({ fallback }) => ({ default: fallback }));
@@ -78,11 +40,11 @@ function mapValues<From, To>(record: Readonly<Record<string, From>>, change: (va
 
 // Kinds of attributes
 
-function text(stored: string, fallback: string): StoredAttribute {
+export function text(stored: string, fallback: string): StoredAttribute {
   return { stored, fallback, read: (value) => value || fallback, write: String };
 }
 
-function optionalText(stored: string, fallback: string | null = null): StoredAttribute {
+export function optionalText(stored: string, fallback: string | null = null): StoredAttribute {
   return {
     stored,
     fallback,
@@ -92,11 +54,11 @@ function optionalText(stored: string, fallback: string | null = null): StoredAtt
 }
 
 /** Zero counts as the default, too: an ordinal or a revision begins with one. */
-function number(stored: string, fallback: number): StoredAttribute {
+export function number(stored: string, fallback: number): StoredAttribute {
   return { stored, fallback, read: (value) => numberOf(value) || fallback, write: String };
 }
 
-function optionalNumber(stored: string): StoredAttribute {
+export function optionalNumber(stored: string): StoredAttribute {
   return {
     stored,
     fallback: null,
@@ -111,7 +73,7 @@ function numberOf(value: string): number | null {
 }
 
 /** Anything but the opposite word reads as the default, which isn't written. */
-function flag(stored: string, fallback: boolean): StoredAttribute {
+export function flag(stored: string, fallback: boolean): StoredAttribute {
   const opposite = String(!fallback);
   return {
     stored,
@@ -121,12 +83,12 @@ function flag(stored: string, fallback: boolean): StoredAttribute {
   };
 }
 
-function writtenAlways(attribute: StoredAttribute): StoredAttribute {
+export function writtenAlways(attribute: StoredAttribute): StoredAttribute {
   return { ...attribute, write: String };
 }
 
 /** A record is stored as JSON text. One that doesn't pass its check counts as none. */
-function record(stored: string, parse: (value: unknown) => object | null): StoredAttribute {
+export function record(stored: string, parse: (value: unknown) => object | null): StoredAttribute {
   return {
     stored,
     fallback: null,
