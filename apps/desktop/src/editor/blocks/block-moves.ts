@@ -3,7 +3,7 @@
  * neither moves nor is passed, and whatever folded headings hide stays the same. A move that would break one isn't made.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, NodeSelection, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { foldedChildIndexes, holdsLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { depthAround } from '../document/depth-around';
 import { isListItem } from '../schema/lists';
@@ -99,15 +99,22 @@ export function moveByOneTransaction(state: EditorState, pos: number, direction:
   return carrySelection(state, transaction, { from: oldStart, to: oldStart + size, by: newStart - oldStart });
 }
 
-/** A text selection inside the range goes with it; any other is where the change left it. */
+/** A selection inside the range goes with it; any other is where the change left it. */
 export function carrySelection(
   { selection }: EditorState,
   transaction: Transaction,
   { from, to, by }: { readonly from: number; readonly to: number; readonly by: number },
 ): Transaction {
-  const isInside = selection instanceof TextSelection && selection.from > from && selection.to < to;
-  if (!isInside) return transaction;
-  return transaction.setSelection(TextSelection.create(transaction.doc, selection.anchor + by, selection.head + by));
+  if (selection.from < from || selection.to > to) return transaction;
+  return transaction.setSelection(shifted(selection, transaction.doc, by));
+}
+
+/** Selected table cells become a cursor in the first one. */
+function shifted(selection: Selection, document: Node, by: number): Selection {
+  const { from, anchor, head } = selection;
+  if (selection instanceof NodeSelection) return NodeSelection.create(document, from + by);
+  if (selection instanceof TextSelection) return TextSelection.create(document, anchor + by, head + by);
+  return Selection.near(document.resolve(from + by));
 }
 
 // To any place of its container
@@ -123,22 +130,45 @@ export function moveBlockTransaction(state: EditorState, pos: number, insertInde
   return Number.isFinite(pos) ? moveInContainer(state, blockContainerAt(state.doc, pos), insertIndex) : null;
 }
 
-/** Only the moved block is taken out and put in again, so that a cursor in any other stays where it is. */
-function moveInContainer({ doc, tr }: EditorState, container: BlockContainer, insertIndex: number): BlockMove | null {
+function moveInContainer(state: EditorState, container: BlockContainer, insertIndex: number): BlockMove | null {
   const { parent, fromIndex } = container;
   const target = Math.min(Math.max(insertIndex, 0), parent.childCount);
-  if (target === fromIndex || target === fromIndex + 1) return null;
-  const passed = parent.children.slice(Math.min(fromIndex, target), Math.max(fromIndex + 1, target));
-  if (passed.some(holdsLiveCaptureBlock)) return null;
-
-  const block = parent.child(fromIndex);
-  const start = childStart(container, fromIndex);
-  tr.delete(start, start + block.nodeSize);
-  const at = tr.mapping.map(childStart(container, target));
-  tr.insert(at, block);
-  return hidesSameBlocks(doc, tr.doc) ? { transaction: tr, at } : null;
+  const move = moveRun(state, container, runOf(fromIndex), target);
+  return move && hidesSameBlocks(state.doc, move.transaction.doc) ? move : null;
 }
 
 export function canMoveBlockTo(state: EditorState, pos: number, insertIndex: number): boolean {
   return moveBlockTransaction(state, pos, insertIndex) !== null;
+}
+
+// Blocks that go together
+
+/** Neighbours that a person sees as one block, by their indexes. */
+export interface BlockRun {
+  readonly first: number;
+  readonly last: number;
+}
+
+export function runOf(index: number): BlockRun {
+  return { first: index, last: index };
+}
+
+/**
+ * Puts the run before the child at `target`. Only the run is taken out and put in again, so that a cursor in any other
+ * block stays where it is. The caller still has to look at `hidesSameBlocks`.
+ */
+export function moveRun(
+  { tr }: EditorState,
+  container: ChildrenAt,
+  { first, last }: BlockRun,
+  target: number,
+): BlockMove | null {
+  if (first <= target && target <= last + 1) return null;
+  const { children } = container.parent;
+  const passed = children.slice(Math.min(first, target), Math.max(last + 1, target));
+  if (passed.some(holdsLiveCaptureBlock)) return null;
+
+  tr.delete(childStart(container, first), childStart(container, last + 1));
+  const at = tr.mapping.map(childStart(container, target));
+  return { transaction: tr.insert(at, children.slice(first, last + 1)), at };
 }

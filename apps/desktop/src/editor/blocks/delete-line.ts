@@ -2,7 +2,8 @@
 import { Selection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { isListItem } from '../schema/lists';
-import { deleteTopLevelBlock, dispatchAsOwnStep } from './block-commands';
+import { applyAsOwnStep } from '../document/changes';
+import { deleteTopLevelBlock } from './block-commands';
 
 /** False leaves the key to others. */
 export function deleteCurrentLine(view: EditorView): boolean {
@@ -20,8 +21,8 @@ export function deleteCurrentLine(view: EditorView): boolean {
     const gone = isOnlyItem ? list : list + 1;
     tr.delete($head.before(gone), $head.after(gone));
     tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($head.before(gone)))));
-    return dispatchAsOwnStep(view, tr.scrollIntoView());
+    return applyAsOwnStep(view, () => tr.scrollIntoView());
   }
 
-  return parent.content.size > 0 && dispatchAsOwnStep(view, tr.delete($head.start(), $head.end()));
+  return parent.content.size > 0 && applyAsOwnStep(view, () => tr.delete($head.start(), $head.end()));
 }

@@ -11,12 +11,18 @@ export function apply(view: EditorView | null, change: Change): void {
   if (transaction) view.dispatch(transaction);
 }
 
-/** Undo takes the change back alone, however soon another one follows. */
-export function applyAsOwnStep(view: EditorView | null, change: Change): void {
+/**
+ * Undo takes the change back alone, whatever comes before or after it. The transaction itself carries no mark, so that a
+ * list is renumbered in the same step. Answers whether the note changed.
+ */
+export function applyAsOwnStep(view: EditorView | null, change: Change): boolean {
   const transaction = view && change(view.state);
-  if (!transaction) return;
-  view.dispatch(closeHistory(transaction));
+  if (!transaction) return false;
+  const before = view.state.doc;
   view.dispatch(closeHistory(view.state.tr));
+  view.dispatch(transaction);
+  view.dispatch(closeHistory(view.state.tr));
+  return view.state.doc !== before;
 }
 
 export function applyAndFocus(view: EditorView | null, change: Change): void {

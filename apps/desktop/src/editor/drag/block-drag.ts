@@ -4,21 +4,17 @@
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { moveBlockTo } from '../blocks/block-commands';
-import { blockContainerAt, canMoveBlockTo, childStart } from '../blocks/block-moves';
-import { type DrawnBlock, drawnBlocks } from '../blocks/drawn-blocks';
+import { blockContainerAt, canMoveBlockTo, childStart, runOf } from '../blocks/block-moves';
+import { drawnBlocks } from '../blocks/drawn-blocks';
 import { findOverflowingPane } from '../scroll/editor-caret-scroll';
 import { showDragSource } from './blockDragSource';
-import { BLOCK_DRAG_EDGE_SCROLL, createBlockDropIndicator, type DropLine, placeBlockDropIndicator } from './drop-line';
+import { BLOCK_DRAG_EDGE_SCROLL, createBlockDropIndicator, placeBlockDropIndicator } from './drop-line';
+import { type DropTarget, dropTargetOver } from './drop-target';
 import { type PointerDrag, startPointerDrag } from './pointer-drag';
 
 export const BLOCK_DRAG_THRESHOLD = 4;
 const DEAD_ZONE = 4;
 const DRAGGING_CLASS = 'qv-block-dragging';
-
-/** `insertIndex` is the neighbour before which the block lands, in its container. */
-interface DropTarget extends DropLine {
-  readonly insertIndex: number;
-}
 
 let running: PointerDrag | null = null;
 
@@ -100,31 +96,13 @@ function rememberLast<Question, Answer>(answer: (question: Question) => Answer):
 }
 
 /** `pressY` is where the pointer would be now had it stayed on the block: close to it nothing moves. */
-function findBlockDropTarget(view: EditorView, pos: number, y: number, pressY?: number): DropTarget | null {
+function findBlockDropTarget(view: EditorView, pos: number, y: number, pressY: number): DropTarget | null {
   const container = blockContainerAt(view.state.doc, pos);
   const { fromIndex, parent } = container;
   const blocks = drawnBlocks(view, container);
-  const above = ({ index, box }: DrawnBlock): DropTarget => lineAt(index, box.top, box);
-  const below = ({ index, box }: DrawnBlock): DropTarget => lineAt(blocks.indexBehind(index), box.bottom, box);
+  const neighbour = () => (y < pressY ? blocks.next(fromIndex - 1, -1) : blocks.next(fromIndex + 1, 1));
 
-  const hovered = blocks.firstBelow(y);
-  if (!hovered) {
-    const last = blocks.next(parent.childCount - 1, -1);
-    return last && last.index !== fromIndex ? lineAt(parent.childCount, last.box.bottom, last.box) : null;
-  }
-  const previous = blocks.next(fromIndex - 1, -1);
-  const following = blocks.next(fromIndex + 1, 1);
-  if (hovered.index === fromIndex) {
-    if (pressY === undefined || Math.abs(y - pressY) < DEAD_ZONE) return null;
-    if (y < pressY) return previous && above(previous);
-    return following && below(following);
-  }
-  // Over a neighbour there is only one way to go: past it.
-  if (hovered.index === previous?.index) return above(hovered);
-  if (hovered.index === following?.index) return below(hovered);
-  return y < (hovered.box.top + hovered.box.bottom) / 2 ? above(hovered) : below(hovered);
-}
-
-function lineAt(insertIndex: number, lineY: number, { left, width }: DOMRect): DropTarget {
-  return { insertIndex, lineY, left, width };
+  let hovered = blocks.firstBelow(y) ?? blocks.next(parent.childCount - 1, -1);
+  if (hovered?.index === fromIndex) hovered = Math.abs(y - pressY) < DEAD_ZONE ? null : neighbour();
+  return hovered && dropTargetOver(blocks, runOf(fromIndex), runOf(hovered.index), y);
 }
