@@ -14,19 +14,22 @@ export function placeBlockHandle(
 ): boolean {
   const editorLeft = editor.getBoundingClientRect().left;
   const leftmost = editorLeft - Math.min(MARGIN, editorLeft - clippedLeft(host));
-  let x = block.getBoundingClientRect().left - GAP - SIZE;
+  const blockLeft = block.getBoundingClientRect().left;
+  let x = blockLeft - GAP - SIZE;
   const foldButton = block.querySelector(':scope > .qv-h-fold');
   if (foldButton) {
     x = Math.min(x, foldButton.getBoundingClientRect().left - SIZE);
     if (x < leftmost) return false;
   }
+  x = Math.max(x, leftmost);
+  if (x + SIZE > blockLeft) return false;
   // Code has its own controls above the first line, and the handle stands beside those.
   const line = block.querySelector<HTMLElement>(FIRST_LINE) ?? block;
   const lineHeight = Number.parseFloat(getComputedStyle(line).lineHeight);
   const inset = line.getBoundingClientRect().top - block.getBoundingClientRect().top;
   // A divider is lower than a line.
   const offset = Number.isNaN(lineHeight) ? 0 : inset + (Math.min(lineHeight, line.offsetHeight) - SIZE) / 2;
-  handle.style.left = `${Math.max(x, leftmost) - host.getBoundingClientRect().left - host.clientLeft}px`;
+  handle.style.left = `${x - host.getBoundingClientRect().left - host.clientLeft}px`;
   // A block that is still sliding to its place has this height already.
   handle.style.top = `${editor.offsetTop + editor.clientTop + block.offsetTop + offset}px`;
   return true;
