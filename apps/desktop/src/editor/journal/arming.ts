@@ -5,12 +5,11 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import { EditorState } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
+import { logErrorOnly } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
 import { adoptRecordedBlocks, rememberLastSourceRecord } from '../markdown/source-record';
 import type { CrashJournalReplay, DurabilityAnswer, JournalHost } from './contract';
 import { isOfOlderEditor } from './document-json';
-import { continueReplay } from './journal-state';
 import { messageOf, type NoteJournal } from './note-journal';
 import { applyJournalReplay } from './replay';
 
@@ -31,7 +30,7 @@ export interface ArmingPorts {
 const REFUSAL_WAITS_MS = [250, 1_000];
 const STORAGE_REFUSAL_WAITS_MS = [250, 1_000, 5_000];
 
-/** False when the replay is broken: then the last whole note stays on screen, read-only. */
+/** False when the attempt isn't current any more, or the replay is broken: then the last whole note stays read-only. */
 export async function armJournal(ports: ArmingPorts): Promise<boolean> {
   const { journal, view, host, replay } = ports;
   const base = replay?.editorDocument;
@@ -42,7 +41,7 @@ export async function armJournal(ports: ArmingPorts): Promise<boolean> {
   const isStored = !host().onCrashJournalCompact || (base && !isOld) || replay?.liveRebase;
   if (!isStored) {
     if (!(await sendFirstCompaction(ports, document))) return false;
-    journal.state.compactedThroughSeq = journal.state.txSeq;
+    journal.succeed(journal.state.txSeq);
   }
   // Not before: another attempt would apply the same steps to a document that holds them.
   if (replay && document !== view.state.doc) {
@@ -50,7 +49,7 @@ export async function armJournal(ports: ArmingPorts): Promise<boolean> {
     view.updateState(EditorState.create({ doc: document, plugins: view.state.plugins }));
     rememberLastSourceRecord(document, opened);
   }
-  journal.state.isArmed = true;
+  journal.arm();
   if (replay) {
     const { generation, txSeq } = journal.state;
     host().onCrashJournalReplay?.({ generation, throughSeq: txSeq, body: ports.noteText(document) });
@@ -58,7 +57,7 @@ export async function armJournal(ports: ArmingPorts): Promise<boolean> {
   return true;
 }
 
-/** Blocks that the older editor had as plain text become what they are. A note that can't be read anew stays as it was. */
+/** Reads a document of an older editor anew, so that blocks it had as plain text become what they are. */
 function renewed({ readAgain }: ArmingPorts, document: Node): Node {
   try {
     return readAgain(document);
@@ -68,7 +67,7 @@ function renewed({ readAgain }: ArmingPorts, document: Node): Node {
   }
 }
 
-/** The document as the person last saw it, or null. */
+/** Rebuilds the document as the person last saw it; null when the replay is broken. */
 function restoreReplay({ journal, view, host }: ArmingPorts, replay: CrashJournalReplay): Node | null {
   const { state } = journal;
   const opened = view.state.doc;
@@ -76,16 +75,17 @@ function restoreReplay({ journal, view, host }: ArmingPorts, replay: CrashJourna
   if (replay.liveRebase && isOnScreen) return opened;
   try {
     const { document, throughSeq } = applyJournalReplay(view.state.schema, replay, opened);
-    continueReplay(state, replay, throughSeq);
+    journal.continueReplay(replay, throughSeq);
     return document.eq(opened) ? opened : adoptRecordedBlocks(document, opened);
   } catch (failure) {
     const error = messageOf(failure);
-    reportError('editor.crashJournal.compact', new Error(`replay:${error}`));
+    journal.report('compact', `replay:${error}`);
     host().onCrashJournalReplay?.({ generation: replay.generation, error });
     return null;
   }
 }
 
+/** Sends the whole note until the host keeps it; false when the attempt isn't current any more. */
 async function sendFirstCompaction(
   { journal, noteText, isTakeover, isCurrent }: ArmingPorts,
   document: Node,
@@ -102,7 +102,10 @@ async function sendFirstCompaction(
       if (failure instanceof Error && failure.name === 'NoteCrashJournalStorageError') {
         waits = STORAGE_REFUSAL_WAITS_MS;
         storageRefusals += 1;
-        if (storageRefusals === STORAGE_REFUSAL_WAITS_MS.length) reportStorageLocked(failure);
+        if (storageRefusals === STORAGE_REFUSAL_WAITS_MS.length) {
+          const message = translateNow('editor.crashJournal.storageLocked');
+          journal.report('prearm', 'prearm:refused-after-retries', { cause: failure, message });
+        }
       }
     }
     if (answer) return isCurrent();
@@ -111,9 +114,4 @@ async function sendFirstCompaction(
     await new Promise((resolve) => setTimeout(resolve, wait));
   }
   return false;
-}
-
-function reportStorageLocked(cause: Error): void {
-  const failure = new Error('prearm:refused-after-retries', { cause });
-  reportError('editor.crashJournal.prearm', failure, { message: translateNow('editor.crashJournal.storageLocked') });
 }

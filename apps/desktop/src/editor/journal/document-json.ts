@@ -15,7 +15,7 @@ export function editorDocumentOf(document: Node): EditorDocument {
   return { version: 1, kinds: kindsOf(document.type.schema), document: { ...rest, content } };
 }
 
-/** An older editor knew fewer kinds of blocks, and has others in their place. */
+/** Whether a document comes from an editor that knew fewer kinds of blocks, and so has others in their place. */
 export function isOfOlderEditor({ kinds }: EditorDocument, schema: Schema): boolean {
   return kinds !== kindsOf(schema);
 }

@@ -1,5 +1,5 @@
 /**
- * The counters and marks of one note's journal. `txSeq` only grows: a number that was handed to the host is spent, whatever
+ * How far the host's journal of one note is. `txSeq` only grows: a number that was handed to the host is spent, whatever
  * the host answered, because it may have stored the steps although its answer was lost.
  */
 import type { CrashJournalReplay } from './contract';
@@ -8,44 +8,37 @@ export interface NoteJournalState {
   generation: string;
   /** The last transaction handed to the host. */
   txSeq: number;
-  /** The last transaction that an accepted compaction covers. */
-  compactedThroughSeq: number;
+  /** Edits are taken. */
   isArmed: boolean;
-  /** The host lacks something: the next change, or the retry timer, sends the whole note. */
-  hasFailed: boolean;
-  snapshot: Snapshot | null;
-  /** Compactions that the host hasn't answered yet. */
-  writesInFlight: number;
+  stored: Stored;
 }
 
-/** A compaction on its way while the host's journal has a gap: later steps wait for its answer. */
-export interface Snapshot {
-  readonly throughSeq: number;
+/** What the host has of the note on screen. Each gap and each compaction is an object of its own: late answers ask for it. */
+export type Stored =
+  /** The whole note as it is. */
+  | { readonly kind: 'clean' }
+  /** An older whole note, and the steps of every edit since. */
+  | { readonly kind: 'journaling' }
+  | Compacting
+  /** Something is missing: the next change, or the retry timer, sends the whole note. */
+  | { readonly kind: 'failed' };
+
+/** The whole note is on its way to close a gap in the host's journal: steps of later edits wait for its answer. */
+export interface Compacting {
+  readonly kind: 'compacting';
   readonly buffered: (readonly unknown[])[];
   /** More was typed than the buffer holds; another compaction is owed. */
   hasOverflowed: boolean;
 }
 
 export function createJournalState(): NoteJournalState {
-  return {
-    generation: newGeneration(),
-    txSeq: 0,
-    compactedThroughSeq: 0,
-    isArmed: false,
-    hasFailed: false,
-    snapshot: null,
-    writesInFlight: 0,
-  };
+  return { generation: newGeneration(), txSeq: 0, isArmed: false, stored: { kind: 'clean' } };
 }
 
-/** Goes on where the replayed journal ended. */
-export function continueReplay(state: NoteJournalState, replay: CrashJournalReplay, throughSeq: number): void {
-  Object.assign(state, {
-    ...createJournalState(),
-    generation: replay.generation,
-    txSeq: throughSeq,
-    compactedThroughSeq: replay.baseThroughSeq,
-  });
+/** The state in which a replayed journal ended. */
+export function stateAfterReplay({ generation, baseThroughSeq }: CrashJournalReplay, txSeq: number): NoteJournalState {
+  const kind = txSeq > baseThroughSeq ? 'journaling' : 'clean';
+  return { generation, txSeq, isArmed: false, stored: { kind } };
 }
 
 let generations = 0;

@@ -126,6 +126,24 @@ test('what was typed while the host answers nothing is sent when the note closes
   expect(bodies.at(-1)).toBe('dcbaText\n');
 });
 
+test('after a large edit that the host refuses while it stores the edits before, no step is sent without it', async () => {
+  let answer = (_isStored: boolean) => {};
+  const onCrashJournalTransaction = vi.fn(() => false);
+  const onCrashJournalCompact = vi.fn<() => boolean | Promise<boolean>>(() => true);
+  const { view, close } = await openWith({ onCrashJournalTransaction, onCrashJournalCompact });
+  const type = (text: string) => view.dispatch(view.state.tr.insertText(text, 1));
+  type('a');
+  onCrashJournalCompact.mockReturnValueOnce(new Promise((resolve) => (answer = resolve))).mockReturnValue(false);
+  type('b');
+  type('large'.repeat(30_000));
+  onCrashJournalTransaction.mockClear();
+  answer(true);
+  await vi.advanceTimersByTimeAsync(0);
+  type('c');
+  expect(onCrashJournalTransaction).not.toHaveBeenCalled();
+  close();
+});
+
 test('reading preferences are sent until the host takes them, though no edit tells of them', async () => {
   let [isTaken, stored] = [true, ''];
   const { setDocTextPrefs, close } = await openWith({

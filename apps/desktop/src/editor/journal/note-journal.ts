@@ -7,9 +7,9 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
 import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 import { reportError } from '@/foundation/failures/report-error';
-import type { CrashJournalCompaction, DurabilityAnswer, JournalHost } from './contract';
+import type { CrashJournalCompaction, CrashJournalReplay, DurabilityAnswer, JournalHost } from './contract';
 import { editorDocumentOf } from './document-json';
-import { createJournalState, type NoteJournalState, type Snapshot } from './journal-state';
+import { type Compacting, createJournalState, type NoteJournalState, stateAfterReplay } from './journal-state';
 
 export interface JournalPorts {
   /** The host's callbacks as they are now. */
@@ -21,7 +21,13 @@ export interface JournalPorts {
 }
 
 export interface NoteJournal {
-  readonly state: NoteJournalState;
+  readonly state: Readonly<NoteJournalState>;
+  /** Goes on where the replayed journal ended; it is to be armed anew. */
+  continueReplay(replay: CrashJournalReplay, throughSeq: number): void;
+  /** Takes edits from now on. */
+  arm(): void;
+  /** Takes no edit until it is armed again. */
+  disarm(): void;
   /** Whether the transaction may apply. Every transaction passes here once, right before it does. */
   admits(transaction: Transaction): boolean;
   /** Sends the whole note that goes to the host's listener, too. */
@@ -32,10 +38,21 @@ export interface NoteJournal {
   flush(): Promise<void>;
   /** Sends a compaction and tells whether the host keeps it. */
   send(document: Node, text: string, arm?: boolean): DurabilityAnswer | Promise<DurabilityAnswer>;
+  /** Notes that the host keeps a compaction of the note as it was at `throughSeq`, and that nothing is missing there. */
+  succeed(throughSeq: number): void;
+  /** Reports a failure once, until the host keeps a compaction. */
+  report(kind: FailureKind, code: string, options?: FailureOptions): void;
   /** Sends what the host still lacks, and nothing more after it. */
   close(): void;
   /** Says and sends nothing more: the host's callbacks belong to another note now. */
   stop(): void;
+}
+
+type FailureKind = 'transaction' | 'compact' | 'prearm';
+
+interface FailureOptions extends ErrorOptions {
+  /** Shown to the person in place of a general text. */
+  readonly message?: string;
 }
 
 const LARGEST_TRANSACTION_CHARS = 131_072;
@@ -45,37 +62,38 @@ const SNAPSHOT_TIMEOUT_MS = 10_000;
 const RETRY_WAITS_MS = [1_000, 2_000, 5_000, 10_000, 30_000];
 
 export function createNoteJournal({ host, document: liveDocument, noteText }: JournalPorts): NoteJournal {
-  const state = createJournalState();
+  let state = createJournalState();
   const answers = new Set<Promise<unknown>>();
   const reported = new Set<string>();
   let retry: { readonly timer: ReturnType<typeof setTimeout> } | null = null;
   let retries = 0;
-  /** Tells a compaction's late answer whether anything went wrong since it was sent. */
-  let gaps = 0;
+  /** Compactions that close a gap, and that the host hasn't answered yet. */
+  let writesInFlight = 0;
   let sentText = '';
   let isStopped = false;
 
-  const report = (kind: 'transaction' | 'compact', code: string) => {
+  const report: NoteJournal['report'] = (kind, code, { message, cause } = {}) => {
     if (isStopped || reported.has(`${kind} ${code}`)) return;
     reported.add(`${kind} ${code}`);
-    reportError(`editor.crashJournal.${kind}`, new Error(code));
+    reportError(`editor.crashJournal.${kind}`, new Error(code, { cause }), { message });
   };
 
-  const succeed = () => {
-    state.hasFailed = false;
+  const succeed = (throughSeq: number) => {
+    // An answer may come after that to a later compaction.
+    if (state.stored.kind !== 'clean') state.stored = { kind: throughSeq === state.txSeq ? 'clean' : 'journaling' };
     retries = 0;
     reported.clear();
   };
 
-  const owe = () => {
-    state.hasFailed = true;
-    gaps += 1;
+  /** The host lacks something that no step will tell it: the whole note follows. */
+  const oweNote = () => {
+    state.stored = { kind: 'failed' };
+    scheduleRetry();
   };
 
-  const fail = (kind: 'transaction' | 'compact', code: string) => {
-    owe();
+  const fail = (kind: FailureKind, code: string) => {
     report(kind, code);
-    scheduleRetry();
+    oweNote();
   };
 
   const scheduleRetry = () => {
@@ -83,10 +101,10 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
     const wait = RETRY_WAITS_MS[Math.min(retries, RETRY_WAITS_MS.length - 1)];
     const timer = setTimeout(() => {
       retry = null;
-      if (state.snapshot) return;
+      if (state.stored.kind === 'compacting') return;
       retries += 1;
       compactOnLifecycle();
-      if (state.hasFailed && !state.snapshot) scheduleRetry();
+      if (state.stored.kind === 'failed') scheduleRetry();
     }, wait);
     retry = { timer };
   };
@@ -112,6 +130,7 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
 
   const handOver = (steps: readonly unknown[]): boolean => {
     state.txSeq += 1;
+    if (state.stored.kind === 'clean') state.stored = { kind: 'journaling' };
     const transaction = { generation: state.generation, txSeq: state.txSeq, steps };
     try {
       if (host().onCrashJournalTransaction?.(transaction)) return true;
@@ -122,84 +141,78 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
     return false;
   };
 
-  /** Closes the gap in the host's journal. Steps of later edits wait until the host has answered. */
-  const compactFailedJournal = (document: Node, reason: string) => {
-    if (state.writesInFlight >= MOST_WRITES) {
+  /** Sends the whole note to close a gap in the host's journal. */
+  const closeGap = (document: Node, reason: string) => {
+    if (writesInFlight >= MOST_WRITES) {
       overflow();
       return;
     }
-    const snapshot: Snapshot = { throughSeq: state.txSeq, buffered: [], hasOverflowed: false };
+    const compacting: Compacting = { kind: 'compacting', buffered: [], hasOverflowed: false };
+    const refuse = (failure: unknown) => fail('compact', `${reason}:${messageOf(failure)}`);
+    const settle = (answer: DurabilityAnswer) => {
+      if (answer) takeUp(compacting);
+      else refuse('compact-returned-false');
+    };
     let answer: DurabilityAnswer | Promise<DurabilityAnswer>;
     try {
       answer = send(document, noteText(document));
     } catch (failure) {
-      fail('compact', `${reason}:${messageOf(failure)}`);
+      refuse(failure);
       return;
     }
     if (!(answer instanceof Promise)) {
-      settle(snapshot, reason, answer);
+      settle(answer);
       return;
     }
 
-    state.snapshot = snapshot;
-    state.hasFailed = false;
-    state.writesInFlight += 1;
-    const timer = setTimeout(() => stall(snapshot, 'snapshot-timeout'), SNAPSHOT_TIMEOUT_MS);
+    state.stored = compacting;
+    writesInFlight += 1;
+    const timer = setTimeout(() => stall(compacting, 'snapshot-timeout'), SNAPSHOT_TIMEOUT_MS);
     const finish = (apply: () => void) => {
       clearTimeout(timer);
-      state.writesInFlight -= 1;
-      if (state.snapshot !== snapshot) return;
-      state.snapshot = null;
-      apply();
+      writesInFlight -= 1;
+      if (state.stored === compacting) apply();
     };
     track(answer).then(
-      (result) => finish(() => settle(snapshot, reason, result)),
-      (failure: unknown) => finish(() => fail('compact', `${reason}:${messageOf(failure)}`)),
+      (result) => finish(() => settle(result)),
+      (failure: unknown) => finish(() => refuse(failure)),
     );
   };
 
-  const settle = (snapshot: Snapshot, reason: string, answer: DurabilityAnswer) => {
-    if (!answer) {
-      fail('compact', `${reason}:compact-returned-false`);
+  /** Goes on after the gap is closed, with the edits that were made meanwhile. */
+  const takeUp = ({ buffered, hasOverflowed }: Compacting) => {
+    if (hasOverflowed) {
+      oweNote();
       return;
     }
-    state.compactedThroughSeq = snapshot.throughSeq;
-    if (snapshot.hasOverflowed) {
-      owe();
-      scheduleRetry();
-      return;
-    }
-    succeed();
-    for (const steps of snapshot.buffered) if (!handOver(steps)) return;
+    succeed(state.txSeq);
+    for (const steps of buffered) if (!handOver(steps)) return;
     // The host has these edits now, but not yet the text with them.
-    if (snapshot.buffered.length > 0) scheduleRetry();
+    if (buffered.length > 0) scheduleRetry();
   };
 
   const overflow = () => {
-    if (state.snapshot) {
-      state.snapshot.buffered.length = 0;
-      state.snapshot.hasOverflowed = true;
+    const { stored } = state;
+    if (stored.kind === 'compacting') {
+      stored.buffered.length = 0;
+      stored.hasOverflowed = true;
     } else {
-      owe();
-      scheduleRetry();
+      oweNote();
     }
   };
 
-  const stall = (snapshot: Snapshot, reason: string) => {
-    if (state.snapshot !== snapshot) return;
+  /** Gives up waiting for the host's answer to a compaction. */
+  const stall = (compacting: Compacting, reason: string) => {
+    if (state.stored !== compacting) return;
     report('compact', reason);
-    if (state.writesInFlight > 1) {
-      overflow();
-      return;
-    }
-    state.snapshot = null;
-    owe();
-    scheduleRetry();
+    if (writesInFlight > 1) overflow();
+    else oweNote();
   };
 
   const admits = (transaction: Transaction): boolean => {
-    if (!transaction.docChanged || isFromOutside(transaction)) {
-      if (transaction.docChanged) oweNote();
+    if (!transaction.docChanged) return true;
+    if (isFromOutside(transaction)) {
+      if (state.isArmed) oweNote();
       return true;
     }
     if (!host().onCrashJournalCompact) {
@@ -207,47 +220,40 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
       return true;
     }
     if (!state.isArmed) return false;
-
-    const steps = stepsOf(transaction);
-    if (state.snapshot && !state.snapshot.hasOverflowed && state.snapshot.buffered.length >= MOST_BUFFERED) {
-      stall(state.snapshot, 'snapshot-buffer-limit');
-    }
-    if (state.hasFailed || JSON.stringify(steps).length > LARGEST_TRANSACTION_CHARS) {
-      compactFailedJournal(transaction.doc, 'external-sync');
-    } else if (!state.snapshot) {
-      handOver(steps);
-    } else if (!state.snapshot.hasOverflowed) {
-      state.snapshot.buffered.push(steps);
-    }
+    keep(stepsOf(transaction), transaction.doc);
     return true;
   };
 
-  /** The note changed in a way that no step tells: the whole note follows. */
-  const oweNote = () => {
-    if (!state.isArmed) return;
-    state.snapshot = null;
-    owe();
-    scheduleRetry();
+  /** Brings one edit to the host, or makes it wait there where the host can't take it yet. */
+  const keep = (steps: readonly unknown[], document: Node) => {
+    const { stored } = state;
+    if (stored.kind === 'compacting' && !stored.hasOverflowed && stored.buffered.length >= MOST_BUFFERED) {
+      stall(stored, 'snapshot-buffer-limit');
+    }
+    const mustBeWhole = state.stored.kind === 'failed' || JSON.stringify(steps).length > LARGEST_TRANSACTION_CHARS;
+    if (mustBeWhole) closeGap(document, 'external-sync');
+    else if (state.stored.kind !== 'compacting') handOver(steps);
+    else if (!state.stored.hasOverflowed) state.stored.buffered.push(steps);
   };
 
   const compactChange = (document: Node, text: string) => {
     // Other reading preferences are no edit.
-    if (!isHostBehind() && text !== sentText) oweNote();
-    if (state.snapshot || !state.isArmed) return;
+    if (state.isArmed && !isHostBehind() && text !== sentText) oweNote();
+    if (!state.isArmed || state.stored.kind === 'compacting') return;
     trackCompaction(() => send(document, text));
   };
 
   const isHostBehind = (): boolean => {
-    const { isArmed, snapshot, hasFailed, txSeq, compactedThroughSeq } = state;
+    const { isArmed, stored } = state;
     if (!isArmed || !host().onCrashJournalCompact) return false;
-    return snapshot ? snapshot.hasOverflowed || snapshot.buffered.length > 0 : hasFailed || compactedThroughSeq < txSeq;
+    return stored.kind === 'compacting' ? stored.hasOverflowed || stored.buffered.length > 0 : stored.kind !== 'clean';
   };
 
   const compactOnLifecycle = () => {
     const document = liveDocument();
     if (!document || !isHostBehind()) return;
-    if (state.snapshot || state.hasFailed) compactFailedJournal(document, 'lifecycle');
-    else compactWhole(document);
+    if (state.stored.kind === 'journaling') compactWhole(document);
+    else closeGap(document, 'lifecycle');
   };
 
   const compactWhole = (document: Node) => trackCompaction(() => send(document, noteText(document)));
@@ -260,20 +266,20 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
 
   const stop = () => {
     isStopped = true;
-    state.isArmed = false;
-    state.snapshot = null;
+    // Steps that still wait for an answer are dropped with it.
+    state = createJournalState();
     if (retry) clearTimeout(retry.timer);
   };
 
   /** A compaction of a journal without gaps: edits go on beside it. No answer, given on purpose, changes nothing. */
   const trackCompaction = (start: () => DurabilityAnswer | Promise<DurabilityAnswer>) => {
-    const { generation, txSeq } = state;
-    const gapsBefore = gaps;
+    const { generation, txSeq, stored: before } = state;
     const take = (answer: DurabilityAnswer) => {
       if (answer === false) refuse('compact-returned-false');
-      if (!answer || isStopped || state.generation !== generation) return;
-      state.compactedThroughSeq = Math.max(state.compactedThroughSeq, txSeq);
-      if (gaps === gapsBefore) succeed();
+      if (!answer || state.generation !== generation) return;
+      const { stored } = state;
+      const hasNewGap = stored !== before && (stored.kind === 'compacting' || stored.kind === 'failed');
+      if (!hasNewGap) succeed(txSeq);
     };
     const refuse = (failure: unknown) => {
       report('compact', `lifecycle:${messageOf(failure)}`);
@@ -289,23 +295,36 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
   };
 
   return {
-    state,
+    get state() {
+      return state;
+    },
+    continueReplay: (replay, throughSeq) => {
+      state = stateAfterReplay(replay, throughSeq);
+    },
+    arm: () => {
+      state.isArmed = true;
+    },
+    disarm: () => {
+      state.isArmed = false;
+    },
     admits,
     compactChange,
     compactOnLifecycle,
     send,
+    succeed,
+    report,
     flush: async () => {
       compactOnLifecycle();
       // Steps that wait for an answer have no number yet, so nobody could say what a whole note covers.
       do await Promise.allSettled(answers);
-      while (state.snapshot);
+      while (state.stored.kind === 'compacting');
     },
     close,
     stop,
   };
 }
 
-/** Also what plugins add to a change from outside: they repair what the host gave. */
+/** Whether a transaction brings in what the host gave, or is a plugin's repair of that. */
 function isFromOutside(transaction: Transaction): boolean {
   const cause = transaction.getMeta('appendedTransaction') as Transaction | undefined;
   return [transaction, cause].some((each) => each?.getMeta(EXTERNAL_SYNC_META) === true);

@@ -8,7 +8,10 @@ export interface Replayed {
   readonly throughSeq: number;
 }
 
-/** Throws with a code when the journal has a gap or a step doesn't fit: half a note is worse than the last whole one. */
+/**
+ * Applies the stored steps to the base. Throws with a code when one is missing or doesn't fit: half a note is worse than the
+ * last whole one.
+ */
 export function applyJournalReplay(schema: Schema, replay: CrashJournalReplay, opened: Node): Replayed {
   let document = baseDocument(schema, replay, opened);
   let throughSeq = replay.baseThroughSeq;

@@ -9,7 +9,7 @@ import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 export interface ChangeEmitter {
   /** Watches the editor's transactions. */
   readonly plugin: Plugin;
-  /** The host knows this document. Edits on screen that aren't in it still wait to be told. */
+  /** Takes note that the host knows this document. Edits on screen that aren't in it still wait to be told. */
   accept(document: Node): void;
   /** The document that the host knows, while an edit of it waits to be told. */
   editedDocument(): Node | null;
@@ -17,13 +17,13 @@ export interface ChangeEmitter {
   flush(): void;
   /** Waits anew, if an edit waits: a text of the host is about to come in, and should be told together with it. */
   postpone(): void;
-  /** The host isn't told about what `change` does, but about all before and after it. */
+  /** Runs a change of the note without telling the host about it, but about all before and after it. */
   withoutTelling(change: () => void): void;
-  /** An edit waits to be told. */
+  /** Whether an edit waits to be told. */
   isWaiting(): boolean;
   /** The note text as it was last written; null when nothing changed since it was accepted. */
   writtenText(): string | null;
-  /** True when the host gives back a text that it got from here; the ones before it are then no echoes any more. */
+  /** Whether a text of the host is one that it got from here. The ones before it are then no echoes any more. */
   takeEcho(text: string): boolean;
 }
 

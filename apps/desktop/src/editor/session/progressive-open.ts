@@ -23,7 +23,7 @@ const PIECE_CHARS = 5_000;
 const MOST_PIECES_AT_ONCE = 5;
 const OFFICE_MARKER = '<!-- quenvarlis-office:v2 -->';
 
-/** Null for a body that opens in one go. */
+/** Cuts a long body into pieces; null for a body that opens in one go. */
 export function splitForProgressiveOpen(body: string): SplitBody | null {
   if (body.length < LONG_NOTE_CHARS || body.includes(OFFICE_MARKER)) return null;
   const [first = '', ...rest] = splitMarkdownBySize(body, PIECE_CHARS);

@@ -2,37 +2,51 @@
 import { createEditorHandle, type EditorHandle } from '../handle/editor-handle';
 import type { HandlePorts } from '../handle/ports';
 import type { ChangeEmitter } from './change-emitter';
+import type { ShownNote } from './shown-note';
 
 export interface SessionHandle extends EditorHandle {
   /** Tells the host at once about a change that still waits for a pause in typing; answers the note text as told. */
   flushPendingChange(): string | null;
-  /** The host gave a text that isn't on screen yet. */
+  /** Whether the host gave a text that isn't on screen yet. */
   isContentSyncPending(): boolean;
-  /** Not everything on screen is known to the host, or the reverse. */
+  /** Whether the host doesn't know yet all that is on screen, or the reverse. */
   isSettling(): boolean;
   /** Hands the host what it still lacks; resolves when every compaction is answered. */
   flushCrashJournal(): Promise<void>;
 }
 
-interface SessionPorts extends HandlePorts {
+interface SessionPorts extends Pick<HandlePorts, 'ctx' | 'view' | 'bodyOf'> {
   readonly emitter: ChangeEmitter;
+  /** The note on screen. */
+  readonly note: () => ShownNote;
   readonly isContentSyncPending: () => boolean;
-  readonly flushJournal: () => Promise<void>;
-  /** The note text as the host gave it last. */
-  readonly givenText: () => string;
 }
 
-export function createSessionHandle(ports: SessionPorts): SessionHandle {
-  const { emitter, isContentSyncPending, flushJournal, givenText } = ports;
+export function createSessionHandle({ emitter, note, isContentSyncPending, ...ports }: SessionPorts): SessionHandle {
+  const editorHandle = createEditorHandle({
+    ...ports,
+    withoutTelling: emitter.withoutTelling,
+    prefs: {
+      get: () => note().head.prefs(),
+      set: (prefs) => {
+        note().head.setPrefs(prefs);
+        emitter.flush();
+      },
+    },
+    head: {
+      keep: (text) => note().head.keep(text),
+      compose: (body) => note().head.compose(body),
+    },
+  });
   const own: Omit<SessionHandle, keyof EditorHandle> = {
     flushPendingChange: () => {
       if (isContentSyncPending()) return null;
       if (emitter.isWaiting()) emitter.flush();
-      return emitter.writtenText() ?? givenText();
+      return emitter.writtenText() ?? note().given.content;
     },
     isContentSyncPending,
     isSettling: () => emitter.isWaiting() || isContentSyncPending(),
-    flushCrashJournal: flushJournal,
+    flushCrashJournal: () => note().journal.flush(),
   };
-  return Object.assign(createEditorHandle(ports), own);
+  return Object.assign(editorHandle, own);
 }

@@ -1,0 +1,62 @@
+/**
+ * One note on screen, with all that ends when another takes its place in the same editor. Whoever waited for something
+ * asks `note === session.note` before going on.
+ */
+import type { DocTextPrefs } from '@host-shared/document-text';
+import type { Node } from '@milkdown/kit/prose/model';
+import { createNoteHead, type NoteHead } from '../document/note-head';
+import type { CrashJournalReplay, JournalHost } from '../journal/contract';
+import { createNoteJournal, type NoteJournal } from '../journal/note-journal';
+import type { GivenNote } from './given-note';
+import type { NoteOpener } from './note-opener';
+
+/** 'opening': pieces of it are still missing. 'arming': it is whole, but an edit couldn't be kept yet. */
+export type NotePhase = 'opening' | 'arming' | 'live';
+
+export interface ShownNote {
+  /** What the host gave last. It is on screen, unless it can't be read. */
+  given: GivenNote;
+  /** The text before is still there, and an edit of it would take the place of the new one. */
+  isUnreadable: boolean;
+  readonly phase: NotePhase;
+  readonly head: NoteHead;
+  readonly journal: NoteJournal;
+  /** Another note was open in this editor before. */
+  readonly isTakeover: boolean;
+  /** A replay is for one time; a host may go on giving it. */
+  usedReplay: CrashJournalReplay | undefined;
+  /** The latest attempt to arm the journal. It makes the ones before it void, which may still wait for the host. */
+  arming: symbol | null;
+}
+
+export interface ShownNotePorts {
+  readonly opener: NoteOpener;
+  readonly host: () => JournalHost;
+  readonly document: () => Node | null;
+  readonly bodyOf: (document: Node) => string;
+  readonly showPrefs: (prefs: DocTextPrefs) => void;
+}
+
+/** `before` is the replay that the host gave with the note before, if there was one in this editor. */
+export function showNote(
+  given: GivenNote,
+  { opener, host, document, bodyOf, showPrefs }: ShownNotePorts,
+  before?: { readonly replay: CrashJournalReplay | undefined },
+): ShownNote {
+  const head = createNoteHead(showPrefs);
+  const noteText = (shown: Node) => head.compose(() => bodyOf(shown));
+  const journal = createNoteJournal({ host, document, noteText });
+  return {
+    given,
+    isUnreadable: false,
+    get phase() {
+      if (opener.isPending()) return 'opening';
+      return journal.state.isArmed ? 'live' : 'arming';
+    },
+    head,
+    journal,
+    isTakeover: before !== undefined,
+    usedReplay: before?.replay,
+    arming: null,
+  };
+}
