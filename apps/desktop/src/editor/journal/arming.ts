@@ -98,7 +98,9 @@ async function sendFirstCompaction(
     let waits = REFUSAL_WAITS_MS;
     try {
       answer = await journal.send(document, text, !isTakeover);
+      if (!answer && isTakeover) journal.report('compact', 'rearm:compact-returned-false');
     } catch (failure) {
+      journal.report('compact', `prearm:${messageOf(failure)}`);
       if (failure instanceof Error && failure.name === 'NoteCrashJournalStorageError') {
         waits = STORAGE_REFUSAL_WAITS_MS;
         storageRefusals += 1;

@@ -6,6 +6,7 @@ import { canSplit } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setReportErrorSink } from '@/foundation/failures/report-error';
 import { type NoteSessionProps, openNoteSession } from '../session/note-session';
 import { notePlugins } from '../session/plugin-list';
 import type { SessionHandle } from '../session/session-handle';
@@ -16,10 +17,12 @@ import type {
   EditorDocument,
   JournalHost,
 } from './contract';
+import { messageOf } from './note-journal';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => {
   vi.useRealTimers();
+  setReportErrorSink();
   document.body.replaceChildren();
 });
 
@@ -203,6 +206,29 @@ test('blocks that an older editor didn’t know are there after its journal is r
     editorDocument: { document: view.state.doc.toJSON() },
   });
   close();
+});
+
+test('a journal that the host doesn’t arm is reported once, and armed as soon as the host agrees', async () => {
+  const reports: string[] = [];
+  setReportErrorSink(({ context, error }) => void reports.push(`${context} ${messageOf(error)}`));
+  const onEditorReady = vi.fn();
+  const onCrashJournalCompact = vi.fn<() => boolean>(() => {
+    throw new Error('no room');
+  });
+  let props: NoteSessionProps = { documentId: 'one', content: 'One\n', onCrashJournalCompact, onEditorReady };
+  const session = openNoteSession(document.createElement('div'), () => props, notePlugins);
+  await vi.waitFor(() => expect(onCrashJournalCompact).toHaveBeenCalledTimes(2));
+  expect(reports.splice(0)).toEqual(['editor.crashJournal.compact prearm:no room']);
+  expect(onEditorReady).not.toHaveBeenCalled();
+  onCrashJournalCompact.mockReturnValue(true);
+  await vi.waitFor(() => expect(onEditorReady).toHaveBeenCalled(), 3_000);
+
+  onCrashJournalCompact.mockReset().mockReturnValue(false);
+  props = { ...props, documentId: 'two', content: 'Two\n' };
+  session.update();
+  await vi.waitFor(() => expect(onCrashJournalCompact).toHaveBeenCalledTimes(2));
+  expect(reports).toEqual(['editor.crashJournal.compact rearm:compact-returned-false']);
+  session.close();
 });
 
 async function openWith(host: JournalHost, content = 'Text\n'): Promise<SessionHandle & { close(): void }> {
