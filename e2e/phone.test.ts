@@ -52,6 +52,22 @@ test('the app fetches pictures from the web, and the note keeps their address', 
   await hand.close();
 });
 
+test('neither a picture nor a link of a note reaches the app’s journal', async () => {
+  const hand = await phoneWithNote(
+    '![](/./journal/append?message=1) ![](own.png)\n\n[follow](/journal/append?message=2)\n',
+  );
+  const page = await hand.show('?editable=false');
+  const asked: string[] = [];
+  page.context().on('request', (request) => {
+    if (request.resourceType() !== 'xhr') asked.push(request.url());
+  });
+  await page.getByText('follow').click({ button: 'middle' });
+  await page.getByText('follow').click();
+  await vi.waitFor(() => expect(asked.join()).toContain('/own.png'));
+  expect(asked.filter((url) => url.includes('message'))).toEqual([]);
+  await hand.close();
+});
+
 test('a browser that is killed loses nothing that was typed', async () => {
   const hand = await phoneWithNote('Start\n');
   const page = await hand.open();

@@ -33,6 +33,12 @@ export function refuseOtherOrigins({ headers }: IncomingMessage): void {
   if (!isOwn) throw new HttpError(403, 'Pages of other origins may not ask this.');
 }
 
+/** Browsers say what they ask for: a script's own request, or something that a note could name, such as a picture. */
+export function refusePicturesAndLinks({ headers }: IncomingMessage): void {
+  const { 'sec-fetch-dest': wanted = 'empty' } = headers;
+  if (wanted !== 'empty') throw new HttpError(403, 'Only scripts may ask this.');
+}
+
 export async function readBody(request: IncomingMessage): Promise<string> {
   const chunks: Buffer[] = [];
   for await (const chunk of request) chunks.push(chunk);

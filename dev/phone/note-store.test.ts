@@ -181,6 +181,10 @@ test('of two pages with the same note, the one that writes first goes on alone',
   expect(store.append(edit(4))).toEqual(elsewhere);
   expect(store.append(edit(5, { generation: second }))).toMatchObject({ ok: true });
 
+  // Nor does one go on that nobody has been offered, whatever it calls itself.
+  const { revision } = store.recovery();
+  expect(store.append(edit(6, { generation: `phone-${revision}-mine` }))).toEqual(elsewhere);
+
   // One that was opened before there was anything to replay arms its journal late.
   expect(store.compact(compaction('late', 0, { generation: 'late', arms: true }))).toMatchObject({ ok: true });
   expect(numbers(store.recovery())).toEqual([]);

@@ -75,6 +75,8 @@ interface Base extends Pick<Compaction, 'generation' | 'throughSeq' | 'title' | 
   readonly revision: number;
   readonly delivered: readonly string[];
   readonly journal: string;
+  /** Random, and part of every generation that readers are offered, so that nobody else can name one. */
+  readonly offerKey: string;
 }
 
 /** One line of the journal. */
@@ -155,7 +157,8 @@ export function openNoteStore(documentId: string, noteFile: string, folder: stri
     const entries = continued?.entries.filter(({ txSeq }) => txSeq > throughSeq) ?? [];
     const delivered = deliveredAfter(continued?.base.delivered ?? [], [...covered, given]);
     const journal = `journal-${revision}.jsonl`;
-    const base = { generation, throughSeq, title, body, editorDocumentJson, revision, delivered, journal };
+    const offerKey = randomUUID();
+    const base = { generation, throughSeq, title, body, editorDocumentJson, revision, delivered, journal, offerKey };
 
     change(() => {
       if (stored && !continued) copyAside(stored.base);
@@ -229,7 +232,7 @@ const revisionOf = ({ base, entries }: Stored): number => Math.max(base.revision
  * Only one page at a time may write, or the steps of one would be replayed over the text of another. So each reader
  * gets a generation of its own, which is good for as long as nobody else has written since.
  */
-const offeredGeneration = (stored: Stored): string => `phone-${revisionOf(stored)}-`;
+const offeredGeneration = (stored: Stored): string => `phone-${revisionOf(stored)}-${stored.base.offerKey}-`;
 
 function continues(stored: Stored, generation: string): boolean {
   const current = (stored.entries.at(-1) ?? stored.base).generation;

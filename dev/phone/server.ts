@@ -11,7 +11,16 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { type Palette, SKIN_DESIGNS } from '@quenvarlis/design-tokens';
 import { transformWithOxc } from 'vite';
-import { HttpError, readBody, readHost, refuseOtherOrigins, send, sendFile, sendJson } from './http';
+import {
+  HttpError,
+  readBody,
+  readHost,
+  refuseOtherOrigins,
+  refusePicturesAndLinks,
+  send,
+  sendFile,
+  sendJson,
+} from './http';
 import { type Faults, NO_FAULTS, readAppend, readCompaction, readFaults } from './messages';
 import { type NoteStore, openNoteStore } from './note-store';
 import { listNotes, noteKey } from './notes-folder';
@@ -85,6 +94,7 @@ export async function startPhone(options: PhoneOptions): Promise<Phone> {
     const host = readHost(request.headers.host, port);
     const { pathname, searchParams } = new URL(request.url ?? '/', url);
     if (/^\/(?:phone|journal)\//.test(pathname)) refuseOtherOrigins(request);
+    if (pathname.startsWith('/journal/')) refusePicturesAndLinks(request);
     const route = `${request.method} ${pathname}`;
     if (host === 'screen') return answerScreen(route, request, response);
 

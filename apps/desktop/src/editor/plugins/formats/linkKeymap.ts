@@ -65,8 +65,19 @@ function followLink(view: EditorView, event: MouseEvent): boolean {
     event.preventDefault();
     return false;
   }
-  if (!href || event.type !== 'click' || !(event.ctrlKey || event.metaKey)) return false;
-  event.preventDefault();
+  if (!href) return false;
+  const isOpened = event.type === 'click' && (event.ctrlKey || event.metaKey);
+  if (isOpened || isFollowedByBrowser(anchor, event)) event.preventDefault();
+  if (!isOpened) return false;
   if (openers.get(view)?.(href) !== true) void openExternalLink(href);
   return true;
+}
+
+/**
+ * Whether the browser would go where it mustn't: away from the note, with a plain click while nobody can type, or with the
+ * middle button to the page's own site, where an address can be a request to the host.
+ */
+function isFollowedByBrowser(anchor: HTMLAnchorElement, { type }: MouseEvent): boolean {
+  if (type === 'click') return !anchor.getAttribute('href')?.startsWith('#');
+  return anchor.host === location.host;
 }
