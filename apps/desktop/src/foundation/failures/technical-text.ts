@@ -96,12 +96,30 @@ function messageInJson(text: string): string | undefined {
   return words.map((word) => (typeof word === 'string' ? word.trim() : '')).find(Boolean);
 }
 
-/** Hides tokens and the parts of a signed address that grant access. */
+/** Hides the person's own keys, tokens, passwords and the parts of a signed address that grant access. */
 export function redactSecrets(text: string): string {
-  return text
-    .replace(/\b(Bearer\s+)[\w.~+/=-]+/gi, '$1[hidden]')
+  // A key can be the beginning of another one.
+  const keys = [...ownKeys].sort((one, other) => other.length - one.length);
+  return keys
+    .reduce((rest, key) => rest.replaceAll(key, '[hidden]'), text)
+    .replace(/\b(Bearer\s+|Authorization["']?\s*:\s*["']?Basic\s+)[\w.~+/=-]+/gi, '$1[hidden]')
     .replace(/eyJ[\w-]+\.[\w-]+\.[\w-]+/g, '[hidden]')
-    .replace(/([?&](?:sig|token|key|access_token|exp)=)[^&\s]*/gi, '$1[hidden]');
+    .replace(/(:\/\/)[^\s/?#]+(?=@)/g, '$1[hidden]')
+    .replace(ACCESS_PARAMETERS, '$1[hidden]');
+}
+
+/** Short names mean something else outside an address; "api_key" and "X-Amz-Signature" never do. */
+const ACCESS_PARAMETERS =
+  /((?:[?&#](?:sig|signature|token|key|exp)|(?<![\w-])[\w-]+[_-](?:signature|token|key))=)[^&\s]*/gi;
+
+const ownKeys = new Set<string>();
+
+/**
+ * Hides these texts in all that is reported from now on. They stay hidden when they are no longer in use, for a request
+ * that was made with them can still fail. Anything under eight characters could be a word.
+ */
+export function hideOwnKeys(keys: readonly string[]): void {
+  for (const key of keys) if (key.length >= 8) ownKeys.add(key);
 }
 
 /** For text that people read and pass on: no secrets, and of a file's path its name alone. */

@@ -3,6 +3,7 @@
  * there arrives some time after `load`. An answer that a newer change overtook is dropped.
  */
 import { reportError } from '@/foundation/failures/report-error';
+import { hideOwnKeys } from '@/foundation/failures/technical-text';
 import { translateNow } from '@/foundation/i18n/translate';
 import type { SettingsInUse } from './app-settings';
 import { type StoredRecord, mergeIntoRecord, settingsOwner } from './persistence';
@@ -56,11 +57,17 @@ async function moveToSafety(settings: SettingsInUse, stored: StoredRecord): Prom
 
 function show(settings: SettingsInUse, secrets: Secrets): void {
   changes += 1;
-  settings.set(secrets);
+  use(settings, secrets);
 }
 
 async function showLater(settings: SettingsInUse, answer: Promise<Secrets>): Promise<void> {
   const seen = changes;
   const secrets = await answer;
-  if (seen === changes) settings.set(secrets);
+  if (seen === changes) use(settings, secrets);
+}
+
+/** Services repeat a key that they refuse, so each is hidden from reports before its first use. */
+function use(settings: SettingsInUse, secrets: Secrets): void {
+  hideOwnKeys([secrets.codexApiKey, ...Object.values(secrets.byokKeys)]);
+  settings.set(secrets);
 }

@@ -114,6 +114,19 @@ test('provider keys leave the stored record and still work', async () => {
   expect(storedTexts()).not.toContain('secret');
 });
 
+test('a key that its service refuses appears in no report, even once it is replaced', async () => {
+  const host = recordingHost();
+  const one = await openWindow({ host: host.bridge });
+  for (const key of ['sk-first', 'sk-first-second', 'short']) one.settings().setByokKeys({ OPENAI_API_KEY: key });
+  const refusal = 'Incorrect keys: sk-first-second, sk-first. Please shorten it.';
+  one.notifications.useNotificationsStore.getState().pushError(refusal, new Error(refusal));
+  one.page.dispatchEvent(new Event('pagehide'));
+  const { message } = one.notifications.useNotificationsStore.getState().items[0]!;
+  expect(message).toBe('Incorrect keys: [hidden], [hidden]. Please shorten it.');
+  expect(JSON.stringify(host.calls)).toContain(message);
+  expect(JSON.stringify(host.calls) + storedTexts()).not.toContain('sk-first');
+});
+
 test('without protected storage, provider keys last as long as the window, and the person is told', async () => {
   localStorage.setItem(RECORD, JSON.stringify(KEYS));
   const prepare = (page: Window) => Object.defineProperty(page.crypto, 'subtle', { value: undefined });
