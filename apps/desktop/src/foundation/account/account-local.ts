@@ -55,6 +55,11 @@ export function getPlainOwner(): Owner {
   return localStorage.getItem(PLAIN_OWNER_KEY) || null;
 }
 
+/** Whose values are in use: until the sign-in is known, those of the account that was last here. */
+export function getOwnerInUse(): Owner {
+  return currentOwner ?? getPlainOwner();
+}
+
 /** True from the very first sign-in until somebody signs out: until then everything here is this account's. */
 export function isFirstAccount(): boolean {
   return getPlainOwner() !== null && !hasEnvelopes();

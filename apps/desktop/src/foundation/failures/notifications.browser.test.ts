@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
+import { setAccountLocalOwner } from '@/foundation/account/account-local';
 import { notificationAction, registerNotificationActions, useNotificationsStore } from './notifications';
 
-const KEY = 'quenvarlis-logs';
+const KEY = 'quenvarlis-logs:signed-out';
 const store = useNotificationsStore.getState;
 const messages = () => store().items.map(({ message }) => message);
 
@@ -84,4 +85,24 @@ test('the first feature that knows an action answers', () => {
   expect(notificationAction('other')).toBeUndefined();
   remove();
   expect(notificationAction('retry')).toBeUndefined();
+});
+
+test('each account sees its own notifications, and the first one those from before it', () => {
+  const told = (owner: string | null, message: string) => {
+    setAccountLocalOwner(owner);
+    const found = messages();
+    store().push(message, 'warning');
+    return found;
+  };
+  store().push('Before', 'warning');
+  expect(told('ana', 'For Ana')).toEqual(['Before']);
+  expect(told('ben', 'For Ben')).toEqual([]);
+  expect(told(null, 'For nobody')).toEqual([]);
+  expect(told('eva', 'For Eva')).toEqual([]);
+  expect(told('ana', 'More')).toEqual(['For Ana', 'Before']);
+
+  // What an earlier version stored for everybody goes to one account, once.
+  localStorage.setItem('quenvarlis-logs', localStorage.getItem('quenvarlis-logs:ben') ?? '');
+  expect(told('max', 'For Max')).toEqual(['For Ben']);
+  expect(told('mia', 'For Mia')).toEqual([]);
 });

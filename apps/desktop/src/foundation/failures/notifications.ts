@@ -4,6 +4,7 @@
  */
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
+import { subscribeAccountLocalOwner } from '@/foundation/account/account-local';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { writeBehindStorage } from '@/foundation/storage/write-behind';
 import { appendErrorLog } from './error-log';
@@ -18,6 +19,7 @@ import {
   storableItems,
   storedItems,
 } from './notification-items';
+import { notificationRecord } from './notification-record';
 import { logText, redactSecrets } from './technical-text';
 
 export interface NotificationInput {
@@ -97,7 +99,7 @@ export const useNotificationsStore = create<NotificationsState>()(
       };
     },
     {
-      name: 'quenvarlis-logs',
+      name: notificationRecord(),
       version: 7,
       storage,
       partialize: ({ items }) => ({ items: storableItems(items) }),
@@ -106,6 +108,16 @@ export const useNotificationsStore = create<NotificationsState>()(
     },
   ),
 );
+
+// The account session reports its failures here, so this can't be one of its steps.
+subscribeAccountLocalOwner(() => {
+  const { persist } = useNotificationsStore;
+  storage.flush();
+  const name = notificationRecord();
+  if (name === persist.getOptions().name) return;
+  persist.setOptions({ name });
+  void persist.rehydrate();
+});
 
 let itemsMade = 0;
 

@@ -3,12 +3,7 @@
  * chosen. No store is imported here, because the settings store and the texts both read the record while they load.
  */
 import { type UnknownRecord, fieldsOf, parseRecord } from '@/domain/unknown-value';
-import {
-  getAccountLocalOwner,
-  getPlainOwner,
-  readAccountLocal,
-  writeAccountLocal,
-} from '@/foundation/account/account-local';
+import { getOwnerInUse, readAccountLocal, writeAccountLocal } from '@/foundation/account/account-local';
 import { fireAndForgetCloudMutation } from '@/foundation/cloud/backend/backend-functions';
 import { normalizeWakeWord } from './values/wake-word';
 
@@ -86,15 +81,10 @@ function tidied(stored: StoredRecord): StoredRecord {
   return record['wakeWord'] ? { ...record, wakeWord: normalizeWakeWord(record['wakeWord']) } : record;
 }
 
-/** Until the sign-in is known, the settings are those of the account that was last here. */
-export function settingsOwner(): string | null {
-  return getAccountLocalOwner() ?? getPlainOwner();
-}
-
 function readText(): string {
-  return readAccountLocal(SETTINGS_STORAGE_KEY, settingsOwner()) ?? '{}';
+  return readAccountLocal(SETTINGS_STORAGE_KEY, getOwnerInUse()) ?? '{}';
 }
 
 function writeText(text: string): void {
-  writeAccountLocal(SETTINGS_STORAGE_KEY, text, settingsOwner());
+  writeAccountLocal(SETTINGS_STORAGE_KEY, text, getOwnerInUse());
 }

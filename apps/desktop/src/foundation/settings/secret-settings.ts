@@ -2,11 +2,12 @@
  * Provider keys as settings: a change is in use at once and reaches the protected storage soon after; what is stored
  * there arrives some time after `load`. An answer that a newer change overtook is dropped.
  */
+import { getOwnerInUse } from '@/foundation/account/account-local';
 import { reportError } from '@/foundation/failures/report-error';
 import { hideOwnKeys } from '@/foundation/failures/technical-text';
 import { translateNow } from '@/foundation/i18n/translate';
 import type { SettingsInUse } from './app-settings';
-import { type StoredRecord, mergeIntoRecord, settingsOwner } from './persistence';
+import { type StoredRecord, mergeIntoRecord } from './persistence';
 import { type Secrets, canStoreSecrets, changeSecrets, readSecrets, secretsIn } from './secret-store';
 
 let changes = 0;
@@ -16,7 +17,7 @@ export async function setSecrets(settings: SettingsInUse, change: (secrets: Secr
   const { codexApiKey, byokKeys } = settings.get();
   show(settings, change({ codexApiKey, byokKeys }));
   try {
-    await showLater(settings, changeSecrets(settingsOwner(), change));
+    await showLater(settings, changeSecrets(getOwnerInUse(), change));
     return true;
   } catch (error) {
     reportError('settings.providerKeys', error, { message: translateNow('settings.keysNotStored') });
@@ -27,7 +28,7 @@ export async function setSecrets(settings: SettingsInUse, change: (secrets: Secr
 export async function loadSecrets(settings: SettingsInUse, stored: StoredRecord): Promise<void> {
   if ('codexApiKey' in stored || 'byokKeys' in stored) await moveToSafety(settings, stored);
   try {
-    await showLater(settings, readSecrets(settingsOwner()));
+    await showLater(settings, readSecrets(getOwnerInUse()));
   } catch (error) {
     reportError('settings.providerKeys', error);
   }
@@ -40,7 +41,7 @@ export function forgetSecrets(settings: SettingsInUse): void {
 
 /** Older versions kept the keys in the plain record. They leave it as soon as they are safe elsewhere. */
 async function moveToSafety(settings: SettingsInUse, stored: StoredRecord): Promise<void> {
-  const owner = settingsOwner();
+  const owner = getOwnerInUse();
   const found = secretsIn(stored);
   const nothing = !found.codexApiKey && Object.keys(found.byokKeys).length === 0;
   const safe =
@@ -50,24 +51,24 @@ async function moveToSafety(settings: SettingsInUse, stored: StoredRecord): Prom
       byokKeys: { ...byokKeys, ...found.byokKeys },
     })));
   // Where there is no protected storage at all, plain storage is still no place for them.
-  if ((safe || !canStoreSecrets()) && owner === settingsOwner()) {
+  if ((safe || !canStoreSecrets()) && owner === getOwnerInUse()) {
     mergeIntoRecord({ codexApiKey: undefined, byokKeys: undefined });
   }
 }
 
 function show(settings: SettingsInUse, secrets: Secrets): void {
   changes += 1;
-  use(settings, secrets);
+  putInUse(settings, secrets);
 }
 
 async function showLater(settings: SettingsInUse, answer: Promise<Secrets>): Promise<void> {
   const seen = changes;
   const secrets = await answer;
-  if (seen === changes) use(settings, secrets);
+  if (seen === changes) putInUse(settings, secrets);
 }
 
 /** Services repeat a key that they refuse, so each is hidden from reports before its first use. */
-function use(settings: SettingsInUse, secrets: Secrets): void {
+function putInUse(settings: SettingsInUse, secrets: Secrets): void {
   hideOwnKeys([secrets.codexApiKey, ...Object.values(secrets.byokKeys)]);
   settings.set(secrets);
 }
