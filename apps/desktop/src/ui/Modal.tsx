@@ -15,7 +15,7 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import { scheduleTitleBarColorSync } from '@/foundation/appearance/title-bar';
-import { focusFirst, focusedElement, returnFocus } from './focus';
+import { focusedElement, returnFocus, tabStops } from './focus';
 import { useEscapeKey } from './modal-stack';
 import { useLayerActive } from './motion/layer-activity';
 import { useMovement } from './motion/movement';
@@ -167,7 +167,7 @@ function useModalFocus(
   const placeFocus = useEffectEvent((panel: HTMLElement) => {
     const focused = focusedElement();
     if (initialFocus?.current) initialFocus.current.focus({ preventScroll: true });
-    else if (focused === panel || !panel.contains(focused)) focusFirst(panel);
+    else if (focused === panel || !panel.contains(focused)) focusBeginning(panel);
   });
   useLayoutEffect(() => {
     const panel = panelRef.current;
@@ -177,9 +177,11 @@ function useModalFocus(
     // Once more, for fields that appear with the first frame.
     const frame = requestAnimationFrame(() => {
       placeFocus(panel);
+      // Whoever is to write sees where. A button waits until the text above it was read.
       const focused = focusedElement();
-      if (focused !== panel && panel.contains(focused))
-        focused?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      if (panel.contains(focused) && focused?.matches('input, textarea, select')) {
+        focused.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      }
     });
     return () => {
       cancelAnimationFrame(frame);
@@ -187,6 +189,13 @@ function useModalFocus(
       returnFocus(panel, target);
     };
   }, [present, panelRef]);
+}
+
+/** Focuses the first element that Tab reaches, or the panel itself where that one lies below what can be seen. */
+function focusBeginning(panel: HTMLElement): void {
+  const [first] = tabStops(panel);
+  const isInSight = first && first.getBoundingClientRect().bottom <= panel.getBoundingClientRect().bottom;
+  (isInSight ? first : panel).focus({ preventScroll: true });
 }
 
 /** The opener may be gone by now, with the menu that it was in; then it is what has the focus in its place. */

@@ -1,6 +1,6 @@
 import { show } from '@dev/testing/show';
 import { AnimatePresence } from 'motion/react';
-import { useState } from 'react';
+import { createRef, useState } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
@@ -97,6 +97,40 @@ test.each([
   onClose.mockClear();
   await press('{Escape}');
   expect(onClose).toHaveBeenCalledTimes(expected.escape);
+});
+
+test('a dialog with much text opens at its beginning, unless a field further down is asked for', async () => {
+  const text = 'A sentence of the terms. '.repeat(500);
+  const field = createRef<HTMLInputElement>();
+  const onClose = () => undefined;
+  const scrolled = async (name: string) => {
+    const dialog = page.getByRole('dialog', { name });
+    await expect.element(dialog).toBeVisible();
+    await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    return dialog.element().querySelector('[data-modal-body]')?.scrollTop !== 0;
+  };
+
+  const { update } = show(
+    <Modal key="terms" open onClose={onClose} ariaLabel="Terms">
+      {text}
+      <Button>Agree</Button>
+    </Modal>,
+  );
+  expect([await scrolled('Terms'), document.activeElement?.ariaLabel]).toEqual([false, 'Terms']);
+  await press('{Tab}');
+  expect([await scrolled('Terms'), focused()]).toEqual([true, 'Agree']);
+
+  const answers = { confirmLabel: 'Agree', cancelLabel: 'Keep', onConfirm: onClose, onCancel: onClose };
+  update(<ConfirmDialog key="question" open focusCancel title="Question" message={text} {...answers} />);
+  expect([await scrolled('Question'), focused()]).toEqual([false, 'Keep']);
+
+  update(
+    <Modal key="form" open onClose={onClose} ariaLabel="Form" initialFocus={field}>
+      {text}
+      <input ref={field} />
+    </Modal>,
+  );
+  expect(await scrolled('Form')).toBe(true);
 });
 
 test('Tab stays in the dialog', async () => {
