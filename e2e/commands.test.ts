@@ -50,6 +50,17 @@ test('a note opens once and closed; each key is stored before the whole note is'
   });
 });
 
+test.each([
+  ['en-GB', 'en-US', 'Desktop block'],
+  ['es-MX', 'es-ES', 'Bloque del escritorio'],
+])('in a phone that speaks %s the page says that its texts are in %s', async (locale, lang, title) => {
+  hand = await phoneWithNote(`${CARD}\n`);
+  const page = await (await hand.show()).context().browser()?.newPage({ locale });
+  await page?.goto(hand.phone.noteUrl('Note.md'));
+  await page?.getByText(title).waitFor();
+  expect(await page?.locator('html').getAttribute('lang')).toBe(lang);
+});
+
 test('without its note the page says what is missing', async () => {
   hand = await phoneWithNote('Start\n');
   hand.phone.setFaults({ recoveryMissing: true });

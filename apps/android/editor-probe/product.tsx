@@ -5,6 +5,7 @@
 import { createRoot } from 'react-dom/client';
 import { setImageDisplayUrlResolver } from '@/editor/plugins/image-resize/imageView';
 import type { SessionHandle } from '@/editor/session/session-handle';
+import { applyDocumentLocale } from '@/foundation/i18n/locales';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { deliveries } from './bridge/deliveries';
 import { reportEditorError } from './bridge/events';
@@ -36,13 +37,15 @@ declare global {
   }
 }
 
+const uiLanguage = navigator.language.startsWith('en') ? 'en' : 'es';
 // The app has the person's choices and tells the page those that matter here.
 useSettingsStore.setState({
   assistantAutocomplete: false,
   assistantAcceptKey: 'Tab',
   grammarCheck: false,
-  uiLanguage: navigator.language.startsWith('en') ? 'en' : 'es',
+  uiLanguage,
 });
+applyDocumentLocale(uiLanguage);
 setImageDisplayUrlResolver(toMediaProxyUrl);
 window.__quenvarEditor = pageObject;
 window.addEventListener('error', (event) => reportEditorError(event.message));
