@@ -5,6 +5,7 @@
 import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { build } from 'vite';
+import { licences } from './licences';
 
 const FROM = 'meeting';
 const TO = 'dist/meeting';
@@ -28,6 +29,7 @@ async function buildScript(name: string, entry: string): Promise<void> {
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
+    plugins: [licences(`${name}.licences.txt`)],
     build: {
       outDir: TO,
       emptyOutDir: false,

@@ -7,6 +7,7 @@ import { join, resolve } from 'node:path';
 import { build, type InlineConfig } from 'vite';
 import { buildMeeting } from './build-meeting';
 import { iconFont } from './icon-font';
+import { licences } from './licences';
 
 export const EDITOR_FOLDER = 'dist/editor';
 const MENU_FUNCTIONS = 'editor-functions.json';
@@ -17,7 +18,7 @@ export const EDITOR_PAGE: InlineConfig = {
   publicDir: false,
   logLevel: 'warn',
   resolve: { tsconfigPaths: true },
-  plugins: [iconFont()],
+  plugins: [iconFont(), licences()],
 };
 
 export default async function buildAll(): Promise<void> {

@@ -3,14 +3,14 @@
  * pages are developed, they have them all.
  */
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { ICONS } from '@quenvarlis/design-tokens';
 import { Blob, Buffer, Face, Font, shape } from 'harfbuzzjs';
 import subsetFont from 'subset-font';
 import type { Plugin } from 'vite';
 
-const WHOLE_FONT = 'material-symbols/material-symbols-outlined.woff2';
+const PACKAGE = 'material-symbols';
+const WHOLE_FONT = `${PACKAGE}/material-symbols-outlined.woff2`;
 
 export function iconFont(): Plugin {
   let folder = '';
@@ -18,7 +18,8 @@ export function iconFont(): Plugin {
     name: 'icon-font',
     apply: 'build',
     async config() {
-      folder = await mkdtemp(join(tmpdir(), 'icon-font-'));
+      // Within the package, whose licence holds for the smaller font, too.
+      folder = await mkdtemp(resolve('node_modules', PACKAGE, 'icons-'));
       const file = join(folder, 'icons.woff2');
       await writeFile(file, await fontOfIcons(ICONS, await readFile(join('node_modules', WHOLE_FONT))));
       return { resolve: { alias: { [WHOLE_FONT]: file } } };

@@ -1,0 +1,55 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { build, type Plugin } from 'vite';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { licences } from './licences';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'build-'));
+  write('index.html', '<script type="module" src="/main.js"></script>');
+  write('main.js', "import './main.css'; import { used } from 'used'; console.log(used);");
+  write('main.css', "@font-face { font-family: F; src: url('@fonts/f/f.woff2'); }");
+  writePackage('used', "import { unused } from 'unused'; export const used = 'used'; export const more = unused;");
+  writePackage('unused', 'export const unused = 1;');
+  writePackage('@fonts/f', '');
+  write('node_modules/@fonts/f/f.woff2', 'font');
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+function write(name: string, text: string): void {
+  mkdirSync(dirname(join(folder, name)), { recursive: true });
+  writeFileSync(join(folder, name), text);
+}
+
+function writePackage(name: string, code: string): void {
+  const fields = { name, version: '1.0.0', type: 'module', main: 'index.js', sideEffects: false };
+  write(`node_modules/${name}/package.json`, JSON.stringify(fields));
+  write(`node_modules/${name}/index.js`, code);
+}
+
+const buildWith = (plugin: Plugin) =>
+  build({
+    configFile: false,
+    root: folder,
+    logLevel: 'silent',
+    plugins: [plugin],
+    build: { assetsInlineLimit: 0 },
+  });
+
+test('what others made goes out with its licence, or not at all', async () => {
+  write('node_modules/used/license', 'Use it.');
+  await expect(buildWith(licences())).rejects.toThrow('"@fonts/f" is shipped');
+  write('node_modules/@fonts/f/LICENSE.md', 'Write with it.');
+  write('node_modules/@fonts/f/NOTICE', 'By F.');
+  await buildWith(licences());
+  expect(readFileSync(join(folder, 'dist/licences.txt'), 'utf8').split(/\n+/)).toEqual([
+    '==== @fonts/f 1.0.0',
+    'Write with it.',
+    'By F.',
+    '==== used 1.0.0',
+    'Use it.',
+    '',
+  ]);
+});

@@ -1,0 +1,42 @@
+/**
+ * Puts the licences of all that others made into one text beside what is built. It goes by what really ended up there,
+ * code and fonts alike, and the build fails where a package came without its licence. The bundler's own few lines count
+ * as ours.
+ */
+import { readdir, readFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import type { Plugin } from 'vite';
+
+export function licences(fileName = 'licences.txt'): Plugin {
+  let root = '';
+  return {
+    name: 'licences',
+    apply: 'build',
+    configResolved(config) {
+      root = config.root;
+    },
+    async generateBundle(_, bundle) {
+      const files = Object.values(bundle).flatMap((output) =>
+        output.type === 'chunk'
+          ? Object.keys(output.modules)
+          : output.originalFileNames.map((name) => resolve(root, name)),
+      );
+      const folders = new Set(files.flatMap((file) => packageFolder(file) ?? []));
+      const notices = await Promise.all([...folders].sort().map(noticeOf));
+      if (notices.length > 0) this.emitFile({ type: 'asset', fileName, source: notices.join('\n\n') });
+    },
+  };
+}
+
+/** The folder of the package that a file belongs to; our own files have none. */
+export function packageFolder(file: string): string | undefined {
+  return /^.*[\\/]node_modules[\\/](?:@[^\\/]+[\\/])?[^\\/]+/.exec(file)?.[0];
+}
+
+async function noticeOf(folder: string): Promise<string> {
+  const { name, version } = JSON.parse(await readFile(join(folder, 'package.json'), 'utf8'));
+  const files = (await readdir(folder)).filter((file) => /^(?:licen[cs]e|copying|notice)\b/i.test(file)).sort();
+  if (files.length === 0) throw new Error(`"${name}" is shipped, but its package holds no licence text.`);
+  const texts = await Promise.all(files.map((file) => readFile(join(folder, file), 'utf8')));
+  return [`==== ${name} ${version}`, ...texts.map((text) => text.trim()), ''].join('\n\n');
+}
