@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { build, type Plugin } from 'vite';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { entrySize } from './entry-size';
 import { licences } from './licences';
 
 let folder: string;
@@ -52,4 +53,12 @@ test('what others made goes out with its licence, or not at all', async () => {
     'Use it.',
     '',
   ]);
+});
+
+test('a first script that outgrows its limit is refused with the names of what grew', async () => {
+  const record = join(folder, 'size.json');
+  await buildWith(entrySize(record));
+  await buildWith(entrySize(record));
+  writePackage('used', `export const used = '${'long '.repeat(1000)}';`);
+  await expect(buildWith(entrySize(record))).rejects.toThrow(/6 kB, and 1 are allowed\. Grown:\n {2}\S+used \+5 kB$/m);
 });

@@ -6,6 +6,7 @@ import { copyFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { build, type InlineConfig } from 'vite';
 import { buildMeeting } from './build-meeting';
+import { entrySize } from './entry-size';
 import { iconFont } from './icon-font';
 import { licences } from './licences';
 
@@ -18,7 +19,7 @@ export const EDITOR_PAGE: InlineConfig = {
   publicDir: false,
   logLevel: 'warn',
   resolve: { tsconfigPaths: true },
-  plugins: [iconFont(), licences()],
+  plugins: [iconFont(), licences(), entrySize()],
 };
 
 export default async function buildAll(): Promise<void> {
