@@ -7,6 +7,8 @@ export interface Account {
   readonly email: string;
   readonly name: string;
   readonly createdAt: number;
+  /** Which of its sessions the token belongs to by which the account was found. */
+  readonly session?: string;
 }
 
 export interface Accounts {
@@ -43,7 +45,9 @@ export async function createAccounts(now: () => number, issuer: string): Promise
     byToken: async (token) => {
       const options = { issuer, audience: 'convex', currentDate: new Date(now()) };
       const verified = await jwtVerify(token, publicKey, options).catch(() => undefined);
-      return accounts.get(verified?.payload.sub?.split('|')[0] ?? '');
+      const [id = '', session] = verified?.payload.sub?.split('|') ?? [];
+      const account = accounts.get(id);
+      return account && { ...account, session };
     },
   };
 }

@@ -1,5 +1,6 @@
 /** The running cloud, as its own parts and the tests see it. */
 import type { Account, Accounts } from './accounts';
+import type { Auth } from './auth';
 import type { Database } from './backend/database';
 import type { Fault } from './faults';
 
@@ -19,6 +20,7 @@ export interface Cloud {
   /** As pages reach it. Under the plain name "localhost" they would take it for the person's own backend. */
   readonly url: string;
   readonly accounts: Accounts;
+  readonly auth: Auth;
   /** What the account keeps on the reactive backend. */
   databaseOf(account: Account): Database;
   /** The bytes that were sent up, by their storage id, before and after an account made them its own. */

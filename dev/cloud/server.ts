@@ -6,6 +6,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { createAccounts } from './accounts';
+import { createAuth } from './auth';
 import { answerFunction, readFunctionCall } from './backend/answer-backend';
 import { createDatabase, type Database } from './backend/database';
 import { openLiveLines } from './backend/live-lines';
@@ -32,9 +33,11 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
   const faults = createFaults();
   const requests: LoggedRequest[] = [];
   const databases = new Map<string, Database>();
+  const accounts = await createAccounts(now, url);
   const cloud: Cloud = {
     url,
-    accounts: await createAccounts(now, url),
+    accounts,
+    auth: createAuth(accounts, now),
     databaseOf: ({ id }) => {
       const database = databases.get(id) ?? createDatabase(now, () => lines.refresh());
       databases.set(id, database);
@@ -97,12 +100,14 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
 
   function answerCall(request: Request, functionCall: FunctionCall | undefined): Promise<Response> {
     if (functionCall) return answerFunction(cloud, request, functionCall);
-    const isFile = new URL(request.url).pathname.startsWith(FILES_PATH);
-    return isFile ? answerStoredFile(cloud, request) : answerRest(cloud, request);
+    const { pathname } = new URL(request.url);
+    if (pathname === '/desktop-exchange') return cloud.auth.exchangeHandoffCode(request);
+    return pathname.startsWith(FILES_PATH) ? answerStoredFile(cloud, request) : answerRest(cloud, request);
   }
 
   async function answerControl(request: Request, pathname: string): Promise<Response> {
     if (pathname === '/control/requests') return Response.json(requests);
+    if (pathname === '/control/mails') return Response.json(cloud.auth.mails);
     if (request.method !== 'POST') return new Response(null, { status: 404 });
     if (pathname === '/control/faults') faults.order(readFault(await request.json()));
     if (pathname === '/control/token') {
@@ -110,6 +115,10 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
       return new Response(await cloud.accounts.issueToken(cloud.accounts.byEmail(email) ?? cloud.accounts.add(email)));
     }
     if (pathname === '/control/clock') cloud.moveClock(Number(await request.text()));
+    if (pathname === '/control/handoff') {
+      const account = accounts.byEmail(await request.text());
+      return account ? new Response(cloud.auth.issueHandoffCode(account)) : new Response(null, { status: 404 });
+    }
     return new Response(null, { status: 204 });
   }
 }

@@ -4,12 +4,21 @@ import type { Account } from '../accounts';
 import type { Cloud } from '../cloud';
 import type { BackendCall, BackendFunction, BackendModule } from './backend-module';
 import { analytics } from './functions/analytics';
+import { auth } from './functions/auth';
 import { files } from './functions/files';
 import { signedOutCounts } from './functions/signed-out-counts';
 import { userPreferences } from './functions/user-preferences';
+import { users } from './functions/users';
 
 /** A new module is a file in `functions`, and its name here. */
-const MODULES: Readonly<Record<string, BackendModule>> = { analytics, files, signedOutCounts, userPreferences };
+const MODULES: Readonly<Record<string, BackendModule>> = {
+  analytics,
+  auth,
+  files,
+  signedOutCounts,
+  userPreferences,
+  users,
+};
 
 export interface FunctionCall {
   readonly kind: BackendFunction['kind'];
