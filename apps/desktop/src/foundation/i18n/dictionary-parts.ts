@@ -3,6 +3,7 @@
  * of their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
  */
 import { editorTexts } from '@/editor/editor-texts';
+import { accountTexts } from '@/foundation/account/account-texts';
 import { backendTexts } from '@/foundation/cloud/backend/backend-texts';
 import { failureTexts } from '@/foundation/failures/failure-texts';
 import { settingsTexts } from '@/foundation/settings/settings-texts';
@@ -12,6 +13,7 @@ import { uiTexts } from '@/ui/ui-texts';
 import { hostTexts } from './host-texts';
 
 export const DICTIONARY_PARTS = {
+  account: accountTexts,
   backend: backendTexts,
   editor: editorTexts,
   failures: failureTexts,
