@@ -2,6 +2,7 @@
  * The vaults that a person registered: folders of Markdown notes on their disk. The active vault is the first mounted
  * one, so the order of the list matters. Every change takes a list and gives a new one.
  */
+import { randomHexId } from '@/domain/random-id';
 import { type UnknownRecord, fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
 import { desktopBridgeAtLoad } from '@/foundation/host/desktop-bridge';
 
@@ -118,8 +119,7 @@ export function createVaultSourceId(): string {
   if (!globalThis.crypto?.getRandomValues) {
     throw new Error('vault-sources: no secure RNG available to generate a vaultId');
   }
-  const bytes = crypto.getRandomValues(new Uint8Array(16));
-  return `vlt_${Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')}`;
+  return `vlt_${randomHexId()}`;
 }
 
 // The stored list

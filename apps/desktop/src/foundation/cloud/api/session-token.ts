@@ -1,14 +1,15 @@
 /**
- * The token that REST calls carry, and how long it still holds. The sign-in sets each new one here. Work that began for
- * one account compares `currentApiTokenOwner` before it sends.
+ * The token that REST calls carry, and how long it still holds. It follows the account that is signed in. Work that began
+ * for one account compares `currentApiTokenOwner` before it sends.
  */
+import { registerAccountSteps } from '@/foundation/account/account-session';
 import {
   backendTokenExpiresAt,
   backendTokenLifetimeMs,
   backendTokenOwner,
 } from '@/foundation/cloud/backend/backend-token';
 
-type TokenListener = (token: string | undefined) => void;
+type TokenListener = (token: string | null) => void;
 
 /** The admin console's token, which one account holds for a while. */
 interface AdminToken {
@@ -17,12 +18,12 @@ interface AdminToken {
   readonly expiresAt: number;
 }
 
-let current: string | undefined;
+let current: string | null = null;
 let setAt = 0;
 let adminToken: AdminToken | undefined;
 const listeners = new Set<TokenListener>();
 
-export function setApiSessionToken(token: string | undefined): void {
+export function setApiSessionToken(token: string | null): void {
   if (token === current) return;
   if (!token || backendTokenOwner(token) !== currentApiTokenOwner()) adminToken = undefined;
   current = token;
@@ -31,7 +32,7 @@ export function setApiSessionToken(token: string | undefined): void {
   Array.from(listeners).forEach((listener) => listener(token));
 }
 
-export function apiSessionToken(): string | undefined {
+export function apiSessionToken(): string | null {
   return current;
 }
 
@@ -42,7 +43,7 @@ export function subscribeApiTokenChange(listener: TokenListener): () => void {
 }
 
 export function currentApiTokenOwner(): string | null {
-  return current ? backendTokenOwner(current) : null;
+  return backendTokenOwner(current);
 }
 
 export function setAdminToken(token: AdminToken): void {
@@ -62,11 +63,13 @@ const CLOCK_TOLERANCE_MS = 120_000;
  * time counts from the token's arrival.
  */
 export function sessionTokenRemainingMs(now = Date.now()): number | null {
-  const expiresAt = current ? backendTokenExpiresAt(current) : null;
-  if (!current || expiresAt === null) return null;
+  const expiresAt = backendTokenExpiresAt(current);
+  if (expiresAt === null) return null;
   const lifetime = backendTokenLifetimeMs(current);
   if (lifetime === null) return expiresAt - now;
   const skew = setAt - (expiresAt - lifetime);
   const isClockRight = skew >= -CLOCK_TOLERANCE_MS && skew <= lifetime;
   return isClockRight ? expiresAt - now : setAt + lifetime - now;
 }
+
+registerAccountSteps({ token: setApiSessionToken });

@@ -1,0 +1,31 @@
+/**
+ * The tokens where the sign-in library keeps them between two starts: under a name of its own and the letters and digits
+ * of the deployment's address. What is written here counts from the next start on.
+ */
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
+import { tryStorage } from '@/foundation/storage/try-storage';
+
+const TOKEN = '__convexAuthJWT';
+const REFRESH_TOKEN = '__convexAuthRefreshToken';
+
+export interface SignInTokens {
+  readonly token: string;
+  readonly refreshToken: string;
+}
+
+const keyOf = (name: string) => `${name}_${(backendDeploymentUrl() ?? '').replace(/[^a-zA-Z0-9]/g, '')}`;
+
+export function storeTokens({ token, refreshToken }: SignInTokens): void {
+  localStorage.setItem(keyOf(TOKEN), token);
+  localStorage.setItem(keyOf(REFRESH_TOKEN), refreshToken);
+}
+
+export function hasStoredSession(): boolean {
+  return !!tryStorage(() => localStorage.getItem(keyOf(REFRESH_TOKEN)));
+}
+
+export function forgetTokens(): void {
+  for (const name of [TOKEN, REFRESH_TOKEN]) {
+    tryStorage(() => localStorage.removeItem(keyOf(name)));
+  }
+}

@@ -1,0 +1,125 @@
+/**
+ * Connects the sign-in library with the rest of the app. It runs as a tree of its own, which shows nothing, because the
+ * library exists for React alone. Whoever is signed in goes from there into the sign-in store, and from the store to
+ * everything that follows an account.
+ */
+import { ConvexAuthProvider, useAuthActions, useAuthToken } from '@convex-dev/auth/react';
+import { useConvexAuth } from 'convex/react';
+import { useEffect, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
+import { getLiveBackendClient } from '@/foundation/cloud/backend/live-client';
+import { watchBackendQuery } from '@/foundation/cloud/backend/watch-query';
+import { abortableDelay } from '@/foundation/failures/abort';
+import { personFacingMessage } from '@/foundation/failures/person-facing';
+import { logErrorOnly } from '@/foundation/failures/report-error';
+import { SIGN_IN_WITHOUT_PROFILE } from '@/foundation/failures/sign-in-messages';
+import { setAccountSession } from './account-session';
+import { setBackendAuthActions, useAuthStore } from './auth-store';
+import { isVerificationLink } from './links';
+import { type AuthSession, type BackendUser, createBackendSession, readBackendUser } from './session-record';
+import { forgetTokens } from './stored-tokens';
+
+/** For the host, as it starts: restores the session that this device holds, and follows every later change. */
+export function startSignIn(): void {
+  useAuthStore.subscribe(({ session }, before) => {
+    if (session !== before.session) void followSession(session);
+  });
+
+  const client = getLiveBackendClient();
+  if (!client) {
+    void followSession(null);
+    void useAuthStore.getState().init();
+    return;
+  }
+  createRoot(document.createElement('div')).render(
+    // A "?code=" in the page's address would sign somebody in whom nobody asked.
+    <ConvexAuthProvider client={client} shouldHandleCode={false}>
+      <SignIn />
+    </ConvexAuthProvider>,
+  );
+}
+
+/** For the host: a link that opened the app, or that the person pasted. */
+export function receiveAppLink(url: string, options?: { readonly pasted?: boolean }): Promise<void> {
+  const { handleEmailVerificationCallback, handleDesktopAuthCallback } = useAuthStore.getState();
+  return isVerificationLink(url) ? handleEmailVerificationCallback(url) : handleDesktopAuthCallback(url, options);
+}
+
+function followSession(session: AuthSession | null): Promise<void> {
+  const token = session?.backend_token;
+  const ownerId = token && backendTokenOwner(token);
+  return setAccountSession(ownerId ? { ownerId, token } : null);
+}
+
+/** Without a network the library would keep the person signed in until there is one. */
+const SIGN_OUT_WAIT_MS = 5_000;
+
+function SignIn() {
+  const { signIn, signOut } = useAuthActions();
+  const token = useAuthToken();
+  const { isLoading, isAuthenticated } = useConvexAuth();
+  /** True while the library holds a session that is nobody's business: it only proves an address, or is at its end. */
+  const [isPassing, setIsPassing] = useState(false);
+
+  useEffect(() => {
+    setBackendAuthActions({
+      async signIn(provider, params) {
+        setIsPassing(params['flow'] !== 'signIn');
+        let signingIn = false;
+        try {
+          ({ signingIn } = await signIn(provider, params));
+          return { signingIn };
+        } finally {
+          if (!signingIn) setIsPassing(false);
+        }
+      },
+      async signOut() {
+        setIsPassing(true);
+        const ended = signOut().finally(() => setIsPassing(false));
+        await Promise.race([ended, abortableDelay(undefined, SIGN_OUT_WAIT_MS)]);
+        forgetTokens();
+      },
+    });
+  }, [signIn, signOut]);
+
+  const isNobody = !isLoading && !isAuthenticated && !isPassing;
+  useEffect(() => {
+    if (!isNobody) return;
+    const { setSession, setLoading } = useAuthStore.getState();
+    setSession(null);
+    void followSession(null);
+    setLoading(false);
+  }, [isNobody]);
+
+  if (!isAuthenticated || isPassing || token === null) return null;
+  return <SignedIn key={backendTokenOwner(token)} token={token} />;
+}
+
+/** The backend has confirmed the token; its record of the person makes the session whole. */
+function SignedIn({ token }: { readonly token: string }) {
+  const [person, setPerson] = useState<BackendUser | null>(null);
+
+  useEffect(() => {
+    const fail = (failure: unknown) => {
+      logErrorOnly('auth.profile', failure);
+      const { setError, setLoading } = useAuthStore.getState();
+      setError(personFacingMessage(failure));
+      setLoading(false);
+    };
+    const show = (row: unknown) => {
+      const found = readBackendUser(row);
+      setPerson(found);
+      if (!found) fail(new Error(SIGN_IN_WITHOUT_PROFILE));
+    };
+    return watchBackendQuery('users:current', {}, show, fail);
+  }, []);
+
+  useEffect(() => {
+    if (!person) return;
+    const { setSession, setLoading } = useAuthStore.getState();
+    setSession(createBackendSession(person, token));
+    setLoading(false);
+  }, [person, token]);
+  return null;
+}
