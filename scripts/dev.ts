@@ -9,19 +9,14 @@ import { createServer } from 'vite';
 import { startCloud } from '../dev/cloud/server';
 import { runPhone } from '../dev/phone/run';
 import type { EditorPage } from '../dev/phone/server';
-import { workbenchConfig } from '../dev/workbench/server';
+import { workbenchWithCloud } from '../dev/workbench/server';
 import { EDITOR_PAGE } from './build';
 
 export default async function dev(options: string[]): Promise<void> {
   await runPhone(options, async () => serveSources);
   const cloud = await startCloud();
   console.log(`Cloud: ${cloud.url}`);
-  const define = {
-    'import.meta.env.VITE_API_URL': JSON.stringify(cloud.url),
-    'import.meta.env.VITE_BACKEND_URL': JSON.stringify(cloud.url),
-    'import.meta.env.VITE_BACKEND_HTTP_URL': JSON.stringify(cloud.url),
-  };
-  const workbench = await createServer({ ...workbenchConfig, define, logLevel: 'error' });
+  const workbench = await createServer({ ...workbenchWithCloud(cloud.url), logLevel: 'error' });
   await workbench.listen();
   console.log(`Workbench: ${workbench.resolvedUrls?.local[0]}`);
 }

@@ -116,8 +116,8 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     }
     if (pathname === '/control/clock') cloud.moveClock(Number(await request.text()));
     if (pathname === '/control/handoff') {
-      const account = accounts.byEmail(await request.text());
-      return account ? new Response(cloud.auth.issueHandoffCode(account)) : new Response(null, { status: 404 });
+      const email = await request.text();
+      return new Response(cloud.auth.issueHandoffCode(accounts.byEmail(email) ?? accounts.add(email)));
     }
     return new Response(null, { status: 204 });
   }

@@ -1,10 +1,12 @@
 /** The page on which features without a screen of their own can be tried: a list of pages, who is signed in, and a host. */
-import { Suspense, useState, useSyncExternalStore } from 'react';
+import { Suspense, useSyncExternalStore } from 'react';
+import { useAuthStore } from '@/foundation/account/auth-store';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
 import { Checkbox, Radio } from '@/ui/Choice';
 import { MotionProvider } from '@/ui/motion/MotionProvider';
 import { host, switchHost } from './host';
 import { PAGES } from './pages';
-import { PEOPLE, chosenPerson, signInAs } from './person';
+import { PEOPLE, signInAs } from './person';
 
 export function Workbench() {
   const hash = useSyncExternalStore(onHashChange, () => decodeURIComponent(location.hash.slice(1)));
@@ -34,16 +36,19 @@ export function Workbench() {
 }
 
 function PersonSwitch() {
-  const [person, setPerson] = useState(chosenPerson);
-  const choose = (name: string) => {
-    setPerson(name);
-    void signInAs(name);
-  };
+  const email = useAuthStore(({ user }) => user?.email);
   return (
     <fieldset>
       <legend>Signed in</legend>
-      {PEOPLE.map((name) => (
-        <Radio key={name} name="person" label={name} checked={name === person} onChange={() => choose(name)} />
+      {Object.entries(PEOPLE).map(([name, address]) => (
+        <Radio
+          key={name}
+          name="person"
+          label={name}
+          checked={address === email}
+          disabled={!backendDeploymentUrl()}
+          onChange={() => void signInAs(address)}
+        />
       ))}
     </fieldset>
   );

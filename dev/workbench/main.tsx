@@ -6,19 +6,19 @@ import './workbench.css';
 
 if (host) Object.assign(window, { quenvarlis: host.bridge });
 
-const [{ useSettingsStore }, { prepareUiLocale }, { startUiLocaleSync }, { chosenPerson, signInAs }, { Workbench }] =
+const [{ useSettingsStore }, { prepareUiLocale }, { startUiLocaleSync }, { startSignIn }, { Workbench }] =
   await Promise.all([
     import('@/foundation/settings/settings-store'),
     import('@/foundation/i18n/initial-language'),
     import('@/foundation/i18n/locale-sync'),
-    import('./person'),
+    import('@/foundation/account/wiring'),
     import('./Workbench'),
   ]);
 
 void useSettingsStore.getState().load();
 await prepareUiLocale();
 startUiLocaleSync();
-void signInAs(chosenPerson());
+startSignIn();
 
 const root = document.getElementById('workbench');
 if (root) createRoot(root).render(<Workbench />);

@@ -9,5 +9,6 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Texts: lazy(() => import('./pages/texts')),
   Failures: lazy(() => import('./pages/failures')),
   'Text in pictures': lazy(() => import('./pages/pictures')),
+  Account: lazy(() => import('./pages/account')),
   Host: lazy(() => import('./pages/host')),
 };

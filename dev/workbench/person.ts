@@ -1,27 +1,32 @@
-/** Who is signed in on the workbench. No server is asked; everything that follows an account hears of the change. */
-import { setAccountSession } from '@/foundation/account/account-session';
+/**
+ * Signs in on the workbench without a password: the cloud's stand-in hands over anybody, as the web site does for people
+ * who signed in there. Without a cloud nobody can be signed in.
+ */
+import { useAuthStore } from '@/foundation/account/auth-store';
+import { receiveAppLink } from '@/foundation/account/wiring';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
 import { registerNotificationActions } from '@/foundation/failures/notifications';
 
-const CHOICE = 'workbench.person';
+export const PEOPLE: Readonly<Record<string, string | undefined>> = {
+  Nobody: undefined,
+  Ana: 'ana@example.org',
+  Ben: 'ben@example.org',
+};
 
-export const PEOPLE = ['Nobody', 'Ana', 'Ben'] as const;
-
-export function chosenPerson(): string {
-  return localStorage.getItem(CHOICE) ?? 'Nobody';
+/** The page starts anew with the next account, as after every sign-in in the browser. */
+export async function signInAs(email: string | undefined): Promise<void> {
+  if (useAuthStore.getState().user) await useAuthStore.getState().signOut();
+  if (email) await receiveAppLink(await handoffLink(email), { pasted: true });
 }
 
-export async function signInAs(person: string): Promise<void> {
-  localStorage.setItem(CHOICE, person);
-  const ownerId = person.toLowerCase();
-  await setAccountSession(person === 'Nobody' ? null : { ownerId, token: `workbench token of ${ownerId}` });
+/** The link with which the web site would open the app. */
+export async function handoffLink(email: string): Promise<string> {
+  const answer = await fetch(`${backendDeploymentUrl()}/control/handoff`, { method: 'POST', body: email });
+  return `quenvarlis://auth/callback?code=${await answer.text()}`;
 }
 
 registerNotificationActions((actionId) =>
-  actionId === 'sign-in-again' ? { labelKey: 'errors.unauthorized', run: signInAgain } : undefined,
+  actionId === 'sign-in-again'
+    ? { labelKey: 'errors.unauthorized', run: () => signInAs(useAuthStore.getState().user?.email) }
+    : undefined,
 );
-
-async function signInAgain(): Promise<void> {
-  const person = chosenPerson();
-  await signInAs('Nobody');
-  await signInAs(person);
-}

@@ -1,4 +1,4 @@
-/** How the workbench is served: `createServer(workbenchConfig)`. */
+/** How the workbench is served: `createServer(workbenchConfig)`, or `workbenchWithCloud(url)` to have people signed in. */
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import type { InlineConfig } from 'vite';
@@ -14,3 +14,12 @@ export const workbenchConfig: InlineConfig = {
   resolve: { tsconfigPaths: true },
   plugins: [react(), ocrLanguages()],
 };
+
+export function workbenchWithCloud(url: string): InlineConfig {
+  const define = {
+    'import.meta.env.VITE_API_URL': JSON.stringify(url),
+    'import.meta.env.VITE_BACKEND_URL': JSON.stringify(url),
+    'import.meta.env.VITE_BACKEND_HTTP_URL': JSON.stringify(url),
+  };
+  return { ...workbenchConfig, define };
+}
