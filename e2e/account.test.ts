@@ -2,7 +2,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { createServer, type InlineConfig, type ViteDevServer } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type Cloud } from '../dev/cloud/cloud';
+import type { Cloud } from '../dev/cloud/cloud';
 import { startCloud } from '../dev/cloud/server';
 import { workbenchConfig, workbenchWithCloud } from '../dev/workbench/server';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
@@ -25,14 +25,13 @@ afterEach(async () => {
 });
 afterAll(() => browser.close());
 
-async function openWorkbench(config: InlineConfig): Promise<void> {
+async function openWorkbench(config: InlineConfig, search = ''): Promise<void> {
   workbench = await createServer({ ...config, logLevel: 'error', server: { port: 0 } });
   await workbench.listen();
   page = await browser.newPage();
-  await open();
+  await page.goto(`${workbench.resolvedUrls?.local[0]}${search}#Account`);
 }
 
-const open = (search = '') => page.goto(`${workbench.resolvedUrls?.local[0]}${search}#Account`);
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const fill = (label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
 
@@ -64,4 +63,69 @@ test('whoever signs up is let in after the mail’s link, with the password, and
   await page.reload();
   await expectStore('loading', false);
   await expectStore('user', null);
+});
+
+test('a link from the browser signs in once, and only somebody who asked for it or pastes it', async () => {
+  await openWorkbench(workbenchWithCloud(cloud.url));
+  await expectStore('loading', false);
+  await press('Get Ana’s link');
+  await press('Open the link');
+  await expectStore('error', 'This sign-in was not started here. Start it again in the app.');
+
+  await press('Ask for a sign-in');
+  const used = await page.getByLabel('Link').inputValue();
+  await press('Open the link');
+  await expectStore('user', 'ana@example.org');
+  const stored = () => page.evaluate(() => localStorage.getItem('quenvarlis-logs'));
+  await expect.poll(stored).toContain('You are signed in as ana@example.org.');
+
+  await press('Sign out');
+  await expectStore('user', null);
+  await press('Ask for a sign-in');
+  await fill('Link', used);
+  await press('Open the link');
+  await expectStore('handoffProblem', 'used');
+
+  await page.evaluate((ms) => {
+    const key = 'qv.auth.browserSignInAt';
+    localStorage.setItem(key, String(Number(localStorage.getItem(key)) - ms));
+  }, 121 * 60_000);
+  await press('Get Ana’s link');
+  await expect.poll(() => page.getByLabel('Link').inputValue()).not.toBe(used);
+  await press('Open the link');
+  await expectStore('error', 'This sign-in was not started here. Start it again in the app.');
+  await press('Paste the link');
+  await expectStore('user', 'ana@example.org');
+});
+
+test('a code in the page’s own address signs nobody in', async () => {
+  cloud.accounts.add('eva@example.org');
+  const credentials = { email: 'eva@example.org', password: 'correct horse', flow: 'signUp' };
+  await cloud.auth.signIn({ provider: 'password', params: credentials });
+  const code = new URL(cloud.auth.mails[0]?.link ?? '').searchParams.get('code');
+  await openWorkbench(workbenchWithCloud(cloud.url), `?code=${code}`);
+  await expectStore('loading', false);
+  await expectStore('user', null);
+  expect(cloud.requests).toEqual([]);
+});
+
+test('without the address of a cloud people work signed out, and signing in says why it can’t be', async () => {
+  await openWorkbench(workbenchConfig);
+  const { host } = new URL(page.url());
+  const sent: string[] = [];
+  page.on('request', (request) => {
+    if (request.method() !== 'GET' || new URL(request.url()).host !== host) sent.push(request.url());
+  });
+  page.on('websocket', (socket) => {
+    if (new URL(socket.url()).host !== host) sent.push(socket.url());
+  });
+  await page.reload();
+  await expectStore('loading', false);
+  await fill('E-mail', 'eva@example.org');
+  await fill('Password', 'correct horse');
+  for (const name of ['Sign in', 'Sign up']) {
+    await press(name);
+    await expectStore('error', 'Signing in is not possible right now. The service is not set up completely.');
+  }
+  expect(sent).toEqual([]);
 });
