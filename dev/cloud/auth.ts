@@ -28,7 +28,7 @@ interface Tokens {
   readonly refreshToken: string;
 }
 
-interface Mail {
+export interface Mail {
   readonly to: string;
   readonly link: string;
 }

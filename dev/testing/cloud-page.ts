@@ -6,6 +6,7 @@ import { afterAll, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { setAccountSession } from '@/foundation/account/account-session';
 import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
+import type { Mail } from '../cloud/auth';
 import type { LoggedRequest } from '../cloud/cloud';
 import type { Fault } from '../cloud/faults';
 
@@ -13,6 +14,7 @@ export async function connectToCloud() {
   const url = await commands.startCloud();
   afterAll(() => commands.stopCloud(url));
   vi.stubEnv('VITE_BACKEND_URL', url);
+  vi.stubEnv('VITE_BACKEND_HTTP_URL', url);
   await import('@/foundation/cloud/backend/backend-client');
   const control = (path: string, body?: string) =>
     fetch(`${url}/control/${path}`, body === undefined ? {} : { method: 'POST', body });
@@ -26,6 +28,11 @@ export async function connectToCloud() {
       return ownerId;
     },
     order: (fault: Fault) => control('faults', JSON.stringify(fault)),
+    /** The mails that the cloud would have sent, the latest last. */
+    mails: async (): Promise<readonly Mail[]> => (await control('mails')).json(),
+    /** The link with which the web site opens the app for somebody who signed in there. */
+    handoffLink: async (email: string) =>
+      `quenvarlis://auth/callback?code=${await (await control('handoff', email)).text()}`,
     requests: async (): Promise<readonly LoggedRequest[]> => (await control('requests')).json(),
   };
 }

@@ -29,3 +29,10 @@ export function forgetTokens(): void {
     tryStorage(() => localStorage.removeItem(keyOf(name)));
   }
 }
+
+/** Runs the step while no window renews its tokens. The answer to a renewal would bring back a session that has ended. */
+export async function afterRenewal(step: () => Promise<void>): Promise<void> {
+  // The library takes this lock, too. Pages without a secure origin have none.
+  if ('locks' in navigator) await navigator.locks.request(REFRESH_TOKEN, step);
+  else await step();
+}

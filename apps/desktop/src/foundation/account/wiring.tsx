@@ -4,8 +4,9 @@
  * everything that follows an account.
  */
 import { ConvexAuthProvider, useAuthActions, useAuthToken } from '@convex-dev/auth/react';
-import { useConvexAuth } from 'convex/react';
+import { type ConvexReactClient, useConvexAuth } from 'convex/react';
 import { useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
 import { getLiveBackendClient } from '@/foundation/cloud/backend/live-client';
@@ -18,7 +19,7 @@ import { setAccountSession } from './account-session';
 import { setBackendAuthActions, useAuthStore } from './auth-store';
 import { isVerificationLink } from './links';
 import { type AuthSession, type BackendUser, createBackendSession, readBackendUser } from './session-record';
-import { forgetTokens } from './stored-tokens';
+import { afterRenewal, forgetTokens } from './stored-tokens';
 
 /** For the host, as it starts: restores the session that this device holds, and follows every later change. */
 export function startSignIn(): void {
@@ -32,12 +33,7 @@ export function startSignIn(): void {
     void useAuthStore.getState().init();
     return;
   }
-  createRoot(document.createElement('div')).render(
-    // A "?code=" in the page's address would sign somebody in whom nobody asked.
-    <ConvexAuthProvider client={client} shouldHandleCode={false}>
-      <SignIn />
-    </ConvexAuthProvider>,
-  );
+  createRoot(document.createElement('div')).render(<SignInLibrary client={client} />);
 }
 
 /** For the host: a link that opened the app, or that the person pasted. */
@@ -52,10 +48,22 @@ function followSession(session: AuthSession | null): Promise<void> {
   return setAccountSession(ownerId ? { ownerId, token } : null);
 }
 
+function SignInLibrary({ client }: { readonly client: ConvexReactClient }) {
+  const [starts, setStarts] = useState(0);
+  // At once, because the next sign-in may come right after it.
+  const startAnew = () => flushSync(() => setStarts(starts + 1));
+  return (
+    // A "?code=" in the page's address would sign somebody in whom nobody asked.
+    <ConvexAuthProvider key={starts} client={client} shouldHandleCode={false}>
+      <SignIn startAnew={startAnew} />
+    </ConvexAuthProvider>
+  );
+}
+
 /** Without a network the library would keep the person signed in until there is one. */
 const SIGN_OUT_WAIT_MS = 5_000;
 
-function SignIn() {
+function SignIn({ startAnew }: { readonly startAnew: () => void }) {
   const { signIn, signOut } = useAuthActions();
   const token = useAuthToken();
   const { isLoading, isAuthenticated } = useConvexAuth();
@@ -76,12 +84,13 @@ function SignIn() {
       },
       async signOut() {
         setIsPassing(true);
-        const ended = signOut().finally(() => setIsPassing(false));
-        await Promise.race([ended, abortableDelay(undefined, SIGN_OUT_WAIT_MS)]);
+        const hasEnded = afterRenewal(signOut).then(() => true);
+        if (await Promise.race([hasEnded, abortableDelay(undefined, SIGN_OUT_WAIT_MS)])) return setIsPassing(false);
         forgetTokens();
+        startAnew();
       },
     });
-  }, [signIn, signOut]);
+  }, [signIn, signOut, startAnew]);
 
   const isNobody = !isLoading && !isAuthenticated && !isPassing;
   useEffect(() => {
@@ -116,7 +125,8 @@ function SignedIn({ token }: { readonly token: string }) {
   }, []);
 
   useEffect(() => {
-    if (!person) return;
+    // Another window may have signed in somebody else, whom this one's line doesn't know yet.
+    if (person?.id !== backendTokenOwner(token)) return;
     const { setSession, setLoading } = useAuthStore.getState();
     setSession(createBackendSession(person, token));
     setLoading(false);
