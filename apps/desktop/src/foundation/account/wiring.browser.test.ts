@@ -5,6 +5,7 @@ import { registerAccountSteps } from './account-session';
 localStorage.clear();
 const cloud = await connectToCloud();
 const { backendQuery, captureBackendMutationSession } = await import('@/foundation/cloud/backend/backend-client');
+const { currentApiTokenOwner } = await import('@/foundation/cloud/api/session-token');
 const { useAuthStore } = await import('./auth-store');
 const { receiveAppLink, startSignIn } = await import('./wiring');
 
@@ -47,13 +48,15 @@ test('an address is confirmed without signing in; each change of account runs in
     'load for Eva',
     'start for Eva',
   ]);
-  expect(store().loading).toBe(false);
+  expect(store()).toMatchObject({ loading: false, user: { id: currentApiTokenOwner() } });
 });
 
 test('after the sign-out only work that was under way still carries the old token', async () => {
   const underWay = captureBackendMutationSession();
   await store().signOut();
   expect(store()).toMatchObject({ user: null, session: null, loading: false, error: null });
+  expect(currentApiTokenOwner()).toBeNull();
+
   const before = (await cloud.requests()).length;
   await underWay?.mutation('userPreferences:setGrammarCheck', { grammarCheck: true });
   await expect(backendQuery('userPreferences:get')).rejects.toThrow('Not authenticated');

@@ -13,7 +13,7 @@ const NOW = Date.UTC(2027, 0, 1);
 
 beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 afterEach(() => {
-  setApiSessionToken(null);
+  setApiSessionToken(undefined);
   vi.useRealTimers();
 });
 
@@ -39,7 +39,7 @@ test('a change of account drops the admin token, a renewed token keeps it, and e
   setApiSessionToken(first);
   expect(currentAdminToken()).toBeUndefined();
   stop();
-  setApiSessionToken(null);
+  setApiSessionToken(undefined);
   expect(told.mock.calls.flat()).toEqual([first, renewed, tokenOf('ben'), first]);
 });
 

@@ -1,6 +1,6 @@
 /**
- * The token that REST calls carry, and how long it still holds. It follows the account that is signed in. Work that began
- * for one account compares `currentApiTokenOwner` before it sends.
+ * The token that REST calls carry, and how long it still holds. It follows the account that is signed in. Work that began for
+ * one account compares `currentApiTokenOwner` before it sends.
  */
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import {
@@ -9,7 +9,7 @@ import {
   backendTokenOwner,
 } from '@/foundation/cloud/backend/backend-token';
 
-type TokenListener = (token: string | null) => void;
+type TokenListener = (token: string | undefined) => void;
 
 /** The admin console's token, which one account holds for a while. */
 interface AdminToken {
@@ -18,12 +18,12 @@ interface AdminToken {
   readonly expiresAt: number;
 }
 
-let current: string | null = null;
+let current: string | undefined;
 let setAt = 0;
 let adminToken: AdminToken | undefined;
 const listeners = new Set<TokenListener>();
 
-export function setApiSessionToken(token: string | null): void {
+export function setApiSessionToken(token: string | undefined): void {
   if (token === current) return;
   if (!token || backendTokenOwner(token) !== currentApiTokenOwner()) adminToken = undefined;
   current = token;
@@ -32,7 +32,7 @@ export function setApiSessionToken(token: string | null): void {
   Array.from(listeners).forEach((listener) => listener(token));
 }
 
-export function apiSessionToken(): string | null {
+export function apiSessionToken(): string | undefined {
   return current;
 }
 
@@ -43,7 +43,7 @@ export function subscribeApiTokenChange(listener: TokenListener): () => void {
 }
 
 export function currentApiTokenOwner(): string | null {
-  return backendTokenOwner(current);
+  return current ? backendTokenOwner(current) : null;
 }
 
 export function setAdminToken(token: AdminToken): void {
@@ -63,8 +63,8 @@ const CLOCK_TOLERANCE_MS = 120_000;
  * time counts from the token's arrival.
  */
 export function sessionTokenRemainingMs(now = Date.now()): number | null {
-  const expiresAt = backendTokenExpiresAt(current);
-  if (expiresAt === null) return null;
+  const expiresAt = current ? backendTokenExpiresAt(current) : null;
+  if (!current || expiresAt === null) return null;
   const lifetime = backendTokenLifetimeMs(current);
   if (lifetime === null) return expiresAt - now;
   const skew = setAt - (expiresAt - lifetime);
@@ -72,4 +72,4 @@ export function sessionTokenRemainingMs(now = Date.now()): number | null {
   return isClockRight ? expiresAt - now : setAt + lifetime - now;
 }
 
-registerAccountSteps({ token: setApiSessionToken });
+registerAccountSteps({ token: (token) => setApiSessionToken(token ?? undefined) });
