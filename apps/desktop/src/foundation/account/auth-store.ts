@@ -150,7 +150,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
   };
 });
 
-/** The screen knows this sentence, and says the same for a sign-in. */
+/** Said for a sign-in, too. */
 const PASSWORD_TOO_SHORT = 'Signup requires a valid password';
 
 function authErrorText(failure: unknown): string {

@@ -84,7 +84,8 @@ test('a link that comes while a session is restored waits for it, and stays a pa
   localStorage.removeItem('qv.auth.browserSignInAt');
   storeTokens({ token: 'old', refreshToken: 'old' });
   store().setLoading(true);
-  await store().handleDesktopAuthCallback(await cloud.handoffLink(ANA), { pasted: true });
+  const { handleDesktopAuthCallback } = store();
+  await handleDesktopAuthCallback(await cloud.handoffLink(ANA), { pasted: true });
   expect(await exchanges()).toBe(before);
   await refuseNext();
   store().setLoading(false);

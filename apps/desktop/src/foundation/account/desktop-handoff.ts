@@ -85,25 +85,27 @@ export function desktopHandoff(set: (changes: Partial<HandoffState>) => void, ge
     }
   };
 
+  const takeLink = async (url: string, options: LinkOptions = {}) => {
+    let code: string;
+    try {
+      code = codeOfLink(url);
+    } catch (failure) {
+      return fail(failure, 'invalid_link', {});
+    }
+    const { user, loading } = get();
+    if (user) return tellLinkIgnored(user);
+    if (loading && hasStoredSession()) {
+      waitingLink = () => takeLink(url, options);
+      return;
+    }
+    if (!options.pasted && !browserSignInRequested()) {
+      return fail(new Error(HANDOFF_UNREQUESTED), 'not_requested', { handoffProblem: null });
+    }
+    await exchange(code);
+  };
+
   return {
-    async handleDesktopAuthCallback(url, options = {}) {
-      let code: string;
-      try {
-        code = codeOfLink(url);
-      } catch (failure) {
-        return fail(failure, 'invalid_link', {});
-      }
-      const { user, loading } = get();
-      if (user) return tellLinkIgnored(user);
-      if (loading && hasStoredSession()) {
-        waitingLink = () => this.handleDesktopAuthCallback(url, options);
-        return;
-      }
-      if (!options.pasted && !browserSignInRequested()) {
-        return fail(new Error(HANDOFF_UNREQUESTED), 'not_requested', { handoffProblem: null });
-      }
-      await exchange(code);
-    },
+    handleDesktopAuthCallback: takeLink,
     async retryDesktopHandoff() {
       const code = get().pendingHandoffCode;
       if (code) await exchange(code);

@@ -80,6 +80,11 @@ test('a sign-out that the cloud doesn’t answer ends all the same, and somebody
   expect(store()).toMatchObject({ user: null, loading: false });
   expect(Object.keys(localStorage).filter((key) => key.startsWith('__convexAuth'))).toEqual([]);
 
+  const before = (await cloud.requests()).length;
   await store().signIn(EVA, PASSWORD);
   await vi.waitFor(() => expect(store().user?.email).toBe(EVA));
+  await vi.waitFor(async () => {
+    const renewals = (await cloud.requests()).slice(before).filter(({ method }) => method === 'POST');
+    expect(renewals.map(({ call }) => call)).toContain('auth:signIn');
+  });
 });

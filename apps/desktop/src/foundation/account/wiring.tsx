@@ -60,14 +60,11 @@ function SignInLibrary({ client }: { readonly client: ConvexReactClient }) {
   );
 }
 
-/** Without a network the library would keep the person signed in until there is one. */
-const SIGN_OUT_WAIT_MS = 5_000;
-
 function SignIn({ startAnew }: { readonly startAnew: () => void }) {
   const { signIn, signOut } = useAuthActions();
   const token = useAuthToken();
   const { isLoading, isAuthenticated } = useConvexAuth();
-  /** True while the library holds a session that is nobody's business: it only proves an address, or is at its end. */
+  /** True while the library's session counts for nothing: it only proves an address, or is about to end. */
   const [isPassing, setIsPassing] = useState(false);
 
   useEffect(() => {
@@ -84,8 +81,12 @@ function SignIn({ startAnew }: { readonly startAnew: () => void }) {
       },
       async signOut() {
         setIsPassing(true);
-        const hasEnded = afterRenewal(signOut).then(() => true);
-        if (await Promise.race([hasEnded, abortableDelay(undefined, SIGN_OUT_WAIT_MS)])) return setIsPassing(false);
+        let isAnswered = false;
+        const ending = afterRenewal(async () => {
+          isAnswered = await endsInTime(signOut());
+        });
+        await endsInTime(ending);
+        if (isAnswered) return setIsPassing(false);
         forgetTokens();
         startAnew();
       },
@@ -103,6 +104,14 @@ function SignIn({ startAnew }: { readonly startAnew: () => void }) {
 
   if (!isAuthenticated || isPassing || token === null) return null;
   return <SignedIn key={backendTokenOwner(token)} token={token} />;
+}
+
+/** Without a network the library would keep the person signed in until there is one. */
+const SIGN_OUT_WAIT_MS = 5_000;
+
+function endsInTime(step: Promise<void>): Promise<boolean> {
+  const isLate = abortableDelay(undefined, SIGN_OUT_WAIT_MS).then(() => false);
+  return Promise.race([step.then(() => true), isLate]);
 }
 
 /** The backend has confirmed the token; its record of the person makes the session whole. */
