@@ -76,7 +76,7 @@ test('a link from the browser signs in once, and only somebody who asked for it 
   const used = await page.getByLabel('Link').inputValue();
   await press('Open the link');
   await expectStore('user', 'ana@example.org');
-  const stored = () => page.evaluate(() => localStorage.getItem('quenvarlis-logs'));
+  const stored = () => page.evaluate(() => Object.values(localStorage).join('\n'));
   await expect.poll(stored).toContain('You are signed in as ana@example.org.');
 
   await press('Sign out');

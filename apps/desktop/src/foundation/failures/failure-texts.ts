@@ -86,6 +86,10 @@ export const failureTexts = {
     'Esta transcripción ya no está en el servidor. Inténtalo de nuevo para transcribir el audio guardado.',
   ],
 
+  'auth.errCredentials': [
+    'The email address or the password is not right.',
+    'La dirección de correo o la contraseña no son correctas.',
+  ],
   'auth.errCodeExpired': ['The code is wrong or has expired.', 'El código no es correcto o ha caducado.'],
   'auth.errCodeExpiredOnly': ['The code has expired. Ask for a new one.', 'El código ha caducado. Pide uno nuevo.'],
   'auth.errCodeUsed': ['The code was already used. Ask for a new one.', 'El código ya se ha usado. Pide uno nuevo.'],

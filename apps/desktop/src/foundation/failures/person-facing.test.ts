@@ -56,6 +56,11 @@ test('a failure gets its code, and its words in both languages', () => {
     [new Error('Could not confirm that cancellation'), 'ASSISTANT_STOP', 'errors.assistantStop'],
     [new Error('Not inside a trusted\n directory'), 'ASSISTANT_TRUSTED_DIR', 'errors.assistantTrustedDir'],
     [new Error('Login required'), 'ASSISTANT_AUTH', 'errors.assistantAuth'],
+    [
+      new Error('[CONVEX A(auth:signIn)] Uncaught Error: InvalidSecret Called by client'),
+      'AUTH',
+      'auth.errCredentials',
+    ],
     [new Error('Desktop exchange failed (502)'), 'AUTH', 'auth.errExchange'],
     [new Error('Desktop sign-in failed'), 'AUTH', 'auth.errExchange'],
     [new Error('Sign-in code expired'), 'AUTH', 'auth.errCodeExpiredOnly'],

@@ -41,6 +41,8 @@ export const WORDING_RULES: readonly WordingRule[] = [
       /unauthorized/i,
     ],
   },
+  // The sign-in library's names for an unknown address and a wrong password. Which of the two it was is nobody's business.
+  { code: 'AUTH', key: 'auth.errCredentials', words: [/\bInvalid(?:AccountId|Secret)\b/] },
   { code: 'AUTH', key: 'auth.errExchange', words: [/^Desktop exchange failed \(\d+\)$/] },
   {
     code: 'GENERIC',
