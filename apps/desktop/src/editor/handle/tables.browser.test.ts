@@ -45,6 +45,7 @@ test('tables are made, grow and shrink, and keep their header and a row', async 
   handle.addTableRow(false);
   handle.addTableColumn(false);
   expect(cells(handle)).toEqual(['A||B', '||', '||']);
+  note.select('B');
   handle.deleteTableRow();
   handle.deleteTableColumn();
   expect(cells(handle)).toEqual(['A|', '|', '|']);
@@ -67,6 +68,7 @@ test('a header without rows can get a column', async () => {
   const note = await openNote('| a |\n| - |\n');
   note.select('a');
   note.handle.addTableColumn(true);
+  note.select('a');
   note.handle.addTableColumn(false);
   expect(cells(note.handle)).toEqual(['|a|']);
   note.close();

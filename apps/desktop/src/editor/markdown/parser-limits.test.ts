@@ -13,6 +13,14 @@ test.each([
   ['a deep but sane outline', nested(40), false],
   ['a long rule', '- '.repeat(160), false],
   ['JSON in a code block', `\`\`\`json\n${'[[1],[2]]\n'.repeat(10_000)}\`\`\`\n`, false],
+  ['a wide table of short rows', `${'|a'.repeat(200)}|\n${'|-'.repeat(200)}|\n${'|\n'.repeat(200)}`, true],
+  ['one long row in a narrow table', `> |a|\n> |-|\n${'> |b|\n'.repeat(200)}> ${'|c'.repeat(200)}|\n`, true],
+  [
+    'a large table without gaps',
+    `${'|a'.repeat(60)}|\n${'|-'.repeat(60)}|\n${`${'| '.repeat(60)}|\n`.repeat(500)}`,
+    false,
+  ],
+  ['many lines below a wide table', `${'|a'.repeat(60)}|\n${'|-'.repeat(60)}|\n\n${'word\n'.repeat(9_000)}`, false],
   ['many formats in many paragraphs', '*a* _b_ [c](d)\n\n'.repeat(20_000), false],
 ])('%s', (_name, text, exceeds) => {
   expect(exceedsParserLimits(text)).toBe(exceeds);

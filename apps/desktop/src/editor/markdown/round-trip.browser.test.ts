@@ -34,6 +34,8 @@ const block = fc.oneof(
   line.map((text) => `> ${text}\n> ${text}`),
   line.map((text) => `\`\`\`js\n${text}\n\n  x\n\`\`\``),
   line.map((text) => `| a | b |\n|:-:|---|\n| ${text.replace(/\|/g, '')} |  |`),
+  line.map((text) => `| a | b | c |\n|:-:|---|--:|\n| 1 | 2 | 3 |\n| ${text} |\n| d |`),
+  line.map((text) => `| a |\n|:-:|\n| ${text} | 2 |\n| d | | |\n|`),
   fc.constantFrom(
     '***',
     '    indented',
@@ -51,6 +53,8 @@ const note = fc
 type Edit = (transaction: Transaction, position: number, block: Node) => Transaction;
 const edits: Record<string, Edit> = {
   type: (tr, position, { isTextblock }) => (isTextblock ? tr.insertText('new 1. *x*', position + 1) : tr),
+  'type in a table': (tr, position, { type, nodeSize, lastChild }) =>
+    type.name === 'table' ? tr.insertText('new', position + nodeSize - (lastChild?.nodeSize ?? 0) + 2) : tr,
   delete: (tr, position, { nodeSize }) => (tr.doc.childCount > 1 ? tr.delete(position, position + nodeSize) : tr),
   move: (tr, position, { nodeSize }) => {
     const { child, childCount } = { child: tr.doc.nodeAt(position), childCount: tr.doc.childCount };

@@ -9,6 +9,49 @@ test('a table that is only a header gets no row by being edited', async () => {
   note.close();
 });
 
+const lines = (...rows: string[]) => `${rows.join('\n')}\n`;
+
+test.each([
+  [
+    'two short rows',
+    lines('| Day    | Food  | n |', '| ------ | ----- | - |', '| Monday | bread | 2 |', '| Tue |', '| Fri |'),
+    lines(
+      '| Day    | Food  | n |',
+      '| ------ | ----- | - |',
+      '| Monday | bread | 2 |',
+      '| Tue!   |       |   |',
+      '| Fri    |       |   |',
+    ),
+  ],
+  ['a short header', lines('| Tue |', '| - |', '| a | b |'), lines('| Tue! |   |', '| ---- | - |', '| a    | b |')],
+  [
+    'empty cells beyond the header',
+    lines('| a    |', '| ---- |', '| Tue |  |  |', '|'),
+    lines('| a    |', '| ---- |', '| Tue! |', '|      |'),
+  ],
+  [
+    'a quoted table',
+    lines('> | a    | b |', '> | ---- | - |', '> | Tue |', '> | c |'),
+    lines('> | a    | b |', '> | ---- | - |', '> | Tue! |   |', '> | c    |   |'),
+  ],
+])('a letter in a table moves no cell into another column: %s', async (_name, text, expected) => {
+  const note = await openNote(text);
+  expect(note.text()).toBe(text);
+  note.select('Tue', 'after');
+  await note.type('!');
+  expect(note.text()).toBe(expected);
+  note.close();
+});
+
+test('merged cells, which Markdown lacks, leave the others in their columns', async () => {
+  const note = await openNote('x\n');
+  note.select('x', 'after');
+  const row = '<tr><td rowspan="2">a</td><td colspan="2">b</td><td>c</td></tr><tr><td>d</td><td>e</td><td>f</td></tr>';
+  note.handle.insertHtmlAtCursor(`<table>${row}</table>`);
+  expect(note.text().replace(/ +|:?-+/g, '')).toBe('x\n\n|a|b||c|\n|||||\n||d|e|f|\n');
+  note.close();
+});
+
 test('a selection that ends in a header and is written over leaves the header its cells', async () => {
   const note = await openNote('above\n\n| Item | Price |\n| ---- | ----- |\n| a | 1 |\n');
   note.selectThrough('above', 'Price');

@@ -1,13 +1,118 @@
-/** Tables as the framework has them, but one that is only a header stays so: no empty row is added to the text. */
-import { tableHeaderRowSchema, tableSchema } from '@milkdown/kit/preset/gfm';
+/**
+ * Tables as the framework has them, but every row reaches as far as the others, and rows of either kind stand in any order.
+ * Markdown knows one header, the first row: `tableUpkeepPlugin` sees to that.
+ */
+import { tableCellSchema, tableHeaderRowSchema, tableHeaderSchema, tableSchema } from '@milkdown/kit/preset/gfm';
+import { DOMParser, Fragment, type Node, type TagParseRule } from '@milkdown/kit/prose/model';
+import { TableMap } from '@milkdown/kit/prose/tables';
+import { noteTypes } from '@/text/note-schema/note-types';
+import type { SyntaxNode } from '../markdown/syntax-tree';
 
-export const noteTableSchema = tableSchema.extendSchema((base) => (ctx) => ({
-  ...base(ctx),
-  content: 'table_header_row table_row*',
-}));
+export const noteTableSchema = tableSchema.extendSchema((base) => (ctx) => {
+  const { parseMarkdown, toMarkdown, ...schema } = base(ctx);
+  return {
+    ...schema,
+    content: '(table_header_row | table_row)+',
+    parseMarkdown: {
+      match: parseMarkdown.match,
+      runner: (state, table, type) => parseMarkdown.runner(state, withFullRows(table), type),
+    },
+    toMarkdown: {
+      match: toMarkdown.match,
+      runner: (state, table) => toMarkdown.runner(state, withoutMergedCells(table)),
+    },
+  };
+});
 
 /** A header without cells couldn't be written in, nor read back. */
 export const noteTableHeaderRowSchema = tableHeaderRowSchema.extendSchema((base) => (ctx) => ({
   ...base(ctx),
   content: 'table_header+',
+  parseDOM: [{ tag: 'tr', getAttrs: (row) => isHeaderRow(row) && null }],
 }));
+
+export const noteTableHeaderSchema = tableHeaderSchema.extendSchema((base) => (ctx) => {
+  const schema = base(ctx);
+  const rules = schema.parseDOM?.map((rule) => ({ ...rule, context: 'table_header_row/' }));
+  return { ...schema, parseDOM: withBlocksInCells(rules) };
+});
+
+/** On other pages a row may begin with a header of its own. */
+export const noteTableCellSchema = tableCellSchema.extendSchema((base) => (ctx) => {
+  const schema = base(ctx);
+  const rules = schema.parseDOM?.flatMap((rule) => [rule, { ...rule, tag: 'th' }]);
+  return { ...schema, parseDOM: withBlocksInCells(rules) };
+});
+
+/** Other pages put paragraphs and lists into a cell. One by one they would tear the row apart. */
+function withBlocksInCells(rules: readonly TagParseRule[] = []): TagParseRule[] {
+  return rules.flatMap((rule) => [
+    {
+      ...rule,
+      tag: `${rule.tag}:has(> :is(p, div, ul, ol, table, h1, h2, h3, h4, h5, h6, pre, blockquote))`,
+      getContent: (cell, schema) => {
+        const blocks = DOMParser.fromSchema(schema).parse(cell);
+        return Fragment.from(noteTypes({ schema }).paragraph.create(null, wordsOf(blocks.content)));
+      },
+    },
+    rule,
+  ]);
+}
+
+/** All texts in one line, the only thing that a cell takes. */
+export function wordsOf(content: Fragment): Fragment {
+  const words: Node[] = [];
+  content.descendants((node) => {
+    if (!node.isTextblock) return true;
+    if (words.length > 0 && node.childCount > 0) words.push(node.type.schema.text(' '));
+    words.push(...node.children);
+    return false;
+  });
+  return Fragment.from(words);
+}
+
+function isHeaderRow(row: HTMLElement): boolean {
+  return row.querySelector(':scope > th') !== null && row.querySelector(':scope > td') === null;
+}
+
+/** Rows may end early in Markdown, or go on behind the header: then there are columns without one. */
+function withFullRows(table: SyntaxNode): SyntaxNode {
+  const { align, children: rows = [] } = table;
+  const columns = Array.isArray(align) ? (align as unknown[]) : [];
+  const width = rows.reduce((most, row) => Math.max(most, filledCells(row)), columns.length);
+  const upToWidth = <T>(list: readonly T[], missing: T) =>
+    Array.from({ length: width }, (_, at) => list[at] ?? missing);
+  return {
+    ...table,
+    align: upToWidth(columns, null),
+    children: rows.map((row) => ({
+      ...row,
+      children: upToWidth(row.children ?? [], { type: 'tableCell', children: [] }),
+    })),
+  };
+}
+
+function filledCells({ children = [] }: SyntaxNode): number {
+  return 1 + children.findLastIndex((cell) => (cell.children?.length ?? 0) > 0);
+}
+
+/** Markdown has no merged cells. The columns behind one would move into its place. */
+export function withoutMergedCells(table: Node): Node {
+  const isPlain = table.children.every((row) =>
+    row.children.every(({ attrs }) => attrs['colspan'] === 1 && attrs['rowspan'] === 1),
+  );
+  if (isPlain) return table;
+  const { table_cell: emptyCell } = noteTypes(table.type);
+  const { map, width } = TableMap.get(table);
+  // No cell stands at 0: that is how the map says that a row ends early.
+  const written = new Set([0]);
+  const rows = table.children.map((row, index) => {
+    const cells = map.slice(index * width, (index + 1) * width).map((position) => {
+      const cell = written.has(position) ? null : table.nodeAt(position);
+      written.add(position);
+      return cell ?? emptyCell.createAndFill({ alignment: null });
+    });
+    return row.copy(Fragment.from(cells.filter((cell) => cell !== null)));
+  });
+  return table.copy(Fragment.from(rows));
+}

@@ -15,7 +15,14 @@ import {
   syncHeadingIdPlugin,
   syncListOrderPlugin,
 } from '@milkdown/kit/preset/commonmark';
-import { gfm, keepTableAlignPlugin, strikethroughInputRule, wrapInTaskListInputRule } from '@milkdown/kit/preset/gfm';
+import {
+  gfm,
+  keepTableAlignPlugin,
+  strikethroughInputRule,
+  tableEditingPlugin as frameworkTableEditingPlugin,
+  tablePasteRule,
+  wrapInTaskListInputRule,
+} from '@milkdown/kit/preset/gfm';
 import type { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { blockDragSourcePlugin } from '../drag/blockDragSource';
@@ -47,8 +54,10 @@ import { keptSelectionPlugin } from '../plugins/selection/keptSelection';
 import { multiSelectionPlugin } from '../plugins/selection/multiSelection';
 import { selectAllKeymapPlugin } from '../plugins/selection/selectAllKeymap';
 import { columnResizePlugin } from '../plugins/tables/columnResize';
-import { tableAlignmentPlugin } from '../plugins/tables/tableAlignment';
+import { tableUpkeepPlugin } from '../plugins/tables/tableUpkeep';
+import { tableEditingPlugin } from '../plugins/tables/tableEditing';
 import { tableFormulaPlugin } from '../plugins/tables/tableFormula';
+import { tablePastePlugin } from '../plugins/tables/tablePaste';
 import { tableView } from '../plugins/tables/tableView';
 import { taskInputRule } from '../plugins/tasks/taskInputRule';
 import { taskItemPlugin } from '../plugins/tasks/taskItem';
@@ -88,7 +97,12 @@ import { blankLinesInItems, noteListItemSchema, noteOrderedListSchema } from '..
 import { escapedMarkdownConventionMark, markdownConventionMark } from '../schema/markdownConvention';
 import { noteDocumentSchema } from '../schema/noteDocument';
 import { storedBlockSchemas, storedHtmlReader } from '../schema/storedHtmlBlocks';
-import { noteTableHeaderRowSchema, noteTableSchema } from '../schema/tables';
+import {
+  noteTableCellSchema,
+  noteTableHeaderRowSchema,
+  noteTableHeaderSchema,
+  noteTableSchema,
+} from '../schema/tables';
 import { wikiLinkNode } from '../schema/wikiLink';
 
 /** What a plugin needs of the one editor that it serves. */
@@ -115,9 +129,18 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     headingIdsPlugin,
     listOrderSyncPlugin,
     noteDocumentSchema,
-    without(gfm, keepTableAlignPlugin, strikethroughInputRule, wrapInTaskListInputRule),
+    without(
+      gfm,
+      keepTableAlignPlugin,
+      strikethroughInputRule,
+      frameworkTableEditingPlugin,
+      tablePasteRule,
+      wrapInTaskListInputRule,
+    ),
     taskInputRule,
-    tableAlignmentPlugin,
+    tablePastePlugin,
+    tableEditingPlugin,
+    tableUpkeepPlugin,
 
     // The Markdown of a note, read and written
     markdownConventions,
@@ -158,6 +181,8 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     imageView,
     noteTableSchema,
     noteTableHeaderRowSchema,
+    noteTableHeaderSchema,
+    noteTableCellSchema,
     tableView,
     alignedParagraphSchema,
     collapsibleHeadingSchema,

@@ -4,14 +4,13 @@
  */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
-import { TableMap, type TableRect } from '@milkdown/kit/prose/tables';
+import type { TableRect } from '@milkdown/kit/prose/tables';
 import { isFormulaText } from '@/domain/table-formulas/cell-syntax';
 import { readFormulaTable } from '@/domain/table-formulas/formula-table';
 import { moveReferences, type TableMove } from '@/domain/table-formulas/move-references';
 import { sortedPlaces } from '@/domain/table-formulas/sort-rows';
 import { moveByOneTransaction } from '../../blocks/block-moves';
-import { selectCellEnd } from './formulaCells';
-import { selectedCells, tableTexts } from './tableCells';
+import { selectCell, selectedCells, tableTexts } from './tableCells';
 
 export type TableReorder =
   | 'sortAsc'
@@ -131,7 +130,7 @@ function replaceRows(
     });
   const moved = table.copy(Fragment.from(rows.map((row, index) => (index === 0 ? row : withFormulas(row, rewrite)))));
   tr.replaceWith(tableStart, tableStart + table.content.size, moved.content);
-  return selectCellEnd(tr, tableStart + TableMap.get(moved).positionAt(caret.row, caret.column, moved));
+  return selectCell(tr, tableStart, caret.row, caret.column);
 }
 
 /** Only of cells that hold nothing but text. The new formula looks as the old one began. */

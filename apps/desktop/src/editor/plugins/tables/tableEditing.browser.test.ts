@@ -1,0 +1,64 @@
+import { type OpenNote, openNote, phoneKeyboard } from '@dev/testing/editor';
+import { expect, test } from 'vitest';
+
+const NOTE = 'above\n\n| Item  | n  |\n| ----- | -- |\n| Bread | 20 |\n\n```\nsome code\n```\n';
+
+/** The note's lines, without what lines columns up. */
+const written = (note: OpenNote) => note.text().trimEnd().replace(/ +/g, ' ').split('\n');
+
+test('a new row and a new column take what is typed next', async () => {
+  const note = await openNote(NOTE);
+  note.select('Bread', 'after');
+  note.handle.addTableRow(true);
+  await note.type('Tea');
+  note.handle.addTableRow(false);
+  await note.type('Rice');
+  note.handle.addTableColumn(true);
+  await note.type('new');
+  expect(written(note).slice(4, 7)).toEqual(['| Bread | | 20 |', '| Rice | new | |', '| Tea | | |']);
+  note.close();
+});
+
+test('Tab in the last cell makes a new row, and Shift+Tab in the first one stays in the note', async () => {
+  const note = await openNote(NOTE);
+  note.select('20', 'after');
+  await note.press('Tab');
+  await note.type('Tea');
+  note.select('Item', 'after');
+  await note.press('Shift+Tab');
+  await note.type('s');
+  expect(written(note).slice(2, 6)).toEqual(['| Items | n |', '| ----- | -- |', '| Bread | 20 |', '| Tea | |']);
+  note.close();
+});
+
+test.each([
+  ['Backspace', (note: OpenNote) => note.press('Backspace'), ''],
+  ['a letter', (note: OpenNote) => note.type('x'), 'x'],
+  ['a phone’s Backspace', () => phoneKeyboard.erase(), ''],
+  ['a phone’s word', () => phoneKeyboard.take('word'), 'word'],
+  ['a composed word', (note: OpenNote) => note.compose('w', 'word'), 'word'],
+])('what is selected across cells goes, and the rest stays where it is: %s', async (_name, act, typed) => {
+  const note = await openNote(NOTE);
+  note.selectThrough('ead', 'some');
+  await act(note);
+  expect(written(note).slice(4)).toEqual([`| Br${typed} | |`, '', '```', ' code', '```']);
+  note.handle.undo();
+  note.selectThrough('ead', '2');
+  await act(note);
+  expect(written(note)[4]).toBe(`| Br${typed} | 0 |`);
+  note.close();
+});
+
+test('Shift and the arrows select text into a table and out of it', async () => {
+  const note = await openNote(NOTE);
+  const selected = () => window.getSelection()?.toString().replace(/\s+/g, ' ').trim();
+  note.select('20', 'before');
+  await note.press('Shift+ArrowDown');
+  await note.press('Shift+ArrowRight');
+  expect(selected()).toMatch(/^20 s/);
+  note.select('above', 'after');
+  await note.press('Shift+ArrowDown');
+  await note.press('Shift+ArrowDown');
+  expect(selected()).toMatch(/^Item/);
+  note.close();
+});

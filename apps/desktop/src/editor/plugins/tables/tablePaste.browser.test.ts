@@ -1,0 +1,61 @@
+import { type OpenNote, openNote } from '@dev/testing/editor';
+import { expect, test } from 'vitest';
+
+const NOTE = '| Item  | n |\n| ----- | - |\n| Bread | 2 |\n| Tea   | 3 |\n\nend\n';
+
+/** As the spreadsheet of an office program and one in the browser put the same cells on the clipboard. */
+const OFFICE = `<html xmlns="http://www.w3.org/TR/REC-html40"><head><meta charset="utf-8">
+<style><!--table {border: 0} td {color:black; font-size:12.0pt; font-family:Calibri} --></style></head>
+<body link="#0563C1"><table border=0 width=174 style='border-collapse:collapse;width:130pt'>
+<!--StartFragment-->
+ <col width=87 span=2 style='width:65pt'>
+ <tr height=21><td height=21 width=87>Milk</td><td align=right>7</td></tr>
+ <tr height=21><td height=21 style='font-weight:700'>Eggs</td><td align=right>12</td></tr>
+<!--EndFragment-->
+</table></body></html>`;
+const BROWSER = `<meta charset='utf-8'><style type="text/css"><!--td {border: 1px solid #ccc;}--></style><table
+xmlns="http://www.w3.org/1999/xhtml" dir="ltr" border="1" style="font-size:10pt;font-family:Arial;"><colgroup><col
+width="100"/><col width="100"/></colgroup><tbody><tr style="height:21px;"><td style="vertical-align:bottom;">Milk</td><td
+style="text-align:right;">7</td></tr></tbody></table>`;
+const PAGE = `<table><tr><th>Day</th><th>Food</th></tr><tr><th>Mon</th><td><p>rice</p><ul><li>beans</li></ul></td></tr>
+<tr><td>Tue</td></tr></table>`;
+
+function paste({ view }: OpenNote, data: Readonly<Record<string, string>>): void {
+  const clipboardData = new DataTransfer();
+  for (const [type, text] of Object.entries(data)) clipboardData.setData(type, text);
+  view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+}
+
+/** The rows of the last table as they are saved, without what lines them up. */
+const rows = (note: OpenNote) =>
+  (
+    note
+      .text()
+      .match(/(?:^\|.*\n?)+/gm)
+      ?.at(-1) ?? ''
+  )
+    .trim()
+    .split('\n')
+    .filter((_, index) => index !== 1)
+    .map((row) => row.replace(/ *\| */g, '|').slice(1, -1));
+
+test.each([
+  ['one row', { 'text/html': BROWSER, 'text/plain': 'Milk\t7' }, 'Bread', ['Item|n', 'Milk|7!', 'Tea|3']],
+  ['more than the table has', { 'text/html': OFFICE }, '3', ['Item|n|', 'Bread|2|', 'Tea|Milk|7', '|**Eggs**|12!']],
+  ['into the header', { 'text/html': OFFICE }, 'Item', ['Milk|7', '**Eggs**|12!', 'Tea|3']],
+  ['lines with tabs', { 'text/plain': 'Milk\t7\r\nEggs\t12\r\n' }, 'Bread', ['Item|n', 'Milk|7', 'Eggs|12!']],
+  ['lines without tabs', { 'text/plain': 'and\n\n- milk' }, 'Bread', ['Item|n', 'Breadand - milk!|2', 'Tea|3']],
+  ['blocks', { 'text/html': '<p>and</p><ul><li>milk</li></ul>' }, 'Bread', ['Item|n', 'Breadand milk!|2', 'Tea|3']],
+  ['where no table is', { 'text/html': OFFICE }, 'end', ['Milk|7', '**Eggs**|12!']],
+  ['a web page', { 'text/html': PAGE }, 'end', ['Day|Food', 'Mon|rice beans', 'Tue!|']],
+])('cells keep their columns when they are pasted: %s', async (_name, data, place, expected) => {
+  const note = await openNote(NOTE);
+  note.select(place, 'after');
+  paste(note, data);
+  await note.type('!');
+  expect(rows(note)).toEqual(expected);
+  expect(Array.from(note.view.dom.querySelectorAll('tr'), (row) => row.querySelector('th') !== null)).toEqual(
+    Array.from(note.view.dom.querySelectorAll('tr'), (row) => row === row.parentElement?.firstElementChild),
+  );
+  note.close();
+});

@@ -1,0 +1,58 @@
+/**
+ * A selection of text that goes on from one table cell into another, or over the border of the table. What replaces it
+ * leaves each cell, and the text behind the table, in its place; otherwise the rest of that text would join the cell.
+ */
+import { type ResolvedPos, Slice } from '@milkdown/kit/prose/model';
+import { type Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { cellAround } from '@milkdown/kit/prose/tables';
+import type { TextRange } from '@/domain/text-ranges';
+
+export class TextAcrossCells extends TextSelection {
+  override replace(tr: Transaction, content = Slice.empty): void {
+    const { from } = this;
+    deleteText(tr, this);
+    tr.setSelection(TextSelection.near(tr.doc.resolve(from)));
+    if (content.size > 0) tr.replaceSelection(content);
+  }
+
+  override replaceWith(tr: Transaction, node: Parameters<TextSelection['replaceWith']>[1]): void {
+    this.replace(tr);
+    tr.replaceSelectionWith(node, false);
+  }
+}
+
+export function isTextAcrossCells(selection: Selection): selection is TextSelection {
+  if (!(selection instanceof TextSelection) || selection.empty) return false;
+  return cellAround(selection.$from)?.pos !== cellAround(selection.$to)?.pos;
+}
+
+export function crossesTableBorder({ $from, $to }: Selection): boolean {
+  return tableAround($from)?.from !== tableAround($to)?.from;
+}
+
+function deleteText(tr: Transaction, { $from, $to, from, to }: TextSelection): void {
+  const [first, last] = [tableAround($from), tableAround($to)];
+  if (first && last && first.from === last.from) {
+    clearCells(tr, from, to);
+    return;
+  }
+  if (last) clearCells(tr, last.from, to);
+  const [start, end] = [first?.to ?? from, last?.from ?? to];
+  if (start < end) tr.delete(start, end);
+  if (first) clearCells(tr, from, first.to);
+}
+
+function clearCells(tr: Transaction, from: number, to: number): void {
+  const texts: TextRange[] = [];
+  tr.doc.nodesBetween(from, to, (node, position) => {
+    if (!node.isTextblock) return true;
+    texts.push({ from: Math.max(from, position + 1), to: Math.min(to, position + node.nodeSize - 1) });
+    return false;
+  });
+  for (const text of texts.toReversed()) if (text.from < text.to) tr.delete(text.from, text.to);
+}
+
+function tableAround($position: ResolvedPos): TextRange | null {
+  const $cell = cellAround($position);
+  return $cell && { from: $cell.before(-1), to: $cell.after(-1) };
+}
