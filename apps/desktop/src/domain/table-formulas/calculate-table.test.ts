@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { calculateTable } from './calculate-table';
+import { calculatesAlike, calculateTable } from './calculate-table';
 
 /** One line for each row, with "|" between the cells. */
 const calculate = (...lines: string[]) =>
@@ -49,4 +49,19 @@ test('cells are marked as what they hold, in a table with formulas only', () => 
   expect(calculate('Item | Price', 'Pen | 2')).toEqual([]);
   expect(calculate('fx Total = 1')).toEqual([]);
   expect(calculateTable([])).toEqual([]);
+});
+
+test.each([
+  ['two boxes', 'two big boxes', true],
+  ['12 kg', '12 kilos', true],
+  ['', 'x', false],
+  ['12 kg', '120 kg', false],
+  ['5/3/24', '5/3/24!', false],
+  ['12', '€12', false],
+  ['=B1', '=B2', false],
+  ['total', 'Σ total', false],
+])('results after "%s" became "%s" are the same: %s', (before, after, expected) => {
+  const table = (text: string) => [['Item'], [text]];
+  expect(calculatesAlike(table(before), table(after))).toBe(expected);
+  expect(calculatesAlike([[before]], [[after]])).toBe(false);
 });

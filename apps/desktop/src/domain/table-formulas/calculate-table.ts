@@ -6,6 +6,7 @@ import { aggregateValues } from './aggregates';
 import { evaluateCellFormula } from './cell-formula';
 import { formatFormulaResult } from './cell-formats';
 import { isFormulaText, isSumLabel, parseFxHeader } from './cell-syntax';
+import { readsAlike } from './cell-values';
 import { evaluateColumnTokens } from './column-formula';
 import { type FormulaColumn, type FormulaTable, type TableTexts, readFormulaTable, rowValues } from './formula-table';
 
@@ -45,6 +46,23 @@ export function hasFormulas([headers = [], ...body]: TableTexts): boolean {
   if (body.length === 0) return false;
   if (headers.some((text) => parseFxHeader(text) !== null)) return true;
   return body.some((texts) => isSumLabel(texts[0] ?? '') || texts.some(isFormulaText));
+}
+
+/** Whether both tables give the same results: only words differ, and no formula reads them. */
+export function calculatesAlike(before: TableTexts, after: TableTexts): boolean {
+  if (before.length !== after.length) return false;
+  return after.every((texts, row) => {
+    const earlier = before[row] ?? [];
+    if (texts === earlier) return true;
+    if (texts.length !== earlier.length) return false;
+    return texts.every(
+      (text, column) => text === earlier[column] || (row > 0 && areWords(text, earlier[column] ?? '')),
+    );
+  });
+}
+
+function areWords(a: string, b: string): boolean {
+  return [a, b].every((text) => !isFormulaText(text) && !isSumLabel(text)) && readsAlike(a, b);
 }
 
 /** None for a row without a number: the header and the totals are no data. */

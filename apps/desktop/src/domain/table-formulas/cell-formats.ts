@@ -5,11 +5,13 @@ import { type ColumnType, currencySignOf, parseCellDate, parseCellNumber, readDa
 /** A computed value as the page shows it; empty when there is none. */
 export function formatFormulaResult(value: number | null, type: ColumnType, currency = '$'): string {
   if (value === null || !Number.isFinite(value)) return '';
-  const digits = RESULT.format(Math.abs(value)).replace(/,00$/, '');
+  resultFormat ??= numberFormat(2);
+  const digits = resultFormat.format(Math.abs(value)).replace(/,00$/, '');
   return `${value < 0 ? '-' : ''}${type === 'currency' ? currency : ''}${digits}`;
 }
 
-const RESULT = numberFormat(2);
+/** Made on first use, as it takes a while. */
+let resultFormat: Intl.NumberFormat | undefined;
 
 export interface CellFormat {
   /** "date", "currency" or "percent"; anything else is a plain number. */

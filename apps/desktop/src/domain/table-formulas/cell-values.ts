@@ -19,6 +19,14 @@ export function currencySignOf(texts: readonly string[]): string {
   return CURRENCY.exec(amount)?.[0] ?? '$';
 }
 
+/** Whether formulas and totals find the same in both texts: nothing at all in "two boxes" and in "two big boxes". */
+export function readsAlike(a: string, b: string): boolean {
+  const [first, second] = [a, b].map((text) =>
+    [text.trim() === '', parseCellNumber(text), readDay(text) !== null, CURRENCY.exec(text)?.[0]].join(),
+  );
+  return first === second;
+}
+
 /** From the first digit to the last. A full stop after a word ("Rs. 500") or at the end separates no digits. */
 const DIGITS = /(?:(?<![\p{L}/])[.,])?\d(?:.*\d)?/su;
 

@@ -18,8 +18,9 @@ type SortKey = string | number | null;
 
 function compare(a: SortKey, b: SortKey, direction: 1 | -1): number {
   if (a === null || b === null) return Number(a === null) - Number(b === null);
-  const isNumeric = typeof a === 'number' && typeof b === 'number';
-  return direction * (isNumeric ? a - b : WORDS.compare(String(a), String(b)));
+  if (typeof a === 'number' && typeof b === 'number') return direction * (a - b);
+  collator ??= new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+  return direction * collator.compare(String(a), String(b));
 }
 
-const WORDS = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+let collator: Intl.Collator | undefined;

@@ -3,13 +3,16 @@
  * and there only the cells that look different afterwards.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import { type EditorState, Plugin, PluginKey, TextSelection } from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { cellAround } from '@milkdown/kit/prose/tables';
 import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import type { TextRange } from '@/domain/text-ranges';
-import { changedRangesOfTransaction } from '../../document/changed-ranges';
+import { calculatesAlike } from '@/domain/table-formulas/calculate-table';
+import { isNode } from '@/text/note-schema/note-types';
+import { changedRangesOfTransaction, stepsStayInTextblocks } from '../../document/changed-ranges';
+import type { BlockAt } from '../../document/selected-blocks';
 import { formulaDecorations, lookOf } from './formulaDecorations';
+import { tableTexts } from './tableCells';
 import { tablesInRanges } from './tablesInRanges';
 
 const KEY = new PluginKey<DecorationSet>('qv-table-formula');
@@ -19,19 +22,32 @@ export const tableFormulaPlugin = $prose(
     new Plugin<DecorationSet>({
       key: KEY,
       state: {
-        init: (_config, { doc }) => decorateTables(DecorationSet.empty, doc, [{ from: 0, to: doc.content.size }]),
-        apply: (tr, shown) =>
-          tr.docChanged
-            ? decorateTables(shown.map(tr.mapping, tr.doc), tr.doc, changedRangesOfTransaction(tr, tr.doc))
-            : shown,
+        init: (_config, { doc }) =>
+          decorateTables(DecorationSet.empty, doc, tablesInRanges(doc, [{ from: 0, to: doc.content.size }])),
+        apply: (tr, shown) => {
+          if (!tr.docChanged) return shown;
+          const tables = tablesInRanges(tr.doc, changedRangesOfTransaction(tr, tr.doc));
+          return decorateTables(
+            shown.map(tr.mapping, tr.doc),
+            tr.doc,
+            tables.filter((table) => !showsSameResults(tr, table)),
+          );
+        },
       },
       props: { decorations: withActiveCell },
     }),
 );
 
-function decorateTables(shown: DecorationSet, doc: Node, ranges: readonly TextRange[]): DecorationSet {
+/** Most letters go into words that no formula reads. */
+function showsSameResults(tr: Transaction, { node, position }: BlockAt): boolean {
+  if (!stepsStayInTextblocks(tr)) return false;
+  const before = tr.before.nodeAt(tr.mapping.invert().map(position));
+  return isNode(before, 'table') && calculatesAlike(tableTexts(before), tableTexts(node));
+}
+
+function decorateTables(shown: DecorationSet, doc: Node, tables: readonly BlockAt[]): DecorationSet {
   let decorations = shown;
-  for (const { node, position } of tablesInRanges(doc, ranges)) {
+  for (const { node, position } of tables) {
     const stale = new Map(
       decorations
         .find(position + 1, position + node.nodeSize - 1)
