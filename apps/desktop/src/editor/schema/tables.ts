@@ -5,7 +5,7 @@
 import { tableCellSchema, tableHeaderRowSchema, tableHeaderSchema, tableSchema } from '@milkdown/kit/preset/gfm';
 import { DOMParser, Fragment, type Node, type TagParseRule } from '@milkdown/kit/prose/model';
 import { TableMap } from '@milkdown/kit/prose/tables';
-import { noteTypes } from '@/text/note-schema/note-types';
+import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import type { SyntaxNode } from '../markdown/syntax-tree';
 
 export const noteTableSchema = tableSchema.extendSchema((base) => (ctx) => {
@@ -96,13 +96,18 @@ function filledCells({ children = [] }: SyntaxNode): number {
   return 1 + children.findLastIndex((cell) => (cell.children?.length ?? 0) > 0);
 }
 
+/** Of the kind that the row holds. */
+export function emptyCell(row: Node): Node {
+  const { table_cell: cell, table_header: header, paragraph } = noteTypes(row.type);
+  return (isNode(row, 'table_header_row') ? header : cell).create(null, paragraph.create());
+}
+
 /** Markdown has no merged cells. The columns behind one would move into its place. */
 export function withoutMergedCells(table: Node): Node {
   const isPlain = table.children.every((row) =>
     row.children.every(({ attrs }) => attrs['colspan'] === 1 && attrs['rowspan'] === 1),
   );
   if (isPlain) return table;
-  const { table_cell: emptyCell } = noteTypes(table.type);
   const { map, width } = TableMap.get(table);
   // No cell stands at 0: that is how the map says that a row ends early.
   const written = new Set([0]);
@@ -110,9 +115,9 @@ export function withoutMergedCells(table: Node): Node {
     const cells = map.slice(index * width, (index + 1) * width).map((position) => {
       const cell = written.has(position) ? null : table.nodeAt(position);
       written.add(position);
-      return cell ?? emptyCell.createAndFill({ alignment: null });
+      return cell ?? emptyCell(row);
     });
-    return row.copy(Fragment.from(cells.filter((cell) => cell !== null)));
+    return row.copy(Fragment.from(cells));
   });
   return table.copy(Fragment.from(rows));
 }

@@ -1,22 +1,17 @@
 /** Writes formulas and formatted values into cells, as the ordinary texts that they are. */
 import type { Node } from '@milkdown/kit/prose/model';
-import { type EditorState, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { CellSelection, isInTable } from '@milkdown/kit/prose/tables';
 import { type CellFormat, formatCellValue } from '@/domain/table-formulas/cell-formats';
 import { isFormulaText, isSumLabel } from '@/domain/table-formulas/cell-syntax';
 import { noteTypes } from '@/text/note-schema/note-types';
-import { selectedCells, tableTexts } from './tableCells';
+import { selectCellEnd, selectedCells, tableTexts } from './tableCells';
 
 /** The text replaces all that the cell holds. The caret goes behind it. Null where no cell is. */
 export function setCellText(tr: Transaction, position: number, text: string): Transaction | null {
   if (!isCell(tr.doc, position)) return null;
   replaceCellText(tr, position, text);
   return selectCellEnd(tr, position);
-}
-
-export function selectCellEnd(tr: Transaction, position: number): Transaction {
-  const end = position + (tr.doc.nodeAt(position)?.nodeSize ?? 1) - 1;
-  return tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
 }
 
 export function insertFormula(state: EditorState): Transaction | null {

@@ -1,9 +1,8 @@
 /** What formulas, menus and moves need to know about a table and its cells. */
-import type { Fragment, Node } from '@milkdown/kit/prose/model';
+import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Selection, type Transaction } from '@milkdown/kit/prose/state';
 import { CellSelection, isInTable, selectedRect, TableMap, type TableRect } from '@milkdown/kit/prose/tables';
 import type { TableTexts } from '@/domain/table-formulas/formula-table';
-import { isNode, noteTypes } from '@/text/note-schema/note-types';
 
 /** An edit leaves the other rows as they are, and with them their texts. */
 const textsOfRows = new WeakMap<Node, readonly string[]>();
@@ -29,16 +28,13 @@ export function cellSelectionIncludes({ selection }: EditorState, position: numb
   return isIncluded;
 }
 
-/** Of the kind that the row holds. */
-export function emptyCell(row: Node, content?: Fragment): Node {
-  const { table_cell: cell, table_header: header, paragraph } = noteTypes(row.type);
-  return (isNode(row, 'table_header_row') ? header : cell).create(null, content ?? paragraph.create());
-}
-
 /** The caret goes behind what the cell holds. */
 export function selectCell(tr: Transaction, tableStart: number, row: number, column: number): Transaction {
   const table = tr.doc.resolve(tableStart).parent;
-  const position = tableStart + TableMap.get(table).positionAt(row, column, table);
+  return selectCellEnd(tr, tableStart + TableMap.get(table).positionAt(row, column, table));
+}
+
+export function selectCellEnd(tr: Transaction, position: number): Transaction {
   const end = position + (tr.doc.nodeAt(position)?.nodeSize ?? 1) - 1;
   return tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
 }

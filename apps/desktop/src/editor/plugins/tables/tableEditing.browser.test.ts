@@ -19,6 +19,17 @@ test('a new row and a new column take what is typed next', async () => {
   note.close();
 });
 
+test('the caret stays in a table whose last row or column is deleted', async () => {
+  const note = await openNote(NOTE.replace('20 |\n', '20 |\n| Tea | 3 |\n'));
+  note.select('3', 'after');
+  note.handle.deleteTableRow();
+  await note.type('!');
+  note.handle.deleteTableColumn();
+  await note.type('s');
+  expect(written(note).slice(2, 5)).toEqual(['| Item |', '| ------ |', '| Breads |']);
+  note.close();
+});
+
 test('Tab in the last cell makes a new row, and Shift+Tab in the first one stays in the note', async () => {
   const note = await openNote(NOTE);
   note.select('20', 'after');
@@ -28,6 +39,23 @@ test('Tab in the last cell makes a new row, and Shift+Tab in the first one stays
   await note.press('Shift+Tab');
   await note.type('s');
   expect(written(note).slice(2, 6)).toEqual(['| Items | n |', '| ----- | -- |', '| Bread | 20 |', '| Tea | |']);
+  note.close();
+});
+
+test('Enter leads to the cell below, and out of the last one into the empty line that is there', async () => {
+  const note = await openNote('| a | b |\n| - | - |\n| c | d |\n');
+  note.select('b', 'after');
+  await note.press('Enter');
+  await note.type('!');
+  await note.press('Enter');
+  await note.type('end');
+  note.select('a', 'after');
+  await note.press('Control+Enter');
+  await note.type('below');
+  note.select('a', 'before');
+  await note.press('Enter');
+  await note.type('above');
+  expect(written(note)).toEqual(['above', '', '| a | b |', '| - | -- |', '| c | d! |', '', 'below', '', 'end']);
   note.close();
 });
 

@@ -1,16 +1,14 @@
 /**
- * Keys and selections in tables. The framework selects cells; here text can be selected over the border of a table, too,
- * and rows that end early are filled at their end, where no cell changes its column.
+ * The framework's tables, but text can be selected over their border, too, what is typed over several cells leaves each in
+ * its place, and rows that end early are filled at their end.
  */
-import { chainCommands } from '@milkdown/kit/prose/commands';
-import { keydownHandler } from '@milkdown/kit/prose/keymap';
-import { type Command, type EditorState, Plugin, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
-import { fixTables, goToNextCell, isInTable, tableEditing, TableMap } from '@milkdown/kit/prose/tables';
+import { type EditorState, Plugin, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { CellSelection, fixTables, tableEditing, TableMap } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { changedRangesOfTransactions } from '../../document/changed-ranges';
-import { emptyCell } from './tableCells';
-import { addRow } from './tableShape';
+import { emptyCell } from '../../schema/tables';
+import { handleTableKeys } from './tableKeys';
 import { tablesInRanges } from './tablesInRanges';
 import { crossesTableBorder, isTextAcrossCells, TextAcrossCells } from './textAcrossCells';
 
@@ -24,10 +22,10 @@ export const tableEditingPlugin = $prose(() => {
       handleKeyDown: (view, event) => {
         if (view.composing) return false;
         return (
-          handleKeys(view, event) || (isForCells(view, event) && props.handleKeyDown?.call(framework, view, event))
+          handleTableKeys(view, event) || (isForCells(view, event) && props.handleKeyDown?.call(framework, view, event))
         );
       },
-      handleDOMEvents: { ...props.handleDOMEvents, beforeinput: replaceAcrossCells },
+      handleDOMEvents: { ...props.handleDOMEvents, beforeinput: editWithoutKeys },
     },
     appendTransaction: (transactions, before, state) => {
       const filled = fillShortRows(transactions, state);
@@ -43,36 +41,21 @@ export const tableEditingPlugin = $prose(() => {
   });
 });
 
-const nextCell: Command = chainCommands(goToNextCell(1), (state, dispatch) => {
-  const added = isInTable(state) ? addRow(state, true, 0) : null;
-  if (added) dispatch?.(added);
-  return added !== null;
-});
-
-/** From the first cell the key would lead out of the note, and the next letters with it. */
-const previousCell: Command = chainCommands(goToNextCell(-1), isInTable);
-
-const handleKeys = keydownHandler({
-  Tab: nextCell,
-  'Mod-]': nextCell,
-  'Shift-Tab': previousCell,
-  'Mod-[': previousCell,
-});
-
 /** With Shift the framework would select cells, although the selection began elsewhere. */
 function isForCells({ state: { selection } }: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
   if (!key.startsWith('Arrow') || !(selection instanceof TextSelection) || selection.empty) return true;
   return shiftKey && !isTextAcrossCells(selection);
 }
 
-/** A phone keyboard presses no keys: the browser would change the page by itself. */
-function replaceAcrossCells(view: EditorView, event: InputEvent): boolean {
+/** A phone keyboard presses no keys: the browser would join the cells. */
+function editWithoutKeys(view: EditorView, event: InputEvent): boolean {
   const { inputType, data } = event;
-  const isDeletion = inputType.startsWith('delete');
-  if (!(view.state.selection instanceof TextAcrossCells) || view.composing || !event.cancelable) return false;
-  if (!isDeletion && (inputType !== 'insertText' || !data)) return false;
+  const { selection, tr } = view.state;
+  const typed = inputType.startsWith('delete') ? '' : inputType === 'insertText' ? data : null;
+  const isInCells = selection instanceof TextAcrossCells || selection instanceof CellSelection;
+  if (!isInCells || typed === null || view.composing || !event.cancelable) return false;
+  view.dispatch(tr.insertText(typed).scrollIntoView());
   event.preventDefault();
-  view.dispatch(view.state.tr.insertText(isDeletion ? '' : (data ?? '')).scrollIntoView());
   return true;
 }
 
@@ -85,7 +68,7 @@ function fillShortRows(transactions: readonly Transaction[], { doc, tr }: Editor
     }
     if (missing.size === 0) continue;
     table.forEach((row, offset, index) => {
-      const end = tr.mapping.map(position + 1 + offset + row.nodeSize - 1);
+      const end = tr.mapping.map(position + offset + row.nodeSize);
       const cells = Array.from({ length: missing.get(index) ?? 0 }, () => emptyCell(row));
       if (cells.length > 0) tr.insert(end, cells);
     });

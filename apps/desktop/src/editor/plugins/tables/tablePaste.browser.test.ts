@@ -46,6 +46,7 @@ test.each([
   ['lines with tabs', { 'text/plain': 'Milk\t7\r\nEggs\t12\r\n' }, 'Bread', ['Item|n', 'Milk|7', 'Eggs|12!']],
   ['lines without tabs', { 'text/plain': 'and\n\n- milk' }, 'Bread', ['Item|n', 'Breadand - milk!|2', 'Tea|3']],
   ['blocks', { 'text/html': '<p>and</p><ul><li>milk</li></ul>' }, 'Bread', ['Item|n', 'Breadand milk!|2', 'Tea|3']],
+  ['one cell', { 'text/html': '<table><tr><td>roll</td></tr></table>' }, 'Bread', ['Item|n', 'Breadroll!|2', 'Tea|3']],
   ['where no table is', { 'text/html': OFFICE }, 'end', ['Milk|7', '**Eggs**|12!']],
   ['a web page', { 'text/html': PAGE }, 'end', ['Day|Food', 'Mon|rice beans', 'Tue!|']],
 ])('cells keep their columns when they are pasted: %s', async (_name, data, place, expected) => {

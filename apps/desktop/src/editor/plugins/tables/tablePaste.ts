@@ -7,8 +7,8 @@ import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown
 import { CellSelection, isInTable } from '@milkdown/kit/prose/tables';
 import { $prose } from '@milkdown/kit/utils';
 import { isNode, type MarkName, noteTypes } from '@/text/note-schema/note-types';
-import { withoutMergedCells, wordsOf } from '../../schema/tables';
-import { emptyCell, selectCell, selectedCells } from './tableCells';
+import { emptyCell, withoutMergedCells, wordsOf } from '../../schema/tables';
+import { selectCell, selectedCells } from './tableCells';
 
 export const tablePastePlugin = $prose(
   () =>
@@ -19,9 +19,9 @@ export const tablePastePlugin = $prose(
           const { state } = view;
           const html = clipboardData?.getData('text/html') ?? '';
           const pasted = html.includes('data-pm-slice') ? slice : withoutSheetLook(slice);
-          const text = () => sliceOfText(clipboardData?.getData('text/plain') ?? '', state.schema);
+          const text = clipboardData?.getData('text/plain') ?? '';
           const change = isInTable(state)
-            ? pasteIntoTable(state, html === '' ? text() : pasted)
+            ? pasteIntoTable(state, html === '' ? sliceOfText(text, state.schema) : pasted)
             : pasteTable(state, pasted);
           if (change) view.dispatch(change.scrollIntoView());
           return change !== null;
@@ -34,7 +34,7 @@ export const tablePastePlugin = $prose(
 function pasteIntoTable(state: EditorState, slice: Slice): Transaction | null {
   const { selection, tr } = state;
   const cells = cellsOf(slice);
-  if (cells) return pasteCells(state, cells);
+  if (cells && !isOneCell(cells)) return pasteCells(state, cells);
   const words = wordsOf(slice.content);
   if (selection instanceof CellSelection) {
     return pasteCells(state, [[Fragment.from(noteTypes(state).paragraph.create(null, words))]]);
@@ -45,7 +45,14 @@ function pasteIntoTable(state: EditorState, slice: Slice): Transaction | null {
 }
 
 function pasteTable({ tr }: EditorState, slice: Slice): Transaction | null {
-  return slice.content.content.some((node) => isNode(node, 'table')) ? tr.replaceSelection(slice) : null;
+  if (!slice.content.content.some((node) => isNode(node, 'table'))) return null;
+  const cells = cellsOf(slice);
+  return tr.replaceSelection(cells && isOneCell(cells) ? new Slice(wordsOf(slice.content), 0, 0) : slice);
+}
+
+/** Its text is what somebody copied, not a table. */
+function isOneCell(cells: CellContents): boolean {
+  return cells.flat().length === 1;
 }
 
 /** Spreadsheets give the font, size and colour of their grid with every cell: black text on a dark page, for one. */
