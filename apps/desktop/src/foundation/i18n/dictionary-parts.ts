@@ -8,6 +8,7 @@ import { backendTexts } from '@/foundation/cloud/backend/backend-texts';
 import { failureTexts } from '@/foundation/failures/failure-texts';
 import { settingsTexts } from '@/foundation/settings/settings-texts';
 import { shortcutTexts } from '@/foundation/shortcuts/shortcut-texts';
+import { noteTexts } from '@/text/note-text/note-texts';
 import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
 import { uiTexts } from '@/ui/ui-texts';
 import { hostTexts } from './host-texts';
@@ -18,6 +19,7 @@ export const DICTIONARY_PARTS = {
   editor: editorTexts,
   failures: failureTexts,
   host: hostTexts,
+  noteText: noteTexts,
   settings: settingsTexts,
   shortcuts: shortcutTexts,
   tableFormulas: tableFormulaTexts,
