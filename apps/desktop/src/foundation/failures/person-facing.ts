@@ -23,7 +23,7 @@ import { MEDIA_MESSAGE_KEYS, WORDING_RULES, knownMessageKey } from './wording';
 
 /** For code whose message is already fit to show: it reaches the person unchanged. */
 export class PersonFacingError extends Error {
-  override readonly name = 'PersonFacingError';
+  override readonly name: string = 'PersonFacingError';
 
   constructor(
     message: string,

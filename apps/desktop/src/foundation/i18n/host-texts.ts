@@ -3,20 +3,26 @@ import type { TextTable } from './text-table';
 
 export const hostTexts = {
   // Failures come back with these texts as their message, and are known by them: so they hold no placeholders.
-  'main.media.emptyFile': ['The file is empty.', 'El archivo está vacío.'],
+  'main.media.emptyFile': [
+    'The file is empty or its size is not valid.',
+    'El archivo está vacío o su tamaño no es válido.',
+  ],
   'main.media.durationUnknown': [
-    'The length of this recording can’t be determined.',
-    'No se puede determinar la duración de esta grabación.',
+    "Couldn't check this file's duration.",
+    'No se pudo comprobar la duración de este archivo.',
   ],
   'main.media.invalidDuration': [
     'The length of this recording is not valid.',
     'La duración de esta grabación no es válida.',
   ],
-  'main.media.tooLong': ['This recording is too long.', 'Esta grabación es demasiado larga.'],
+  'main.media.tooLong': [
+    'This file is too large to process: its audio is longer than 10 hours. Cut it into parts under 10 hours and drop them in order into the same note.',
+    'Este archivo es demasiado grande para procesarlo: su audio dura más de 10 horas. Córtalo en partes de menos de 10 horas y suéltalas en orden en la misma nota.',
+  ],
   'main.media.noAudio': ['This file has no sound.', 'Este archivo no tiene sonido.'],
   'main.media.copyTooLarge': [
-    'The sound of this file is too large to be sent.',
-    'El sonido de este archivo es demasiado grande para enviarlo.',
+    "This file is over 5 GB and can't be copied. Save it on your computer and drop it from there.",
+    'Este archivo supera los 5 GB y no se puede copiar. Guárdalo en tu ordenador y suéltalo desde ahí.',
   ],
   'main.media.stalled': [
     'Preparing the file came to a halt. Try again.',
