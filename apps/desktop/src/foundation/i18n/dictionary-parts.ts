@@ -11,6 +11,7 @@ import { shortcutTexts } from '@/foundation/shortcuts/shortcut-texts';
 import { noteTexts } from '@/text/note-text/note-texts';
 import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
 import { uiTexts } from '@/ui/ui-texts';
+import { vaultTexts } from '@/workspace/vault/vault-texts';
 import { hostTexts } from './host-texts';
 
 export const DICTIONARY_PARTS = {
@@ -24,6 +25,7 @@ export const DICTIONARY_PARTS = {
   shortcuts: shortcutTexts,
   tableFormulas: tableFormulaTexts,
   ui: uiTexts,
+  vault: vaultTexts,
 };
 
 type Parts = typeof DICTIONARY_PARTS;
