@@ -1,0 +1,66 @@
+/** Reads the images that a vault note shows, through the desktop host. One that can't be read gives null. */
+import { fieldsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { type DesktopBridge, getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { vaultPathCandidatesForUrl } from './references';
+import { vaultAttachmentPath } from './vault-attachments';
+
+export interface VaultImage {
+  readonly bytes: Uint8Array;
+  readonly ext: 'png' | 'webp' | 'jpg';
+  readonly contentType: string;
+}
+
+interface ResolverOptions {
+  readonly vaultId?: string;
+  /** Without it, references count from the vault's root. */
+  readonly notePath?: string;
+  readonly allowedTypes?: readonly string[];
+  readonly maxBytes?: number;
+}
+
+const USUAL_TYPES = ['image/png', 'image/jpeg', 'image/webp'];
+
+export function createVaultImageResolver({
+  vaultId,
+  notePath,
+  allowedTypes = USUAL_TYPES,
+  maxBytes,
+}: ResolverOptions): (reference: string) => Promise<VaultImage | null> {
+  return async (reference) => {
+    const vault = getDesktopBridge()?.vault;
+    for (const path of notePath ? vaultPathCandidatesForUrl(notePath, reference) : pathFromRoot(reference)) {
+      const file = await readFile(vault, path, vaultId, maxBytes);
+      const bytes = bytesOf(file['bytes']);
+      if (!bytes) continue;
+      const contentType = trimmedText(file['contentType']).toLowerCase().split(';', 1)[0]?.trim() ?? '';
+      const ext = contentType === 'image/png' ? 'png' : contentType === 'image/webp' ? 'webp' : 'jpg';
+      return allowedTypes.includes(contentType) ? { bytes, ext, contentType } : null;
+    }
+    return null;
+  };
+}
+
+function pathFromRoot(reference: string): string[] {
+  const [written = ''] = reference.trim().split(/[?#]/, 1);
+  const path = /^[/\\]/.test(written) ? null : vaultAttachmentPath(written);
+  return path === null ? [] : [path];
+}
+
+async function readFile(
+  vault: DesktopBridge['vault'],
+  path: string,
+  vaultId: string | undefined,
+  maxBytes: number | undefined,
+): Promise<UnknownRecord> {
+  try {
+    const isBounded = maxBytes !== undefined && vault?.readAttachmentBytes;
+    return fieldsOf(await (isBounded ? isBounded(path, vaultId, maxBytes) : vault?.readBytes?.(path, vaultId)));
+  } catch {
+    return {};
+  }
+}
+
+function bytesOf(value: unknown): Uint8Array | null {
+  if (value instanceof ArrayBuffer) return new Uint8Array(value);
+  return value instanceof Uint8Array ? value : null;
+}
