@@ -10,13 +10,16 @@ import { settingsTexts } from '@/foundation/settings/settings-texts';
 import { shortcutTexts } from '@/foundation/shortcuts/shortcut-texts';
 import { noteTexts } from '@/text/note-text/note-texts';
 import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
+import { transcriptTexts } from '@/text/transcript/transcript-texts';
 import { uiTexts } from '@/ui/ui-texts';
+import { clipboardTexts } from '@/workspace/clipboard-history/clipboard-texts';
 import { vaultTexts } from '@/workspace/vault/vault-texts';
 import { hostTexts } from './host-texts';
 
 export const DICTIONARY_PARTS = {
   account: accountTexts,
   backend: backendTexts,
+  clipboard: clipboardTexts,
   editor: editorTexts,
   failures: failureTexts,
   host: hostTexts,
@@ -24,6 +27,7 @@ export const DICTIONARY_PARTS = {
   settings: settingsTexts,
   shortcuts: shortcutTexts,
   tableFormulas: tableFormulaTexts,
+  transcript: transcriptTexts,
   ui: uiTexts,
   vault: vaultTexts,
 };
