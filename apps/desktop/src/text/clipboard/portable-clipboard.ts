@@ -1,0 +1,58 @@
+/**
+ * What goes onto the clipboard when something is copied from a note: HTML, plain text and RTF for other programs, and the
+ * name under which this page finds the blocks themselves again.
+ */
+import { DOMSerializer, type Fragment, type Schema, type Slice } from '@milkdown/kit/prose/model';
+import { flattenBlocksForClipboard, sanitizeClipboardHtml, wikiLinksToLabels } from './clipboard-html';
+import { wrapRtfDocument } from './clipboard-rtf';
+import { clipboardHtmlToText } from './clipboard-text';
+import { CLIPBOARD_SLICE_ATTR, registerClipboardSlice, stripExcludedNodes } from './slice-store';
+
+export interface ClipboardPayload {
+  readonly text: string;
+  readonly html: string;
+  readonly rtf: string;
+  /** The name of the copy in this page, if it was kept. */
+  readonly internal: string | null;
+}
+
+interface ClipboardOptions {
+  readonly document?: Document;
+  /** The font of the note on the screen. */
+  readonly fontFamily?: string;
+}
+
+const NOTHING: ClipboardPayload = { text: '', html: '', rtf: '', internal: null };
+
+export function serializeSelectionForClipboard(
+  slice: Slice,
+  schema: Schema,
+  options?: ClipboardOptions,
+): ClipboardPayload {
+  const copied = stripExcludedNodes(slice);
+  if (copied.size === 0) return NOTHING;
+  const container = serializeFragmentForClipboard(copied.content, schema, options);
+  const internal = registerClipboardSlice(copied);
+  if (internal) container.setAttribute(CLIPBOARD_SLICE_ATTR, internal);
+  return {
+    text: clipboardHtmlToText(container),
+    html: container.outerHTML,
+    rtf: wrapRtfDocument(container),
+    internal,
+  };
+}
+
+/** The content in ordinary HTML. */
+export function serializeFragmentForClipboard(
+  fragment: Fragment,
+  schema: Schema,
+  { document: page = document, fontFamily = '' }: ClipboardOptions = {},
+): HTMLElement {
+  const container = page.createElement('div');
+  container.append(DOMSerializer.fromSchema(schema).serializeFragment(fragment, { document: page }));
+  flattenBlocksForClipboard(container);
+  wikiLinksToLabels(container);
+  sanitizeClipboardHtml(container);
+  if (fontFamily.trim() !== '') container.style.fontFamily = fontFamily.trim();
+  return container;
+}

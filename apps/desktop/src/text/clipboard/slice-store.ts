@@ -1,0 +1,150 @@
+/**
+ * What was copied from a note, kept as it was while the page lives. The clipboard only gets HTML for other programs, and
+ * the name under which this page finds the copy again: pasted into a note here, its blocks are whole.
+ */
+import { Fragment, type Node, type Schema, Slice } from '@milkdown/kit/prose/model';
+import { randomHexId } from '@/domain/random-id';
+import { makeTranscriptId } from '@/domain/transcription-provenance';
+import { clampSliceFoldSizes } from '@/text/heading-fold/sizes';
+import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
+import { escapeBlockAttribute } from '@/text/note-text/html-code';
+
+/** Both carry the name: programs that hand on the HTML alone keep the attribute. */
+export const CLIPBOARD_SLICE_ATTR = 'data-quenvarlis-clipboard';
+export const SLICE_ID_MIME = 'application/x-quenvarlis-slice-id';
+
+interface StoredSlice {
+  readonly createdAt: number;
+  readonly json: string;
+  /** A cut moves its sections: they keep their ids when they are pasted for the first time. */
+  cut: boolean;
+}
+
+/** In the order of their copying. */
+const slices = new Map<string, StoredSlice>();
+
+const MOST_CHARS = 8 * 1024 * 1024;
+const MOST_SLICES = 32;
+const LIFETIME_MS = 30 * 60_000;
+const LONGEST_ID = 256;
+
+/** Gives the name of the copy, or null when there is nothing to keep or too much. */
+export function registerClipboardSlice(slice: Slice): string | null {
+  const copied = stripExcludedNodes(slice);
+  const json = copied.size > 0 ? JSON.stringify(copied.toJSON()) : '';
+  if (json === '' || json.length > MOST_CHARS) return null;
+  dropOldSlices();
+  const id = randomHexId();
+  slices.set(id, { createdAt: Date.now(), json, cut: false });
+  return id;
+}
+
+function dropOldSlices(): void {
+  for (const [id, stored] of slices) if (isExpired(stored) || slices.size >= MOST_SLICES) slices.delete(id);
+}
+
+function isExpired({ createdAt }: StoredSlice): boolean {
+  return Date.now() - createdAt > LIFETIME_MS;
+}
+
+export function markSliceCut(id: string): void {
+  const stored = slices.get(id);
+  if (stored) stored.cut = true;
+}
+
+export function unmarkSliceCut(id: string): void {
+  const stored = slices.get(id);
+  if (stored) stored.cut = false;
+}
+
+/** The copy as it goes into a document that has sections already: no two may share an id. */
+export function restoreClipboardSlice(id: string, schema: Schema, document: Node): Slice | null {
+  const slice = readClipboardSlice(id, schema);
+  if (!slice) return null;
+  const used = new Set<unknown>(['', null]);
+  document.descendants((node) => {
+    if (isNode(node, 'transcription_block')) used.add(node.attrs.blockId);
+    return !node.isTextblock;
+  });
+  const keepsIds = slices.get(id)?.cut === true;
+  const content = withOwnSectionIds(slice.content, (sectionId) => {
+    let own = keepsIds ? sectionId : makeTranscriptId();
+    while (used.has(own)) own = makeTranscriptId();
+    used.add(own);
+    return own;
+  });
+  return clampSliceFoldSizes(new Slice(content, slice.openStart, slice.openEnd));
+}
+
+export function readClipboardSlice(id: string, schema: Schema): Slice | null {
+  const stored = id.length > LONGEST_ID ? undefined : slices.get(id);
+  if (!stored || isExpired(stored)) return null;
+  try {
+    return Slice.fromJSON(schema, JSON.parse(stored.json));
+  } catch {
+    // The copy comes from an editor with other blocks.
+    return null;
+  }
+}
+
+function withOwnSectionIds(content: Fragment, ownId: (sectionId: unknown) => unknown): Fragment {
+  return Fragment.from(
+    content.content.map((node) => {
+      if (node.isTextblock || node.isLeaf) return node;
+      const inner = withOwnSectionIds(node.content, ownId);
+      if (!isNode(node, 'transcription_block')) return node.copy(inner);
+      return node.type.create({ ...node.attrs, blockId: ownId(node.attrs.blockId) }, inner, node.marks);
+    }),
+  );
+}
+
+/** What only makes sense where it stands: work that still goes on, and comments that nobody sees. */
+const NEVER_COPIED: ReadonlySet<string> = new Set<KnownNodeName>([
+  'html_comment',
+  'meeting_recording_block',
+  'processing_block',
+]);
+
+export function stripExcludedNodes(slice: Slice): Slice {
+  const content = withoutExcluded(slice.content);
+  if (content === slice.content) return slice;
+  const deepest = Slice.maxOpen(content);
+  const [openStart, openEnd] = [Math.min(slice.openStart, deepest.openStart), Math.min(slice.openEnd, deepest.openEnd)];
+  return content.size > 0 ? new Slice(content, openStart, openEnd) : Slice.empty;
+}
+
+/** A block that held nothing else goes too. */
+function withoutExcluded(content: Fragment): Fragment {
+  const kept = content.content.flatMap((node) => {
+    if (NEVER_COPIED.has(node.type.name)) return [];
+    const inner = node.isTextblock ? node.content : withoutExcluded(node.content);
+    if (inner === node.content) return [node];
+    return inner.size > 0 ? [node.copy(inner)] : [];
+  });
+  const isSame = kept.length === content.childCount && kept.every((node, index) => node === content.child(index));
+  return isSame ? content : Fragment.from(kept);
+}
+
+/** Everything in the node, as a slice of whole blocks. */
+export function closedSlice(node: Node): Slice {
+  return new Slice(node.content, 0, 0);
+}
+
+// The name in the HTML
+
+/** Writes the name into the element that carries one, else into the first. */
+export function tagClipboardHtml(html: string, id: string | null): string {
+  if (!id) return html;
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  const target = body.querySelector(`[${CLIPBOARD_SLICE_ATTR}]`) ?? body.firstElementChild;
+  if (!target) return `<div ${CLIPBOARD_SLICE_ATTR}="${escapeBlockAttribute(id)}">${html}</div>`;
+  target.setAttribute(CLIPBOARD_SLICE_ATTR, id);
+  return body.innerHTML;
+}
+
+/** Empty when the HTML carries none. */
+export function readClipboardSliceId(html: string): string {
+  if (!html.includes(CLIPBOARD_SLICE_ATTR)) return '';
+  const tagged = new DOMParser().parseFromString(html, 'text/html').querySelector(`[${CLIPBOARD_SLICE_ATTR}]`);
+  return tagged?.getAttribute(CLIPBOARD_SLICE_ATTR) ?? '';
+}
