@@ -64,7 +64,8 @@ test('unfinished work is never copied, nor a block that held nothing else', () =
   const strip = (nodes: Node[], open = 0) =>
     stripExcludedNodes(new Slice(doc!.create(null, nodes).content, open, open));
   expect(strip([quote, work!.create()])).toBe(Slice.empty);
-  expect(strip([quote, mixed], 1).toString()).toBe('<blockquote(paragraph("text"))>(1,1)');
+  const { content, openStart, openEnd } = strip([quote, mixed], 1);
+  expect([content.toString(), openStart, openEnd]).toEqual(['<blockquote(paragraph("text"))>', 1, 1]);
   expect(registerClipboardSlice(strip([quote]))).toBeNull();
 });
 

@@ -21,7 +21,7 @@ test.each([
   ['<svg><use xlink:href=c.svg /></svg><a xlink:href="no">', ['c.svg']],
   [`<p title="<img src='no'>" style="background:url('d.png'), URL( e.png )">`, ['d.png', 'e.png']],
   ['<img alt="x"src=https&colon;//f/g.png>', ['https://f/g.png']],
-  ['<video poster=h.png><td BACKGROUND="i.png"><!-- <img src="j"> -->', ['h.png', 'i.png', 'j']],
+  ['<video poster=h.png><td BACKGROUND="i.png"><object data=o><!-- <img src="j"> -->', ['h.png', 'i.png', 'o', 'j']],
   ['<link rel=stylesheet href=k.css><style>@import "l.css"; a { b: url(m.png) }</style>', ['k.css', 'l.css', 'm.png']],
 ])('%s loads %j', (html, urls) => {
   expect(reported(forEachHtmlAssetReference, html)).toEqual(urls.map((url) => [url, false]));

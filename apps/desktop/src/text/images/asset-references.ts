@@ -24,7 +24,7 @@ export function forEachMarkdownAssetReference(markdown: string, report: OnAssetR
   }
 }
 
-const LOADED: ReadonlySet<string> = new Set(['src', 'data-src', 'data-url', 'poster', 'background']);
+const LOADED: ReadonlySet<string> = new Set(['src', 'data-src', 'data-url', 'poster', 'background', 'data']);
 const LISTS: ReadonlySet<string> = new Set(['srcset', 'data-srcset']);
 /** A link is only followed by a click, but these load what theirs names. */
 const LOADING_LINKS: ReadonlySet<string> = new Set(['image', 'use', 'feimage', 'link']);

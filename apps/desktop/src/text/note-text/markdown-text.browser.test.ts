@@ -7,7 +7,7 @@ const { parse } = await noteMarkdown();
 
 test('any line reads back in the editor as the words that it was', () => {
   const part = fc.constantFrom(
-    ...'-+*#_~`$|<>[]()!\\&=%^:/.1a ',
+    ...'-+*#_~`$|<>[]()!\\&=%^:/.1a '.split(''),
     '- ',
     '1. ',
     '[[a]]',

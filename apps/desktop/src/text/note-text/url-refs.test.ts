@@ -71,7 +71,7 @@ test('angle brackets stay, or go where nothing needs them', () => {
 
 test('any new address reads back as it is', () => {
   const url = fc
-    .string({ unit: fc.constantFrom(...'ab \\<>()"\'&;#1[]*_%é'), minLength: 1 })
+    .string({ unit: fc.constantFrom(...'ab \\<>()"\'&;#1[]*_%é'.split('')), minLength: 1 })
     .filter((text) => text.trim() === text);
   fc.assert(
     fc.property(url, (address) => {

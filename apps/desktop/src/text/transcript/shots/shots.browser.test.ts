@@ -113,6 +113,13 @@ test('of several copies the last one goes, or the one nearest to the recording',
   ]);
 });
 
+test('a note of nothing but shots is empty without them', () => {
+  const change = new Transform(parse(`${shot(1, 'a')}\n\n${shot(2, 'b')}\n\n> ${shot(3, 'c')}\n>\n> ${shot(4, 'd')}`));
+  expect(extractMeetingShots(change, 'rec')).toHaveLength(4);
+  change.doc.check();
+  expect(change.doc.textBetween(0, change.doc.content.size, '', (leaf) => leaf.type.name)).toBe('');
+});
+
 test('new content finds its place by time, and a shot out of order misleads nobody', () => {
   const transcript = parse(section(turn(2), shot(9000), turn(4), shot(5000), 'text', turn(8))).firstChild!;
   expect(transcriptChildTimeline(transcript).map((entry) => entry && `${entry.kind} ${entry.ms}`)).toEqual([
