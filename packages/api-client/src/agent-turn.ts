@@ -2,6 +2,7 @@
  * How the answer to one round of the assistant arrives: as a stream of events while the server works, with the response
  * in the last of them, or as plain JSON, which gets a trace of where the time went.
  */
+import { canDigest, sha256Hex } from './digest';
 import { abortError, ApiError } from './errors';
 import { fieldsOf, isRecord, parseJson } from './json';
 
@@ -118,7 +119,7 @@ export async function readTracedTurn(response: Response, timing: ResponseTiming 
   const bodyBefore = Date.now();
   const bytes = await response.arrayBuffer();
   const bodyComplete = Date.now();
-  const sha256 = await hexDigest(bytes);
+  const sha256 = canDigest() ? await sha256Hex(bytes) : null;
   const parseBefore = Date.now();
   const turn: unknown = JSON.parse(new TextDecoder().decode(bytes));
   const parseAfter = Date.now();
@@ -135,11 +136,4 @@ export async function readTracedTurn(response: Response, timing: ResponseTiming 
     renderer_received_ms: parseAfter,
   };
   return { ...turn, latency_trace: { ...fieldsOf(turn['latency_trace']), client } };
-}
-
-/** Null in pages of a plain-HTTP origin, which are offered no digests. */
-async function hexDigest(bytes: ArrayBuffer): Promise<string | null> {
-  if (!('subtle' in crypto)) return null;
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }

@@ -1,0 +1,8 @@
+/** Pages of a plain-HTTP origin are offered no digests. */
+export const canDigest = () => 'subtle' in crypto;
+
+/** SHA-256 in lower-case hex. */
+export async function sha256Hex(bytes: BufferSource): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
+  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
