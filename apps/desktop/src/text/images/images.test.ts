@@ -11,6 +11,7 @@ import {
 import { NO_IMAGE_CROP, parseImageCrop } from './image-crop';
 import { imageHtml } from './image-html';
 import { formatImageFraming, imageSrcWithSize, parseImageFraming, parseImageUrlFragment } from './image-url-fragment';
+import { formatNoteCover, parseNoteCover } from './note-cover';
 
 const crop = { left: 0.1, top: 0, right: 0.1, bottom: 0 };
 
@@ -91,4 +92,29 @@ test('the text of an image holds no more attributes than it should', () => {
     /^<span [^<>]*width:240px[^<>]*><img src="a\.png" alt="a&quot; onload=&quot;x" [^<>]*><\/span>$/,
   );
   expect(imageHtml({ ...shown, crop: NO_IMAGE_CROP })).toContain('style="width: 300px">');
+});
+
+const COVER = 'qv-vault://covers/a|b.png';
+
+test.each([
+  [COVER, [1, 0.5, 0.5, null]],
+  [`qv-cover:v1:1.5,0.25,0.75|${COVER}`, [1.5, 0.25, 0.75, null]],
+  [`qv-cover:v1:9,2,-1,0|${COVER}`, [4, 1, 0, null]],
+  [`qv-cover:v1:1,0.5,0.5,1.5|${COVER}`, [1, 0.5, 0.5, 1.5]],
+])('the cover %s', (value, [zoom, focalX, focalY, imageAspect]) => {
+  expect(parseNoteCover(value)).toEqual({ src: COVER, placement: { zoom, focalX, focalY }, imageAspect });
+});
+
+test('what is no cover shows none', () => {
+  const values = ['', 'cover.png', 'qv-cover:v1:1,0.5,0.5', `qv-cover:v1:1,x,0.5|${COVER}`, 'qv-cover:v1:1,0,0|a.png'];
+  expect(values.map(parseNoteCover)).toEqual(values.map(() => null));
+});
+
+test('a cover is written in its shortest form', () => {
+  const placement = { zoom: 1.23456, focalX: 0.5, focalY: 7 };
+  expect([1.7777777, 250, 0].map((aspect) => formatNoteCover(COVER, placement, aspect))).toEqual([
+    `qv-cover:v1:1.2346,0.5,1,1.7778|${COVER}`,
+    `qv-cover:v1:1.2346,0.5,1,100|${COVER}`,
+    `qv-cover:v1:1.2346,0.5,1|${COVER}`,
+  ]);
 });
