@@ -37,6 +37,10 @@ export function nonEmptyTextOr(value: unknown, fallback: string): string {
   return typeof value === 'string' && value !== '' ? value : fallback;
 }
 
+export function textOrNull(value: unknown): string | null {
+  return typeof value === 'string' ? value : null;
+}
+
 export function trimmedText(value: unknown): string {
   return typeof value === 'string' ? value.trim() : '';
 }

@@ -3,7 +3,7 @@
  * the plain keys; every other account has an envelope that holds all of its values. The plain owner is kept in storage
  * and is not always the current owner: after a start that one is none until the sign-in is known.
  */
-import { type UnknownRecord, isRecord, parseRecord } from '@/domain/unknown-value';
+import { isRecord, parseRecord, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 
 export const MEETING_MIC_HOLD_KEY = 'qv-meeting-mic-hold';
 
@@ -193,8 +193,4 @@ function setAside(owner: string, text: string): void {
   const kept = Object.keys(localStorage).filter((name) => name === key || name.startsWith(`${key}:`));
   if (kept.some((name) => localStorage.getItem(name) === text)) return;
   localStorage.setItem(kept.includes(key) ? `${key}:${Date.now()}` : key, text);
-}
-
-function textOrNull(value: unknown): string | null {
-  return typeof value === 'string' ? value : null;
 }

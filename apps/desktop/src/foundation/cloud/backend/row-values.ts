@@ -1,17 +1,19 @@
 /** Reads what rows of the reactive backend share: ids and times. */
-import type { UnknownRecord } from '@/domain/unknown-value';
+import { numberFrom, type UnknownRecord } from '@/domain/unknown-value';
 
 export function recordId(row: UnknownRecord): string {
   const id = row['_id'] ?? row['id'];
   return typeof id === 'string' || typeof id === 'number' ? String(id) : '';
 }
 
-/** Texts are dates already; a missing time is the epoch. */
-export function toIsoDate(value: string | number | null | undefined): string {
-  return typeof value === 'string' ? value : new Date(value ?? 0).toISOString();
+/** Texts are dates already. A time that is missing, or that no calendar has, is the epoch. */
+export function toIsoDate(value: unknown): string {
+  if (typeof value === 'string') return value;
+  const date = new Date(numberFrom(value) ?? 0);
+  return (Number.isNaN(date.getTime()) ? new Date(0) : date).toISOString();
 }
 
-export function toIsoDateOrNull(value: string | number | null | undefined): string | null {
+export function toIsoDateOrNull(value: unknown): string | null {
   return value === null || value === undefined ? null : toIsoDate(value);
 }
 
