@@ -59,7 +59,8 @@ export function createDatabase(now: () => number, onChange: () => void): Databas
         patch: (id, changes) => {
           const row = rows().get(id);
           if (!row) throw new Error(`Update on nonexistent document ID ${id}`);
-          return write({ ...row, updatedAt: now(), ...changes });
+          // Never the same twice: clients tell by it that a row changed.
+          return write({ ...row, updatedAt: Math.max(now(), row.updatedAt + 1), ...changes });
         },
         remove: (id) => {
           tellChange();

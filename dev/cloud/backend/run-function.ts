@@ -6,6 +6,7 @@ import type { BackendCall, BackendFunction, BackendModule } from './backend-modu
 import { analytics } from './functions/analytics';
 import { auth } from './functions/auth';
 import { files } from './functions/files';
+import { properties } from './functions/properties';
 import { signedOutCounts } from './functions/signed-out-counts';
 import { userPreferences } from './functions/user-preferences';
 import { users } from './functions/users';
@@ -15,6 +16,7 @@ const MODULES: Readonly<Record<string, BackendModule>> = {
   analytics,
   auth,
   files,
+  properties,
   signedOutCounts,
   userPreferences,
   users,

@@ -13,6 +13,7 @@ import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
 import { transcriptTexts } from '@/text/transcript/transcript-texts';
 import { uiTexts } from '@/ui/ui-texts';
 import { clipboardTexts } from '@/workspace/clipboard-history/clipboard-texts';
+import { draftTexts } from '@/workspace/entities/drafts/draft-texts';
 import { vaultTexts } from '@/workspace/vault/vault-texts';
 import { hostTexts } from './host-texts';
 
@@ -20,6 +21,7 @@ export const DICTIONARY_PARTS = {
   account: accountTexts,
   backend: backendTexts,
   clipboard: clipboardTexts,
+  drafts: draftTexts,
   editor: editorTexts,
   failures: failureTexts,
   host: hostTexts,
