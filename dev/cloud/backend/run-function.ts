@@ -5,6 +5,8 @@ import type { Cloud } from '../cloud';
 import type { BackendCall, BackendFunction, BackendModule } from './backend-module';
 import { analytics } from './functions/analytics';
 import { auth } from './functions/auth';
+import { documentBodies } from './functions/document-bodies';
+import { documents } from './functions/documents';
 import { files } from './functions/files';
 import { properties } from './functions/properties';
 import { signedOutCounts } from './functions/signed-out-counts';
@@ -15,6 +17,8 @@ import { users } from './functions/users';
 const MODULES: Readonly<Record<string, BackendModule>> = {
   analytics,
   auth,
+  documentBodies,
+  documents,
   files,
   properties,
   signedOutCounts,

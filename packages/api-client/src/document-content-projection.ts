@@ -89,7 +89,9 @@ function previewOf(body: string): string {
     text = readableText(body.slice(0, length));
   }
   // A character may take two units.
-  return [...text.slice(0, 2 * PREVIEW_CHARS)].slice(0, PREVIEW_CHARS).join('');
+  return Array.from(text.slice(0, 2 * PREVIEW_CHARS))
+    .slice(0, PREVIEW_CHARS)
+    .join('');
 }
 
 /** Pictures and files in the text, also those that its end cuts off. */
@@ -121,6 +123,7 @@ const WIKI_LINK =
 
 /** What the wiki links of a text name: a title, or an entity's token. */
 export function noteWikiLinkTargets(text: string): string[] {
+  if (!text.includes('[[')) return [];
   const line = replaceTags(text, ' ').replace(/\s+/g, ' ');
   return Array.from(line.matchAll(WIKI_LINK), ([, inside = '']) => inside.replace(/(?:\\?\||#).*$/, '').trim()).filter(
     (target) => target !== '',

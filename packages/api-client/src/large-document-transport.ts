@@ -66,7 +66,7 @@ async function sendBodies(
     const value = args[name];
     if (value == null) continue;
     const encoding = name === 'segments' ? 'json' : 'text';
-    const text = encoding === 'json' ? JSON.stringify(value) : String(value);
+    const text = typeof value === 'string' ? value : JSON.stringify(value);
     if (utf8Bytes(text) <= INLINE_BYTES) continue;
     const { bodyId, sha256 } = await storeBody(caller, text, encoding, extra);
     if (name === 'content')

@@ -2,6 +2,7 @@
  * Calls the functions of the reactive backend. All calls that may write, or bring note bodies, go through a client that
  * belongs to one account: work that began for one can never write into the next.
  */
+import { createLargeDocumentTransport } from '@quenvarlis/api-client';
 import { ConvexHttpClient } from 'convex/browser';
 import { makeFunctionReference } from 'convex/server';
 import { registerAccountSteps } from '@/foundation/account/account-session';
@@ -83,13 +84,14 @@ function callerOf(client: ConvexHttpClient): BackendFunctions {
   };
 }
 
-/** How calls with note bodies reach the backend: each request by itself is repeated where that is safe. */
+/** Texts of any size pass. Each request by itself is repeated where that is safe. */
 function documentsTransport(client: ConvexHttpClient): BackendFunctions {
-  return {
-    query: (name, args) => retryBackendCall('query', () => client.query(makeFunctionReference<'query'>(name), args)),
+  return createLargeDocumentTransport({
+    query: (name, args) =>
+      retryBackendCall('query', () => client.query(makeFunctionReference<'query'>(name), { ...args })),
     mutation: (name, args) =>
-      retryBackendCall('mutation', () => client.mutation(makeFunctionReference<'mutation'>(name), args)),
-  };
+      retryBackendCall('mutation', () => client.mutation(makeFunctionReference<'mutation'>(name), { ...args })),
+  });
 }
 
 // The clients
