@@ -14,6 +14,7 @@ import { transcriptTexts } from '@/text/transcript/transcript-texts';
 import { uiTexts } from '@/ui/ui-texts';
 import { clipboardTexts } from '@/workspace/clipboard-history/clipboard-texts';
 import { draftTexts } from '@/workspace/entities/drafts/draft-texts';
+import { notesTexts } from '@/workspace/notes/notes-texts';
 import { vaultTexts } from '@/workspace/vault/vault-texts';
 import { hostTexts } from './host-texts';
 
@@ -25,6 +26,7 @@ export const DICTIONARY_PARTS = {
   editor: editorTexts,
   failures: failureTexts,
   host: hostTexts,
+  notes: notesTexts,
   noteText: noteTexts,
   settings: settingsTexts,
   shortcuts: shortcutTexts,
