@@ -69,8 +69,9 @@ async function sendBodies(
     const text = typeof value === 'string' ? value : JSON.stringify(value);
     if (utf8Bytes(text) <= INLINE_BYTES) continue;
     const { bodyId, sha256 } = await storeBody(caller, text, encoding, extra);
-    if (name === 'content')
+    if (name === 'content') {
       await tellListing(caller, { ...extra, bodyId, sha256, listing: buildDocumentListing(text) });
+    }
     sent.set(bodyId, { text, encoding });
     fields[name] = encoding === 'json' ? [] : '';
     fields[`${name}BodyId`] = bodyId;

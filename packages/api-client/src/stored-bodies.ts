@@ -2,15 +2,15 @@
  * Long texts lie on the backend as bodies of their own. One goes up and comes back in parts, and counts only when its size and
  * its SHA-256 are those that were announced.
  */
-import { noteInternalReferences, noteWikiLinkTargets } from './document-content-projection';
 import { sha256Hex } from './digest';
+import { noteInternalReferences, noteWikiLinkTargets } from './document-content-projection';
 import { fieldsOf, isRecord } from './json';
 import type { BackendCaller } from './property-queries';
 import { splitBody, utf8Bytes } from './split-body';
 
-export type BodyEncoding = 'text' | 'json';
+type BodyEncoding = 'text' | 'json';
 
-export interface StoredBody {
+interface StoredBody {
   readonly bodyId: string;
   readonly sha256: string;
 }
@@ -38,12 +38,12 @@ export async function storeBody(
     }),
   );
   const bodyId = String(begun['bodyId']);
-  let isReady = begun['ready'] === true;
-  if (isReady) return { bodyId, sha256 };
+  if (begun['ready'] === true) return { bodyId, sha256 };
   for (const [index, part] of parts.entries()) {
     await mutation('documentBodies:putPart', { ...extra, bodyId, index, text: part });
   }
   // The backend checks a long body in several goes.
+  let isReady = false;
   while (!isReady) isReady = fieldsOf(await mutation('documentBodies:finish', { ...extra, bodyId }))['ready'] === true;
   return { bodyId, sha256 };
 }

@@ -1,5 +1,5 @@
 /** Rows of the client are written in snake_case, records of the backend in camelCase. */
-import { type UnknownRecord } from '@/domain/unknown-value';
+import type { UnknownRecord } from '@/domain/unknown-value';
 
 /** "folder_id" is `folderId` on the backend. */
 export function recordFieldName(rowField: string): string {
