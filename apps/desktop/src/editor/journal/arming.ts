@@ -10,6 +10,7 @@ import { translateNow } from '@/foundation/i18n/translate';
 import { adoptRecordedBlocks, rememberLastSourceRecord } from '../markdown/source-record';
 import type { CrashJournalReplay, DurabilityAnswer, JournalHost } from './contract';
 import { isOfOlderEditor } from './document-json';
+import { liftRecoveredCallouts } from './lift-callouts';
 import { messageOf, type NoteJournal } from './note-journal';
 import { applyJournalReplay } from './replay';
 
@@ -37,8 +38,10 @@ export async function armJournal(ports: ArmingPorts): Promise<boolean> {
   const isOld = base !== undefined && isOfOlderEditor(base, view.state.schema);
   const restored = replay ? restoreReplay(ports, replay) : view.state.doc;
   if (!restored) return false;
-  const document = isOld ? renewed(ports, restored) : restored;
-  const isStored = !host().onCrashJournalCompact || (base && !isOld) || replay?.liveRebase;
+  const current = isOld ? renewed(ports, restored) : restored;
+  const document = replay ? liftRecoveredCallouts(current, ports.readAgain, ports.noteText) : current;
+  const isAsStored = base && !isOld && document === restored;
+  const isStored = !host().onCrashJournalCompact || isAsStored || replay?.liveRebase;
   if (!isStored) {
     if (!(await sendFirstCompaction(ports, document))) return false;
     journal.succeed(journal.state.txSeq);

@@ -231,6 +231,31 @@ test('a journal that the host doesn’t arm is reported once, and armed as soon 
   session.close();
 });
 
+test('a quote that was typed as a callout is one when the note comes back from its journal', async () => {
+  const quote = (marker: string) => {
+    const content = [
+      { type: 'text', text: marker, marks: [{ type: 'markdownConvention' }] },
+      { type: 'text', text: ' Check this' },
+    ];
+    return { type: 'blockquote', content: [{ type: 'paragraph', content }] };
+  };
+  const content = [quote('[!warning]'), quote('==a==')];
+  const stored: CrashJournalCompaction[] = [];
+  const { view, getDocumentMarkdown, close } = await openWith({
+    crashJournalReplay: {
+      generation: 'old',
+      baseThroughSeq: 3,
+      editorDocument: { version: 1, document: { type: 'doc', content } },
+      transactions: [],
+    },
+    onCrashJournalCompact: (compaction) => stored.push(compaction) > 0,
+  });
+  expect(view.state.doc.children.map(({ type }) => type.name)).toEqual(['callout_block', 'blockquote']);
+  expect(getDocumentMarkdown()).toMatch(/^> \[!warning\] Check this\n/);
+  expect(stored[0]?.editorDocument.document).toEqual(view.state.doc.toJSON());
+  close();
+});
+
 async function openWith(host: JournalHost, content = 'Text\n'): Promise<SessionHandle & { close(): void }> {
   const root = document.createElement('div');
   document.body.append(root);
