@@ -27,8 +27,12 @@ export function needsTrailingParagraph(document: Node, isEndHidden = foldHidesDo
   const last = document.lastChild;
   if (!last) return false;
   if (isEndHidden) return true;
-  if (isTypingArea(last)) return false;
-  return CLOSING_BLOCKS.has(last.type.name) || isLiveCaptureBlock(last) || holdsOnlyImages(last);
+  return !isTypingArea(last) && takesNoTextBeside(last);
+}
+
+/** Whether no text can be written at the edge of this block without becoming a part of it. */
+export function takesNoTextBeside(block: Node): boolean {
+  return CLOSING_BLOCKS.has(block.type.name) || isLiveCaptureBlock(block) || holdsOnlyImages(block);
 }
 
 /** Whether the note ends in an empty paragraph only because the block before it takes no text at its end. */
