@@ -16,6 +16,7 @@ export function apply(view: EditorView | null, change: Change): void {
  * list is renumbered in the same step. Answers whether the note changed.
  */
 export function applyAsOwnStep(view: EditorView | null, change: Change): boolean {
+  if (view?.composing) endComposition(view);
   const transaction = view && change(view.state);
   if (!transaction) return false;
   const before = view.state.doc;
@@ -26,8 +27,19 @@ export function applyAsOwnStep(view: EditorView | null, change: Change): boolean
 }
 
 export function applyAndFocus(view: EditorView | null, change: Change): void {
+  if (view?.composing) endComposition(view);
   apply(view, change);
   view?.focus();
+}
+
+/**
+ * Takes the word that a keyboard is composing as it stands. Into a block that was drawn anew, or in another format, the
+ * keyboard would write the whole word once more with its next letter.
+ */
+export function endComposition(view: EditorView): void {
+  // Only a lost focus makes a browser end one.
+  view.dom.blur();
+  view.focus();
 }
 
 /** What a command of the framework would dispatch. */

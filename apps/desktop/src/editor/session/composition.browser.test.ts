@@ -162,6 +162,20 @@ test.each<[what: string, text: string, caretBehind: string, saved: string, compo
   });
 });
 
+test('a block command in the middle of a word ends it, or the keyboard would write the whole word once more', async () => {
+  const note = await openNote('a\n');
+  note.select('a', 'after');
+  await show(' Mi');
+  const ended = vi.fn();
+  note.view.dom.addEventListener('compositionend', ended);
+  note.handle.toggleBlock('bulletList');
+  expect(ended).toHaveBeenCalledOnce();
+  await write('lk');
+  await settled();
+  expect(note.text()).toBe('* a Milk\n');
+  note.close();
+});
+
 test('one undo takes back a whole word, however slowly it was composed', async () => {
   const note = await openNote('a\n');
   note.select('a', 'after');

@@ -1,9 +1,10 @@
 /**
- * A format that is switched in the middle of a composed word holds from there on. The keyboard would write the whole word
- * anew with its next letter, and the format would be forgotten, so the word is taken as it stands and a new one begins.
+ * A format that is switched in the middle of a composed word holds from there on: the word is taken as it stands, and a new
+ * one begins.
  */
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
+import { endComposition } from '../../document/changes';
 
 export const formatWhileComposingPlugin = $prose(() => {
   // The view's own flag is off again by the time that it tells of the format.
@@ -26,10 +27,7 @@ export const formatWhileComposingPlugin = $prose(() => {
       update: (view, before) => {
         const { doc, storedMarks } = view.state;
         const isSwitched = storedMarks !== null && storedMarks !== before.storedMarks && doc === before.doc;
-        if (!isComposing || !isSwitched) return;
-        // Only a lost focus makes a browser end a composition.
-        view.dom.blur();
-        view.focus();
+        if (isComposing && isSwitched) endComposition(view);
       },
     }),
   });
