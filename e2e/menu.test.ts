@@ -129,6 +129,7 @@ test.each<[id: string, selected: string, before: string, after: string, fields?:
   ['AND-094', 'words', 'words', '[words](https://example.org/a)', { value: 'https://example.org/a' }],
   ['AND-097', 'a p|age', '[a page](https://example.org)', 'a page'],
   ['AND-159', 'words', 'words', '[[quenvarlis:note:n1|Plan]]', { value: 'n1', title: 'Plan' }],
+  ['AND-159', 'words', 'words', '[[quenvarlis:note:n1|Plan B]]', { value: 'n1', title: 'Plan\nB' }],
   ['AND-098', 'Bet|ween', '- first\n- second\n- [ ] third\n\nBetween', 'Between\n\n- first\n- second\n- [ ] third'],
   ['AND-099', 'Plain|', 'Plain **bold** words here\n\n## Heading two', '## Heading two\n\nPlain **bold** words here'],
   ['AND-100', 'Bet|ween', 'Between', 'Between\n\nBetween'],
@@ -218,6 +219,7 @@ test.each<[id: string, selected: string, event: object, fields?: object]>([
   ['AND-180', '1|0', { type: 'formula', text: 'This cell has no formula.', issues: [] }],
   ['AND-1264', '1|0', { type: 'error', message: 'formula_required' }],
   ['AND-1265', 'words', { type: 'error', message: 'select_block_first' }],
+  ['AND-159', 'words', { type: 'error', message: 'unsupported_editor_command' }, { title: 'Plan' }],
   ['AND-833', 'words', { type: 'error', message: 'unsupported_editor_command' }],
 ])('%s on %j tells the app, and changes nothing', async (id, selected, event, fields) => {
   expect(await run(selected, id, fields)).toContainEqual(expect.objectContaining(event));

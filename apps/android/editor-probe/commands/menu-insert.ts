@@ -1,5 +1,4 @@
 /** The app's menus for what is inserted into a note, and for the links, boxes and code at the selection. */
-import { entityWikiToken } from '@quenvarlis/connector-core/notes/note-links';
 import { Selection } from '@milkdown/kit/prose/state';
 import { fieldsOf, nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
 import { insertBlock } from '@/editor/handle/insert-block';
@@ -9,6 +8,7 @@ import { type NoteAttributes, noteTypes } from '@/text/note-schema/note-types';
 import { nearestNodeOfType, setNodeAttrsAtSelection, topLevelBlockAtSelection } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';
+import { wikiTokenFrom } from './wiki-links';
 
 export const menuInsertCommands: CommandTable = {
   'AND-088': (_command, handle) => {
@@ -25,9 +25,10 @@ export const menuInsertCommands: CommandTable = {
     const link = handle.getLinkContext();
     if (link) handle.setLink(link, null);
   },
-  'AND-159': ({ value, entityType, title }, handle) => {
-    const entity = { entityType: oneOf(['note', 'task', 'lead'], entityType, 'note'), entityId: String(value) };
-    handle.insertMarkdown(entityWikiToken(entity, nonEmptyTextOr(title, entity.entityId)));
+  'AND-159': (command, handle) => {
+    const token = wikiTokenFrom(command);
+    if (!token) throw new Error('unsupported_editor_command');
+    handle.insertMarkdown(token);
   },
 
   'AND-1254': (_command, { view }) => {

@@ -51,11 +51,16 @@ function wikiPick(command: UnknownRecord, handle: SessionHandle): void {
   handle.focus();
 }
 
-function linkFrom({ value, entityType, title }: UnknownRecord) {
+function linkFrom(command: UnknownRecord) {
+  const token = wikiTokenFrom(command);
+  return token ? parseWikiLinkSource(token) : null;
+}
+
+/** The text of a link to what the app names. Empty when it names nothing; a line break would end the link. */
+export function wikiTokenFrom({ value, entityType, title }: UnknownRecord): string {
   const entityId = String(value);
   const entity = { entityType: oneOf(['note', 'task', 'lead'], entityType, 'note'), entityId };
-  const label = nonEmptyTextOr(title, entityId).replace(/\s+/g, ' ');
-  return entityId ? parseWikiLinkSource(entityWikiToken(entity, label)) : null;
+  return entityId && entityWikiToken(entity, nonEmptyTextOr(title, entityId).replace(/\s+/g, ' '));
 }
 
 function isQuery({ state: { doc } }: EditorView, from: number, to: number): boolean {
