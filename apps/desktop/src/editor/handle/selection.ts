@@ -8,6 +8,7 @@ import { getMultiSelectionRanges, getSelectedRanges } from '../plugins/selection
 import { type HandlePorts, requireView } from './ports';
 
 export interface SelectionCommands {
+  /** Words picked with Ctrl count, wherever the caret is. */
   isSelectionEmpty(): boolean;
   getSelectedText(): string;
   getSelectedMarkdown(): string;
@@ -36,7 +37,10 @@ export function selectionCommands(ports: HandlePorts): SelectionCommands {
   };
 
   return {
-    isSelectionEmpty: () => view()?.state.selection.empty ?? true,
+    isSelectionEmpty: () => {
+      const state = view()?.state;
+      return !state || getSelectedRanges(state).length === 0;
+    },
     getSelectedText: () => joined(' ', (document, { from, to }) => document.textBetween(from, to, ' ')),
     getSelectedMarkdown: () => {
       const state = view()?.state;

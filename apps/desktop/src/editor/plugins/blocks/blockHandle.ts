@@ -14,6 +14,7 @@ import { childStart, noteBlocks, topLevelBlockAt } from '../../blocks/block-move
 import { drawnBlocks } from '../../blocks/drawn-blocks';
 import { keepTexts } from '../../document/control-texts';
 import { BLOCK_DRAG_THRESHOLD, cancelBlockDrag, isBlockDragged, startBlockHandleDrag } from '../../drag/block-drag';
+import { handleHistoryKeys } from '../historyKeys';
 import { deleteLineKeyPlugin } from './deleteLineKey';
 import { placeBlockHandle } from './handlePlace';
 
@@ -123,6 +124,11 @@ function createBlockHandle(view: EditorView): PluginView {
     else openMenu(event);
   });
   handle.addEventListener('contextmenu', openMenu);
+  handle.addEventListener('keydown', (event) => {
+    if (!handleHistoryKeys(view, event)) return;
+    event.preventDefault();
+    view.focus();
+  });
   view.dom.addEventListener('mousemove', onMove);
   host.addEventListener('mouseleave', hideSoon);
   host.append(handle);

@@ -51,6 +51,7 @@ test('words dragged over with Ctrl are selected together; a format applies to th
   await click(note, 'three', 'Control');
   expect(painted(note)).toEqual(['one', 'two']);
   expect(note.view.state.selection.empty).toBe(true);
+  expect(note.handle.isSelectionEmpty()).toBe(false);
   await click(note, 'four', 'Shift');
   expect(note.handle.getSelectedText()).toMatch(/^one two three f/);
   await click(note, 'five');

@@ -118,20 +118,22 @@ function clicked(view: EditorView, position: number, event: MouseEvent): boolean
   return true;
 }
 
-/** While a modifier is held for selecting, the wheel would zoom the page. */
-function scrollInsteadOfZoom(view: EditorView) {
-  const scroller = findScrollContainer(view.dom);
+/** While a modifier is held for selecting, the wheel would zoom the page. That holds beside the text, too. */
+function scrollInsteadOfZoom({ dom }: EditorView) {
   const scroll = (event: WheelEvent) => {
-    if (!scroller || !(hasCommandModifier(event) || event.shiftKey)) return;
+    // The note may have come into another pane.
+    const scroller = findScrollContainer(dom);
+    if (event.defaultPrevented || !scroller || !(hasCommandModifier(event) || event.shiftKey)) return;
     const isSideways = event.shiftKey && Math.abs(event.deltaX) > Math.abs(event.deltaY);
     const pixels = (isSideways ? event.deltaX : event.deltaY) * (PIXELS_BY_MODE[event.deltaMode] ?? 1);
     const room = Math.max(0, scroller.scrollHeight - scroller.clientHeight);
     scroller.scrollTop = clamp(scroller.scrollTop + pixels, 0, room);
     event.preventDefault();
   };
-  const listening = scroller instanceof HTMLElement ? scroller : null;
-  listening?.addEventListener('wheel', scroll, { passive: false });
-  return { destroy: () => listening?.removeEventListener('wheel', scroll) };
+  const pane = findScrollContainer(dom);
+  const listening = pane instanceof HTMLElement ? [dom, pane] : [dom];
+  for (const element of listening) element.addEventListener('wheel', scroll, { passive: false });
+  return { destroy: () => listening.forEach((element) => element.removeEventListener('wheel', scroll)) };
 }
 
 /** A wheel counts in pixels, lines or pages. */
