@@ -8,9 +8,14 @@ import { gapCursorPlugin } from '@milkdown/kit/plugin/cursor';
 import { history, historyKeymap } from '@milkdown/kit/plugin/history';
 import {
   commonmark,
+  createCodeBlockInputRule,
   emphasisStarInputRule,
+  emphasisUnderscoreInputRule,
   hardbreakClearMarkPlugin,
+  headingKeymap,
   inlineNodesCursorPlugin,
+  insertHrInputRule,
+  listItemKeymap,
   strongInputRule,
   syncHeadingIdPlugin,
   syncListOrderPlugin,
@@ -33,6 +38,7 @@ import { blockHandlePlugin } from '../plugins/blocks/blockHandle';
 import { calloutViewPlugin } from '../plugins/callout/calloutView';
 import { codeBlockExitPlugin } from '../plugins/code/codeBlockExit';
 import { codeBlockHighlightPlugin } from '../plugins/code/codeBlockHighlight';
+import { codeBlockRule } from '../plugins/code/codeBlockRule';
 import { dropCursorPlugin } from '../plugins/dropCursor';
 import { headingFoldPlugin } from '../plugins/fold/headingFold';
 import { headingFoldKeymapPlugin } from '../plugins/fold/headingFoldKeymap';
@@ -65,6 +71,10 @@ import { toggleListKeymapPlugin } from '../plugins/toggle/toggleListKeymap';
 import { toggleViewPlugin } from '../plugins/toggle/toggleView';
 import { trailingParagraphPlugin } from '../plugins/trailing/trailingParagraph';
 import { transcriptEditableTailPlugin } from '../plugins/trailing/transcriptEditableTail';
+import { dividerRule } from '../plugins/typing/dividerRule';
+import { joinKeysPlugin } from '../plugins/typing/joinKeys';
+import { tabKeyPlugin } from '../plugins/typing/tabKey';
+import { typedRulesPlugin } from '../plugins/typing/typedRules';
 import { blockDirectionPlugin } from '../plugins/upkeep/blockDirection';
 import { markdownConventionMarksPlugin } from '../plugins/upkeep/conventionMarks';
 import { emptyNotePlaceholderPlugin } from '../plugins/upkeep/emptyNotePlaceholder';
@@ -118,13 +128,17 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     without(
       commonmark,
       emphasisStarInputRule,
+      emphasisUnderscoreInputRule,
       strongInputRule,
+      insertHrInputRule,
+      createCodeBlockInputRule,
       hardbreakClearMarkPlugin,
       // Its timer breaks off a word that is composed between two chips. The view draws such a caret by itself.
       inlineNodesCursorPlugin,
       syncHeadingIdPlugin,
       syncListOrderPlugin,
     ),
+    backspaceAlone,
     hardbreakClearMarksPlugin,
     headingIdsPlugin,
     listOrderSyncPlugin,
@@ -141,6 +155,8 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     tablePastePlugin,
     tableEditingPlugin,
     tableUpkeepPlugin,
+    dividerRule,
+    codeBlockRule,
 
     // The Markdown of a note, read and written
     markdownConventions,
@@ -224,16 +240,27 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     taskItemPlugin,
     listKeymapPlugin,
     headingFoldKeymapPlugin,
+    joinKeysPlugin,
+    tabKeyPlugin,
     formatStatePlugin,
     emptyNotePlaceholderPlugin,
     caretControlsPlugin,
     composeOverNodesPlugin,
     formatWhileComposingPlugin,
+    typedRulesPlugin,
 
     ownPlugin(journalFilter),
   ];
   return withSafeLinkMark(plugins.flat());
 }
+
+/** The framework gives some commands of Backspace to Delete as well, which would take a block apart and no letter. */
+const backspaceAlone: MilkdownPlugin = (ctx) => {
+  const shortcuts = 'Backspace';
+  ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts } }));
+  ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts } }));
+  return () => {};
+};
 
 function ownPlugin(plugin: Plugin | undefined): MilkdownPlugin[] {
   return plugin ? [$prose(() => plugin)] : [];

@@ -80,8 +80,8 @@ test.each<[what: string, saved: string, edit: (note: OpenNote) => Promise<void>]
     'joined with the text above',
     'xa\n\n> [!tip]\n> b\n>\n> c\n',
     async (note) => {
-      note.select('a', 'before');
-      await note.press('Backspace');
+      note.select('x', 'after');
+      await note.press('Delete');
     },
   ],
   [

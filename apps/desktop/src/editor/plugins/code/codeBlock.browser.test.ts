@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { openNote } from '@dev/testing/editor';
+import { type OpenNote, openNote, textsAfter } from '@dev/testing/editor';
 
 test.each([
   ['Control+Enter', 'one\n\n```js\nlet a;\n```\n\nnext\n\ntwo\n'],
@@ -14,6 +14,30 @@ test.each([
   await note.type('next');
   expect(note.text()).toBe(saved);
   note.close();
+});
+
+test('Tab moves code in, and Shift with it out again, line by line', async () => {
+  const note = await openNote('```py\nif a:\n    b\nc\nd\n```\n\nend\n');
+  note.select('b\nc');
+  await note.press('Tab');
+  expect(note.text()).toBe('```py\nif a:\n        b\n    c\nd\n```\n\nend\n');
+  await note.press('Shift+Tab');
+  await note.press('Shift+Tab');
+  expect(note.text()).toBe('```py\nif a:\nb\nc\nd\n```\n\nend\n');
+  note.select('d', 'after');
+  await note.press('Tab');
+  await note.type('e');
+  expect(note.text()).toBe('```py\nif a:\nb\nc\nd  e\n```\n\nend\n');
+  note.close();
+});
+
+test('a link or a picture in a line that becomes code is there as Markdown', async () => {
+  const line = '[[Plan]] **a** [web](https://x.org) ![i](data:,)';
+  const code = '```js\n[[Plan]] a [web](https://x.org) ![i](data:,)\n```\n';
+  const type = (note: OpenNote, letters: string) => note.type(letters);
+  expect(await textsAfter(`|${line}\n`, ['```js '], type)).toEqual([code]);
+  const toggle = async ({ handle }: OpenNote) => handle.toggleBlock('codeBlock');
+  expect(await textsAfter(`|${line}\n`, ['once'], toggle)).toEqual([code.replace('js', '')]);
 });
 
 test('Backspace at the start makes a paragraph of the code, line by line, and one undo brings the code back', async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type OpenNote, openNote } from '@dev/testing/editor';
+import { type OpenNote, openNote, textsAfter } from '@dev/testing/editor';
 
 const TABLE = '| a |\n| - |\n| b |\n';
 const blocks = (note: OpenNote) => note.view.state.doc.children.map(({ type }) => type.name);
@@ -66,6 +66,17 @@ test('the arrow key and a click lead out of the last block', async () => {
   await other.type('below');
   expect(other.text()).toBe('> quote\n\nbelow\n');
   other.close();
+});
+
+test.each([
+  ['> [!tip] |a\n> b\n', 'x\n\n> [!tip] a\n> b\n'],
+  ['```\n|a\n```\n', 'x\n\n```\na\n```\n'],
+  ['<!-- c -->\n\n> |a\n', 'x\n\n<!-- c -->\n\n> a\n'],
+  ['- |a\n', '- xa\n'],
+  ['b\n\n> |a\n', 'bx\n\n> a\n'],
+])('ArrowUp makes a line above the first block only where there is none: %j', async (marked, saved) => {
+  const texts = await textsAfter(marked, ['ArrowUp', 'x']);
+  expect(texts[1]).toBe(saved);
 });
 
 const turn = (text: string) => `<div class="qv-turn" data-quenvarlis-block="turn">\n\n${text}\n\n</div>\n\n`;

@@ -1,7 +1,7 @@
 /**
  * Sees to it that there is always a place to write: an empty paragraph behind a last block that takes no text at its
  * end, and one before a recording that begins the note. An opened note is left as it is until somebody edits it, or asks
- * for the place with the arrow key or a click.
+ * for the place with an arrow key or a click. Above any other first block only the arrow key makes one.
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import {
@@ -25,7 +25,13 @@ import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 import { depthAround } from '../../document/depth-around';
 import { isTypingArea } from '../../markdown/empty-lines';
-import { endsInKeptParagraph, foldHidesDocumentEnd, needsTrailingParagraph } from '../../markdown/note-end';
+import {
+  endsInKeptParagraph,
+  foldHidesDocumentEnd,
+  needsTrailingParagraph,
+  takesNoTextBeside,
+} from '../../markdown/note-end';
+import { isList } from '../../schema/lists';
 import { isPersonsEdit } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
 
@@ -48,12 +54,12 @@ export const trailingParagraphPlugin = $prose(() => {
       apply: (tr, isEndHidden) => (stepsStayInTextblocks(tr) ? isEndHidden : foldHidesDocumentEnd(tr.doc)),
     },
     props: {
-      handleKeyDown: (view, event) =>
-        event.key === 'ArrowDown' &&
-        !hasModifier(event) &&
-        atLastBlockEnd(view) &&
-        needsParagraph(view.state) &&
-        appendTrailingParagraph(view),
+      handleKeyDown: (view, event) => {
+        if (hasModifier(event)) return false;
+        if (event.key === 'ArrowUp') return leavesNote(view, 'up') && prependParagraph(view);
+        const isLeaving = event.key === 'ArrowDown' && leavesNote(view, 'down');
+        return isLeaving && needsParagraph(view.state) && appendTrailingParagraph(view);
+      },
       handleDOMEvents: {
         mousedown: (view, event) => {
           const isBelow = event.button === 0 && !hasModifier(event) && clickBelowLastBlock(view, event);
@@ -107,16 +113,31 @@ function insertParagraph(tr: Transaction, position: number): void {
   tr.insert(position, noteTypes(tr.doc.type).paragraph.create());
 }
 
+/** Above a list nothing is missing: its first item can become a line of text. */
+function prependParagraph(view: EditorView): boolean {
+  const { selection, tr } = view.state;
+  const block = selection.$head.node(1);
+  if (isList(block) || !takesNoTextBeside(block)) return false;
+  insertParagraph(tr, 0);
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, 1)).scrollIntoView());
+  return true;
+}
+
 /** Whether the arrow key would leave the note. */
-function atLastBlockEnd(view: EditorView): boolean {
+function leavesNote(view: EditorView, direction: 'up' | 'down'): boolean {
   const { doc, selection } = view.state;
   const { $head } = selection;
   const isCursor = selection instanceof TextSelection && selection.empty;
-  if (!isCursor || $head.depth === 0 || $head.index(0) < doc.childCount - 1) return false;
+  if (!isCursor || $head.depth === 0) return false;
+  const beyond = direction === 'up' ? doc.children.slice(0, $head.index(0)) : doc.children.slice($head.index(0) + 1);
+  // Comments show nowhere.
+  if (!beyond.every((block) => isNode(block, 'html_comment')) || !view.endOfTextblock(direction)) return false;
 
-  const row = depthAround($head, (node) => isNode(node, 'table_row'));
-  if (row > 0) return $head.indexAfter(row - 1) === $head.node(row - 1).childCount && view.endOfTextblock('down');
-  return Selection.findFrom(doc.resolve($head.after()), 1, true) === null && view.endOfTextblock('down');
+  // From each cell of the first and the last row.
+  const row = depthAround($head, (node) => isNode(node, 'table_row') || isNode(node, 'table_header_row'));
+  const depth = row || $head.depth;
+  const [edge, side] = direction === 'up' ? [$head.before(depth), -1] : [$head.after(depth), 1];
+  return Selection.findFrom(doc.resolve(edge), side, true) === null;
 }
 
 function clickBelowLastBlock(view: EditorView, { target, clientY }: MouseEvent): boolean {

@@ -1,0 +1,92 @@
+/**
+ * Runs the rules that make formats and blocks of typed Markdown. The letters come into the note first, and what a rule
+ * makes of them is a step of its own: one undo gives them back as they were typed. Rules are for letters that come one by
+ * one; what a keyboard or a shortcut writes in one piece stays as it is.
+ */
+import { inputRulesCtx } from '@milkdown/kit/core';
+import { closeHistory, undo } from '@milkdown/kit/prose/history';
+import { inputRules } from '@milkdown/kit/prose/inputrules';
+import type { ResolvedPos } from '@milkdown/kit/prose/model';
+import { Plugin, PluginKey, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
+import { mayEndFormat } from '../formats/formatInputRules';
+
+/** The line up to the caret as it was typed, while what a rule made of it is the last thing that happened. */
+const KEY = new PluginKey<string | null>('qv-typed-rules');
+
+/** Stands behind the rules in the list of plugins, and takes them over: the framework itself runs them in another way. */
+export const typedRulesPlugin = $prose((ctx) => {
+  const rules = inputRules({ rules: ctx.get(inputRulesCtx) });
+  ctx.set(inputRulesCtx, []);
+
+  const run = (view: EditorView, typed: string): boolean => {
+    const { selection } = view.state;
+    if (!(selection instanceof TextSelection) || !selection.empty) return false;
+    const { $from } = selection;
+    const line = textBefore($from);
+    if (!mayEndFormat(line, textBehind($from).charAt(0))) return false;
+    const dispatch = (transaction: Transaction) => view.dispatch(closeHistory(transaction.setMeta(KEY, line)));
+    const ownView: EditorView = Object.create(view, { dispatch: { value: dispatch } });
+    const { pos } = $from;
+    return rules.props.handleTextInput?.call(rules, ownView, pos, pos, typed, () => view.state.tr) === true;
+  };
+
+  return new Plugin<string | null>({
+    key: KEY,
+    isInputRules: true,
+    state: {
+      init: () => null,
+      apply: (transaction, line) => {
+        const given: string | undefined = transaction.getMeta(KEY);
+        if (given !== undefined || transaction.getMeta('appendedTransaction')) return given ?? line;
+        return transaction.docChanged || transaction.selectionSet ? null : line;
+      },
+    },
+    props: {
+      handleTextInput: (view, _from, _to, text, write) => {
+        if (view.composing || text.length > 1) return false;
+        const isStep = hasJustRun(view);
+        const typed = takeBackFormat(view, text) ? view.state.tr.insertText(text).scrollIntoView() : write();
+        view.dispatch(isStep ? closeHistory(typed) : typed);
+        run(view, '');
+        return true;
+      },
+      handleKeyDown: (view, { key }) => {
+        if (key === 'Enter') return run(view, '\n');
+        return key === 'Backspace' && hasJustRun(view) && undo(view.state, view.dispatch);
+      },
+      handleDOMEvents: {
+        compositionstart: (view) => {
+          // Only words are composed.
+          if (!takeBackFormat(view, 'a') && hasJustRun(view)) view.dispatch(closeHistory(view.state.tr));
+          return false;
+        },
+        compositionend: (view) => {
+          setTimeout(() => !view.isDestroyed && !view.composing && run(view, ''));
+          return false;
+        },
+      },
+    },
+  });
+});
+
+function hasJustRun({ state }: EditorView): boolean {
+  return KEY.getState(state) != null;
+}
+
+/** "_name = this._" is no format any more as soon as the next letter comes. */
+function takeBackFormat(view: EditorView, next: string): boolean {
+  const line = KEY.getState(view.state);
+  return line != null && !mayEndFormat(line, next) && undo(view.state, view.dispatch);
+}
+
+function textBefore({ parent, parentOffset }: ResolvedPos): string {
+  return parent.textBetween(0, parentOffset, '', ATOM);
+}
+
+function textBehind({ parent, parentOffset }: ResolvedPos): string {
+  return parent.textBetween(parentOffset, parent.content.size, '', ATOM);
+}
+
+const ATOM = '\ufffc';

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { type OpenNote, openNote, phoneKeyboard, textsAfter } from '@dev/testing/editor';
+
+const write = (note: OpenNote, letters: string) => note.type(letters);
+
+/** Keys by their names; anything else is typed. */
+const pressOrWrite = (note: OpenNote, key: string) =>
+  /^(?:[A-Z]\w+\+)*(?:[a-z]|[A-Z]\w+)$/.test(key) ? note.press(key) : write(note, key);
+
+test.each([
+  ['a\n\n|\n', '---', 'a\n\n***\n', 'a\n\n\\---\n'],
+  ['a\n\n|\n', '1. ', 'a\n\n1.\n', 'a\n\n1\\. \n'],
+  ['a |\n', '**b**', 'a **b**\n', 'a \\*\\*b\\*\\*\n'],
+])('in %j one undo gives back %j as it was typed', async (marked, letters, made, typed) => {
+  const texts = await textsAfter(marked, [letters, 'and more', 'Control+z', 'Control+z'], pressOrWrite);
+  expect(texts.filter((_text, index) => index !== 1)).toEqual([made, made, typed]);
+  expect(texts[1]).toContain('and more');
+});
+
+test('each line is a step for undo, however fast it was typed', async () => {
+  const texts = await textsAfter('a|\n', ['Enter', 'b ', 'Enter', 'c ', 'Control+z', 'Control+z'], pressOrWrite);
+  expect(texts.slice(3)).toEqual(['a\n\nb \n\nc \n', 'a\n\nb \n', 'a\n']);
+});
+
+const region = (text: string) => `<!--qv-android-source-start:1-->\n\n${text}\n\n<!--qv-android-source-end:1-->`;
+const toggle = (...lines: string[]) =>
+  `<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="false">\n\n${lines.join('\n\n')}\n\n</details>`;
+
+test.each([
+  ['at a callout’s title', 'x\n\n> [!tip] |a\n> b\n\ny\n', 'x\n\na\n\nb\n\ny\n'],
+  ['at the start of a quote that begins the note', '> |a\n\nb\n', 'a\n\nb\n'],
+  ['in an emptied toggle between hidden markers', `${region(toggle('|'))}\n\nb\n`, `${region('<br />')}\n\nb\n`],
+  ['below hidden markers', `${region(toggle('T'))}\n\n|b\n`, `${region(toggle('Tb'))}\n`],
+])('Backspace %s', async (_where, marked, saved) => {
+  expect(await textsAfter(marked, ['Backspace'])).toEqual([saved]);
+  expect(await textsAfter(marked, ['Backspace'], phoneKeyboard.erase)).toEqual([saved]);
+});
+
+test.each([
+  ['before a list', 'a|\n\n- b\n- c\n', 'ab\n\n- c\n'],
+  ['before a callout', 'a|\n\n> [!tip] b\n> c\n', 'ab\n\n> [!tip]\n> c\n'],
+  ['before code', 'a|\n\n```\nb\nc\n```\n\nd\n', 'ab\\\nc\n\nd\n'],
+  ['in code before a link', '```\na|\n```\n\n[[b]]\n', '```\na\n```\n\n[[b]]\n'],
+  ['above hidden markers', `a|\n\n${region(toggle('T', 'b'))}\n`, `aT\n\n${region(toggle('b'))}\n`],
+  ['in an empty line above a heading', 'a\n\n|\n\n# b\n', 'a\n\n# b\n'],
+  ['at the start of an item', '- a\n- |bc\n', '- a\n- c\n'],
+  ['at the start of a heading', '# |bc\n', '# c\n'],
+])('Delete %s', async (_where, marked, saved) => {
+  expect(await textsAfter(marked, ['Delete'])).toEqual([saved]);
+});
+
+test('Tab stays in the note, and leaves it behind Escape', async () => {
+  const note = await openNote('a\n\n# b\n');
+  const elsewhere = document.body.appendChild(document.createElement('button'));
+  note.select('a', 'after');
+  await note.press('Tab');
+  await note.press('Shift+Tab');
+  await note.type(' c');
+  expect(note.text()).toBe('a c\n\n# b\n');
+  await note.press('Escape');
+  await note.press('Tab');
+  expect(document.activeElement).toBe(elsewhere);
+  note.view.focus();
+  await note.press('Tab');
+  expect(note.view.hasFocus()).toBe(true);
+  elsewhere.remove();
+  note.close();
+});
