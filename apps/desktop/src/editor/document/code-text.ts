@@ -1,16 +1,15 @@
 /** Makes text of a line that becomes code, which holds nothing else: links and pictures are there as their Markdown. */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
-import type { Serializer } from '@milkdown/kit/transformer';
 import type { TextRange } from '@/domain/text-ranges';
 import { isMark, isNode } from '@/text/note-schema/note-types';
-import { rangeMarkdown } from '../markdown/range-markdown';
+import type { NoteMarkdown } from '../markdown/note-markdown';
 
 /** `position` is the textblock's. Line breaks stay: the framework makes lines of them by itself. */
-export function writeOutForCode(tr: Transaction, position: number, serialize: Serializer): void {
+export function writeOutForCode(tr: Transaction, position: number, markdown: NoteMarkdown): void {
   const block = tr.doc.nodeAt(position);
   const ranges = block ? rangesToWriteOut(block, position + 1) : [];
-  for (const { from, to } of ranges.toReversed()) tr.insertText(rangeMarkdown(tr.doc, from, to, serialize), from, to);
+  for (const { from, to } of ranges.toReversed()) tr.insertText(markdown.writeRange(tr.doc, from, to), from, to);
 }
 
 function rangesToWriteOut(block: Node, start: number): TextRange[] {

@@ -1,12 +1,10 @@
 /** What the selected blocks are: paragraphs, headings, quotes, code or lists; and how they are aligned and indented. */
-import { serializerCtx } from '@milkdown/kit/core';
 import { closeHistory } from '@milkdown/kit/prose/history';
 import { wrapIn } from '@milkdown/kit/prose/commands';
 import type { Node } from '@milkdown/kit/prose/model';
 import { liftListItem, sinkListItem } from '@milkdown/kit/prose/schema-list';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import { liftTarget } from '@milkdown/kit/prose/transform';
-import type { Serializer } from '@milkdown/kit/transformer';
 import {
   attributesOf,
   isNode,
@@ -20,6 +18,7 @@ import { writeOutForCode } from '../document/code-text';
 import { depthAround } from '../document/depth-around';
 import { selectedTextblocks } from '../document/selected-blocks';
 import { computeFormatState } from '../document/selected-formats';
+import { type NoteMarkdown, noteMarkdown } from '../markdown/note-markdown';
 import { type BlockAlignment, clampIndent } from '../schema/blockLayout';
 import { isListItem, startOfList } from '../schema/lists';
 import { insertBlock, insertCallout, insertToggle } from './insert-block';
@@ -64,7 +63,7 @@ export function blocks({ ctx, view }: HandlePorts): Blocks {
     });
   };
   return {
-    toggleBlock: (kind, { level = 2 } = {}) => change((state) => toggled(state, kind, level, ctx.get(serializerCtx))),
+    toggleBlock: (kind, { level = 2 } = {}) => change((state) => toggled(state, kind, level, noteMarkdown(ctx))),
     indent: (direction) => change((state) => indented(state, direction === 'in' ? 1 : -1)),
     setAlign: (align) =>
       change((state) => setLayout(state, isParagraphOrHeading, { align: align === 'left' ? null : align })),
@@ -75,7 +74,7 @@ export function blocks({ ctx, view }: HandlePorts): Blocks {
   };
 }
 
-function toggled(state: EditorState, kind: BlockKind, level: number, serialize: Serializer): Transaction | null {
+function toggled(state: EditorState, kind: BlockKind, level: number, markdown: NoteMarkdown): Transaction | null {
   const list = LIST_KINDS.get(kind);
   if (list) return toggleList(state, list);
   const { heading, blockquote, codeBlock } = computeFormatState(state);
@@ -85,7 +84,7 @@ function toggled(state: EditorState, kind: BlockKind, level: number, serialize: 
     case 'heading':
       return heading === level ? setType(state, 'paragraph') : setType(state, 'heading', { level });
     case 'codeBlock':
-      return codeBlock ? setType(state, 'paragraph') : toCode(state, serialize);
+      return codeBlock ? setType(state, 'paragraph') : toCode(state, markdown);
     case 'blockquote':
       return blockquote ? liftOutOfQuotes(state, state.tr) : transactionOf(state, wrapIn(noteTypes(state).blockquote));
     default:
@@ -107,10 +106,10 @@ function setType<Name extends NodeName>(
 }
 
 /** From the last block on, so that the places of the others hold. */
-function toCode(state: EditorState, serialize: Serializer): Transaction {
+function toCode(state: EditorState, markdown: NoteMarkdown): Transaction {
   const { tr } = state;
   for (const { position } of selectedTextblocks(state).toReversed()) {
-    writeOutForCode(tr, position, serialize);
+    writeOutForCode(tr, position, markdown);
     setTextblockType(tr, position, position + 1, noteTypes(state).code_block);
   }
   return tr;

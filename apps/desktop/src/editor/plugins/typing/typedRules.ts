@@ -46,9 +46,8 @@ export const typedRulesPlugin = $prose((ctx) => {
     props: {
       handleTextInput: (view, _from, _to, text, write) => {
         if (view.composing || text.length > 1) return false;
-        const isStep = hasJustRun(view);
-        const typed = takeBackFormat(view, text) ? view.state.tr.insertText(text).scrollIntoView() : write();
-        view.dispatch(isStep ? closeHistory(typed) : typed);
+        const isTakenBack = leaveRule(view, text);
+        view.dispatch(isTakenBack ? view.state.tr.insertText(text).scrollIntoView() : write());
         run(view, '');
         return true;
       },
@@ -59,7 +58,7 @@ export const typedRulesPlugin = $prose((ctx) => {
       handleDOMEvents: {
         compositionstart: (view) => {
           // Only words are composed.
-          if (!takeBackFormat(view, 'a') && hasJustRun(view)) view.dispatch(closeHistory(view.state.tr));
+          leaveRule(view, 'a');
           return false;
         },
         compositionend: (view) => {
@@ -75,10 +74,16 @@ function hasJustRun({ state }: EditorView): boolean {
   return KEY.getState(state) != null;
 }
 
-/** "_name = this._" is no format any more as soon as the next letter comes. */
-function takeBackFormat(view: EditorView, next: string): boolean {
+/**
+ * Before the next letter: what follows a format is another step for undo. Answers true when the letter shows that there is no
+ * format, as in "_name = this._first", and what was typed is back.
+ */
+function leaveRule(view: EditorView, next: string): boolean {
   const line = KEY.getState(view.state);
-  return line != null && !mayEndFormat(line, next) && undo(view.state, view.dispatch);
+  if (line == null) return false;
+  if (!mayEndFormat(line, next)) return undo(view.state, view.dispatch);
+  view.dispatch(closeHistory(view.state.tr));
+  return false;
 }
 
 function textBefore({ parent, parentOffset }: ResolvedPos): string {
