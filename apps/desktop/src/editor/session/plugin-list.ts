@@ -71,6 +71,7 @@ import { toggleListKeymapPlugin } from '../plugins/toggle/toggleListKeymap';
 import { toggleViewPlugin } from '../plugins/toggle/toggleView';
 import { trailingParagraphPlugin } from '../plugins/trailing/trailingParagraph';
 import { transcriptEditableTailPlugin } from '../plugins/trailing/transcriptEditableTail';
+import { dividerKeysPlugin } from '../plugins/typing/dividerKeys';
 import { dividerRule } from '../plugins/typing/dividerRule';
 import { joinKeysPlugin } from '../plugins/typing/joinKeys';
 import { tabKeyPlugin } from '../plugins/typing/tabKey';
@@ -138,7 +139,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
       syncHeadingIdPlugin,
       syncListOrderPlugin,
     ),
-    backspaceAlone,
+    ownDeletingKeys,
     hardbreakClearMarksPlugin,
     headingIdsPlugin,
     listOrderSyncPlugin,
@@ -241,6 +242,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     listKeymapPlugin,
     headingFoldKeymapPlugin,
     joinKeysPlugin,
+    dividerKeysPlugin,
     tabKeyPlugin,
     formatStatePlugin,
     emptyNotePlaceholderPlugin,
@@ -254,11 +256,10 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
   return withSafeLinkMark(plugins.flat());
 }
 
-/** The framework gives some commands of Backspace to Delete as well, which would take a block apart and no letter. */
-const backspaceAlone: MilkdownPlugin = (ctx) => {
-  const shortcuts = 'Backspace';
-  ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts } }));
-  ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts } }));
+/** The framework's commands for these keys would take a block apart, or make a heading bigger. */
+const ownDeletingKeys: MilkdownPlugin = (ctx) => {
+  ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts: [] } }));
+  ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: [] } }));
   return () => {};
 };
 

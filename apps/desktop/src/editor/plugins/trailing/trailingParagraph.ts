@@ -115,9 +115,9 @@ function insertParagraph(tr: Transaction, position: number): void {
 
 /** Above a list nothing is missing: its first item can become a line of text. */
 function prependParagraph(view: EditorView): boolean {
-  const { selection, tr } = view.state;
-  const block = selection.$head.node(1);
-  if (isList(block) || !takesNoTextBeside(block)) return false;
+  const { doc, tr } = view.state;
+  const first = doc.children.find((block) => !isNode(block, 'html_comment'));
+  if (!first || isList(first) || !takesNoTextBeside(first)) return false;
   insertParagraph(tr, 0);
   view.dispatch(tr.setSelection(TextSelection.create(tr.doc, 1)).scrollIntoView());
   return true;
@@ -130,8 +130,9 @@ function leavesNote(view: EditorView, direction: 'up' | 'down'): boolean {
   const isCursor = selection instanceof TextSelection && selection.empty;
   if (!isCursor || $head.depth === 0) return false;
   const beyond = direction === 'up' ? doc.children.slice(0, $head.index(0)) : doc.children.slice($head.index(0) + 1);
-  // Comments show nowhere.
-  if (!beyond.every((block) => isNode(block, 'html_comment')) || !view.endOfTextblock(direction)) return false;
+  // Comments show nowhere, and a divider has no place for the caret.
+  const isLast = beyond.every((block) => isNode(block, 'html_comment') || isNode(block, 'hr'));
+  if (!isLast || !view.endOfTextblock(direction)) return false;
 
   // From each cell of the first and the last row.
   const row = depthAround($head, (node) => isNode(node, 'table_row') || isNode(node, 'table_header_row'));

@@ -1,20 +1,22 @@
 /**
- * Backspace and Delete where two blocks meet: they join the texts there, and both leave the blocks around as they are. A
- * comment between two blocks can't be seen, so the keys reach over it.
+ * Backspace and Delete where two blocks meet: they join the texts there and leave the blocks around as they are. Nothing is
+ * selected on the way, for the next letter would take its place. A comment between two blocks can't be seen, so the keys
+ * reach over it.
  */
-import { chainCommands, selectNodeForward } from '@milkdown/kit/prose/commands';
+import { chainCommands } from '@milkdown/kit/prose/commands';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Node, NodeRange, type ResolvedPos } from '@milkdown/kit/prose/model';
 import { type Command, Plugin, PluginKey, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { liftTarget } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
+import { isNode, type KnownNodeName, noteTypes } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../../markdown/empty-lines';
+import { isListItem } from '../../schema/lists';
 
 export const joinKeysPlugin = $prose(() => {
   const handleKeys = keydownHandler({
-    Backspace: chainCommands(takeBoxAway, joinOverComments),
+    Backspace: chainCommands(removeLineAbove, takeBoxAway, makeHeadingText, joinPrevious),
     Delete: joinNext,
     'Mod-Backspace': pressAtEdge('Backspace'),
     'Mod-Delete': pressAtEdge('Delete'),
@@ -28,14 +30,24 @@ export const joinKeysPlugin = $prose(() => {
   });
 });
 
+// Backspace before the first letter
+
+/** The block below an empty line stays what it is. */
+const removeLineAbove: Command = ({ selection, tr }, dispatch, view) => {
+  const border = view && isAtStart(selection) ? borderBeside(view, selection.$from, -1) : null;
+  const line = border && tr.doc.resolve(border.from).nodeBefore;
+  if (!border || !line || !isTypingArea(line) || isTypingArea(selection.$from.parent)) return false;
+  dispatch?.(tr.delete(border.from - line.nodeSize, border.from).scrollIntoView());
+  return true;
+};
+
 const BOXES: ReadonlySet<string> = new Set<KnownNodeName>(['blockquote', 'callout_block', 'toggle_block']);
 
-/** Before the first letter in a box: its text stays in place without it. */
+/** The text of a box stays in place without it. */
 const takeBoxAway: Command = ({ doc, selection, tr }, dispatch) => {
   const { $from } = selection;
-  if (!isAtStart(selection) || $from.depth < 2 || $from.index(-1) > 0 || !isNode($from.parent, 'paragraph'))
-    return false;
-  if (!BOXES.has($from.node(-1).type.name)) return false;
+  const isFirst = isAtStart(selection) && $from.depth > 1 && $from.index(-1) === 0;
+  if (!isFirst || !isNode($from.parent, 'paragraph') || !BOXES.has($from.node(-1).type.name)) return false;
   const range = new NodeRange(doc.resolve($from.start(-1)), doc.resolve($from.end(-1)), $from.depth - 1);
   const depth = liftTarget(range);
   if (depth === null) return false;
@@ -43,29 +55,21 @@ const takeBoxAway: Command = ({ doc, selection, tr }, dispatch) => {
   return true;
 };
 
-const joinOverComments: Command = ({ selection, tr }, dispatch, view) => {
-  const border = view && isAtStart(selection) ? borderBeside(view, selection.$from, -1) : null;
-  if (!border || border.from === border.to || !joinTexts(tr, border)) return false;
-  dispatch?.(tr.scrollIntoView());
+/** By itself the framework would make the heading a bigger one. */
+const makeHeadingText: Command = ({ schema, selection, tr }, dispatch) => {
+  const { $from } = selection;
+  if (!isAtStart(selection) || !isNode($from.parent, 'heading')) return false;
+  const { paragraph } = noteTypes({ schema });
+  dispatch?.(tr.setBlockType($from.pos, $from.pos, paragraph, ({ attrs }) => attrs).scrollIntoView());
   return true;
 };
 
-/** Takes the key at the end of every text: the framework would pull the whole next block in, or delete what can't be seen. */
-const joinNext: Command = (state, dispatch, view) => {
-  const { selection, tr } = state;
-  const { $from } = selection;
-  if (!(selection instanceof TextSelection) || !selection.empty || !view?.endOfTextblock('forward', state))
-    return false;
-  const border = borderBeside(view, $from, 1);
-  if (!border || isHidden(view, border.to)) return true;
-  if (isTypingArea($from.parent) && border.depth === $from.depth - 1) {
-    tr.delete($from.before(), $from.after());
-    const place = Selection.findFrom(tr.doc.resolve($from.before()), 1, true);
-    if (place) dispatch?.(tr.setSelection(place).scrollIntoView());
-    return true;
-  }
-  if (joinTexts(tr, border)) dispatch?.(tr.scrollIntoView());
-  else selectNodeForward(state, dispatch, view);
+/** What holds no text is left to the framework, which selects it before it goes. */
+const joinPrevious: Command = ({ selection, tr }, dispatch, view) => {
+  const border = view && isAtStart(selection) ? borderBeside(view, selection.$from, -1) : null;
+  if (!border) return false;
+  if (joinTexts(tr, border) || passBorder(tr, border, -1)) dispatch?.(tr.scrollIntoView());
+  else return blockAt(tr.doc, border.from, -1)?.isAtom === false;
   return true;
 };
 
@@ -73,7 +77,23 @@ function isAtStart(selection: Selection): boolean {
   return selection instanceof TextSelection && selection.empty && selection.$from.parentOffset === 0;
 }
 
-/** Where two blocks meet. Hidden comments stand between the two places, which are one where there are none. */
+// Delete behind the last letter
+
+/** Takes the key in any case: the framework would pull the whole next block in, or delete what can't be seen. */
+const joinNext: Command = (state, dispatch, view) => {
+  const { selection, tr } = state;
+  const isCursor = selection instanceof TextSelection && selection.empty;
+  if (!isCursor || !view?.endOfTextblock('forward', state)) return false;
+  const border = borderBeside(view, selection.$from, 1);
+  if (!border || isHidden(view, border.to)) return true;
+  const isEmptyLine = isTypingArea(selection.$from.parent);
+  if ((!isEmptyLine && joinTexts(tr, border)) || passBorder(tr, border, 1)) dispatch?.(tr.scrollIntoView());
+  return true;
+};
+
+// The border between two blocks
+
+/** Hidden comments stand between the two places, which are one where there are none. */
 interface Border {
   readonly from: number;
   readonly to: number;
@@ -88,18 +108,22 @@ function borderBeside(view: EditorView, $text: ResolvedPos, direction: 1 | -1): 
     direction < 0 ? $text.index(depth) === 0 : $text.indexAfter(depth) === $text.node(depth).childCount;
   while (depth > 0 && isEdge() && $text.node(depth).type.spec.isolating !== true) depth -= 1;
   if (depth < 0 || isEdge()) return null;
+
   const start = direction < 0 ? $text.before(depth + 1) : $text.after(depth + 1);
   let end = start;
-  const next = () => {
-    const $end = view.state.doc.resolve(end);
-    return direction < 0 ? $end.nodeBefore : $end.nodeAfter;
-  };
-  for (let node = next(); isNode(node, 'html_comment'); node = next()) {
-    const position = direction < 0 ? end - node.nodeSize : end;
-    if (!isHidden(view, position)) return null;
-    end += direction * node.nodeSize;
+  let next = blockAt(view.state.doc, end, direction);
+  while (isNode(next, 'html_comment')) {
+    // The phone shows some blocks in the place of a comment.
+    if (!isHidden(view, direction < 0 ? end - next.nodeSize : end)) return null;
+    end += direction * next.nodeSize;
+    next = blockAt(view.state.doc, end, direction);
   }
-  return next() && { from: Math.min(start, end), to: Math.max(start, end), depth };
+  return next && { from: Math.min(start, end), to: Math.max(start, end), depth };
+}
+
+function blockAt(doc: Node, position: number, direction: 1 | -1): Node | null {
+  const $position = doc.resolve(position);
+  return direction < 0 ? $position.nodeBefore : $position.nodeAfter;
 }
 
 function isHidden(view: EditorView, position: number): boolean {
@@ -107,18 +131,27 @@ function isHidden(view: EditorView, position: number): boolean {
   return element instanceof Element && element.getClientRects().length === 0;
 }
 
-/** False where one side has no text that may be joined. Comments stay between what is left. */
+/** False where one side has no text that may be joined. */
 function joinTexts(tr: Transaction, { from, to, depth }: Border): boolean {
-  const comments = tr.doc.slice(from, to).content;
-  if (from < to) tr.delete(from, to);
-  const $border = tr.doc.resolve(from);
-  const end = from - depthOfText($border.nodeBefore, 'lastChild');
-  const start = from + depthOfText($border.nodeAfter, 'firstChild');
-  if (end === from || start === from || !mayTake(tr.doc.resolve(end).parent, tr.doc.resolve(start).parent))
-    return false;
-  if (end === from - 1 && start === from + 1) tr.join(from);
-  else tr.delete(end, start);
-  tr.insert(tr.doc.resolve(end).after(depth + 1), comments);
+  const end = from - depthOfText(blockAt(tr.doc, from, -1), 'lastChild');
+  const start = to + depthOfText(blockAt(tr.doc, to, 1), 'firstChild');
+  if (end === from || start === to) return false;
+  const $next = tr.doc.resolve(start);
+  if (!mayTake(tr.doc.resolve(end).parent, $next.parent)) return false;
+
+  const around = $next.node(-1);
+  const isOwn = BOXES.has(around.type.name) || (isListItem(around) && !isListItem(tr.doc.resolve(end).node(-1)));
+  if (isOwn && $next.depth - 1 > depth && around.childCount > 1) {
+    const { content } = $next.parent;
+    const isSpare = around.canReplace(0, 1);
+    tr.delete(isSpare ? $next.before() : start, isSpare ? $next.after() : $next.end()).insert(end, content);
+  } else {
+    const comments = tr.doc.slice(from, to).content;
+    if (from < to) tr.delete(from, to);
+    if (end === from - 1 && start === to + 1) tr.join(from);
+    else tr.delete(end, start - (to - from));
+    tr.insert(tr.doc.resolve(end).after(depth + 1), comments);
+  }
   tr.setSelection(TextSelection.create(tr.doc, end));
   return true;
 }
@@ -137,6 +170,26 @@ function depthOfText(block: Node | null, side: 'firstChild' | 'lastChild'): numb
   }
   return 0;
 }
+
+/** Takes a divider away, or leaves an empty line for the text beyond. False where there is nothing of both. */
+function passBorder(tr: Transaction, { from, to, depth }: Border, direction: 1 | -1): boolean {
+  const [edge, { $from }] = [direction < 0 ? from : to, tr.selection];
+  const beyond = blockAt(tr.doc, edge, direction);
+  if (isNode(beyond, 'hr')) {
+    tr.delete(Math.min(edge, edge + direction), Math.max(edge, edge + direction));
+    return true;
+  }
+  const place = Selection.findFrom(tr.doc.resolve(edge), direction, true);
+  if (!place || !isTypingArea($from.parent)) return false;
+  tr.setSelection(place);
+  let line = $from.depth;
+  while (line > depth + 1 && $from.node(line - 1).childCount === 1) line -= 1;
+  const index = $from.index(line - 1);
+  if ($from.node(line - 1).canReplace(index, index + 1)) tr.delete($from.before(line), $from.after(line));
+  return true;
+}
+
+// Other ways to delete
 
 /** Deleting a whole word is no different there from deleting a letter. */
 function pressAtEdge(key: 'Backspace' | 'Delete'): Command {

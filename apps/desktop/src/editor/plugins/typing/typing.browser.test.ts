@@ -30,6 +30,8 @@ test.each([
   ['at a callout’s title', 'x\n\n> [!tip] |a\n> b\n\ny\n', 'x\n\na\n\nb\n\ny\n'],
   ['at the start of a quote that begins the note', '> |a\n\nb\n', 'a\n\nb\n'],
   ['in an emptied toggle between hidden markers', `${region(toggle('|'))}\n\nb\n`, `${region('<br />')}\n\nb\n`],
+  ['below an empty line that stands above a heading', 'a\n\n<br />\n\n## |b\n', 'a\n\n## b\n'],
+  ['at the start of a heading', 'a\n\n## |b\n', 'a\n\nb\n'],
   ['below hidden markers', `${region(toggle('T'))}\n\n|b\n`, `${region(toggle('Tb'))}\n`],
 ])('Backspace %s', async (_where, marked, saved) => {
   expect(await textsAfter(marked, ['Backspace'])).toEqual([saved]);
@@ -42,11 +44,36 @@ test.each([
   ['before code', 'a|\n\n```\nb\nc\n```\n\nd\n', 'ab\\\nc\n\nd\n'],
   ['in code before a link', '```\na|\n```\n\n[[b]]\n', '```\na\n```\n\n[[b]]\n'],
   ['above hidden markers', `a|\n\n${region(toggle('T', 'b'))}\n`, `aT\n\n${region(toggle('b'))}\n`],
+  ['before an item with a list of its own', 'a|\n\n- b\n  - c\n', 'ab\n\n- - c\n'],
+  ['in a quote before a callout', '> a|\n\n> [!tip] b\n> c\n', '> ab\n\n> [!tip]\n> c\n'],
   ['in an empty line above a heading', 'a\n\n|\n\n# b\n', 'a\n\n# b\n'],
   ['at the start of an item', '- a\n- |bc\n', '- a\n- c\n'],
   ['at the start of a heading', '# |bc\n', '# c\n'],
 ])('Delete %s', async (_where, marked, saved) => {
   expect(await textsAfter(marked, ['Delete'])).toEqual([saved]);
+});
+
+/** The caret's way there is a key, and an x follows it. */
+test.each([
+  ['Backspace', 'a\n\n---\n\n|b\n', 'a\n\nxb\n'],
+  ['Delete', 'a|\n\n---\n\nb\n', 'ax\n\nb\n'],
+  ['ArrowDown', 'a|\n\n---\n\nb\n', 'a\n\n---\n\nxb\n'],
+  ['ArrowLeft', 'a\n\n---\n\n|b\n', 'ax\n\n---\n\nb\n'],
+  ['Backspace', '```\na\n```\n\n|b [[c]]\n', '```\na\n```\n\nxb [[c]]\n'],
+])('%s selects no block in %j, whose place the next letter would take', async (key, marked, saved) => {
+  const texts = await textsAfter(marked, [key, 'x']);
+  expect(texts[1]).toBe(saved);
+});
+
+test('Backspace below a table leaves it alone', async () => {
+  const table = '| a |\n| - |\n| b |\n';
+  const note = await openNote(`${table}\nc\n`);
+  note.select('c', 'before');
+  await note.press('Backspace');
+  await note.press('Backspace');
+  await note.type('X');
+  expect(note.text()).toBe(`${table}\nXc\n`);
+  note.close();
 });
 
 test('Tab stays in the note, and leaves it behind Escape', async () => {
