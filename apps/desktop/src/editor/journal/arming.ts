@@ -39,7 +39,8 @@ export async function armJournal(ports: ArmingPorts): Promise<boolean> {
   const restored = replay ? restoreReplay(ports, replay) : view.state.doc;
   if (!restored) return false;
   const current = isOld ? renewed(ports, restored) : restored;
-  const document = replay ? liftRecoveredCallouts(current, ports.readAgain, ports.noteText) : current;
+  const isRecovered = replay && !replay.liveRebase;
+  const document = isRecovered ? liftRecoveredCallouts(current, ports.readAgain, ports.noteText) : current;
   const isAsStored = base && !isOld && document === restored;
   const isStored = !host().onCrashJournalCompact || isAsStored || replay?.liveRebase;
   if (!isStored) {

@@ -147,6 +147,17 @@ test('the menu opens by click, right click and key, and acts on its block alone'
   expect(note.text()).toBe('new two\n\nthree\n\nthree\n');
 });
 
+test('undo on the handle leads back into the note', async () => {
+  await open('one\n\ntwo\n');
+  note.select('one', 'after');
+  await note.type('!');
+  await hover('two');
+  handle()?.focus();
+  await note.press('Control+z');
+  expect(note.text()).toBe('one\n\ntwo\n');
+  expect(note.view.hasFocus()).toBe(true);
+});
+
 test('blocks with controls of their own have no handle, nor has a note that is read only', async () => {
   await open(
     'text\n\n![](data:,)\n\n![](data:,) with text\n\n---\n\n<div data-qv-collapsed="true">\n\n# Folded\n\n</div>\n',

@@ -29,6 +29,17 @@ test.each([
   expect(await type(code)).toBe(code);
 });
 
+test('a format ends with the word that a phone keyboard composes right behind it', async () => {
+  const note = await openNote('x\n');
+  note.select('x');
+  await note.type('_name = this._');
+  await note.compose('f', 'first');
+  await note.type(' *a*');
+  await note.compose('b', 'bc');
+  expect(note.text()).toBe('\\_name = this.\\_first *a*bc\n');
+  note.close();
+});
+
 test('a text that a keyboard writes in one piece takes nothing away', async () => {
   const texts = await textsAfter('Buy |two apples\n', ['**now** '], (_note, text) => phoneKeyboard.take(text));
   expect(texts).toEqual(['Buy \\*\\*now\\*\\* two apples\n']);

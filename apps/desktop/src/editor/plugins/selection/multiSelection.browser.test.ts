@@ -92,3 +92,14 @@ test('a selection stays in sight while the focus is elsewhere, and is no step of
   elsewhere.remove();
   note.close();
 });
+
+test('with a modifier held, the wheel scrolls the pane that the note is in now', async () => {
+  const note = await openNote(`${'line\n\n'.repeat(40)}`);
+  const pane = note.view.dom.closest<HTMLElement>('body > div')!;
+  pane.style.cssText = 'height: 200px; overflow: auto';
+  const wheel = new WheelEvent('wheel', { deltaY: 30, ctrlKey: true, bubbles: true, cancelable: true });
+  note.view.dom.dispatchEvent(wheel);
+  expect(pane.scrollTop).toBe(30);
+  expect(wheel.defaultPrevented).toBe(true);
+  note.close();
+});

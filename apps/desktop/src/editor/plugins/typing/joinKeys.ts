@@ -1,7 +1,7 @@
 /**
- * Backspace and Delete where two blocks meet: they join the texts there and leave the blocks around as they are. Nothing is
- * selected on the way, for the next letter would take its place. A comment between two blocks can't be seen, so the keys
- * reach over it.
+ * Backspace and Delete where two blocks meet: they join the texts there and leave the blocks around as they are. No block
+ * with text is selected on the way, for the next letter would take its place. A comment between two blocks can't be seen, so
+ * the keys reach over it.
  */
 import { chainCommands } from '@milkdown/kit/prose/commands';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
@@ -137,7 +137,8 @@ function joinTexts(tr: Transaction, { from, to, depth }: Border): boolean {
   const start = to + depthOfText(blockAt(tr.doc, to, 1), 'firstChild');
   if (end === from || start === to) return false;
   const $next = tr.doc.resolve(start);
-  if (!mayTake(tr.doc.resolve(end).parent, $next.parent)) return false;
+  const isBeside = end === from - 1 && start === to + 1;
+  if (!mayTake(tr.doc.resolve(end).parent, $next.parent, isBeside)) return false;
 
   const around = $next.node(-1);
   const isOwn = BOXES.has(around.type.name) || (isListItem(around) && !isListItem(tr.doc.resolve(end).node(-1)));
@@ -148,7 +149,7 @@ function joinTexts(tr: Transaction, { from, to, depth }: Border): boolean {
   } else {
     const comments = tr.doc.slice(from, to).content;
     if (from < to) tr.delete(from, to);
-    if (end === from - 1 && start === to + 1) tr.join(from);
+    if (isBeside) tr.join(from);
     else tr.delete(end, start - (to - from));
     tr.insert(tr.doc.resolve(end).after(depth + 1), comments);
   }
@@ -156,9 +157,13 @@ function joinTexts(tr: Transaction, { from, to, depth }: Border): boolean {
   return true;
 }
 
-/** Code takes text alone: links and pictures would get lost. */
-function mayTake(text: Node, next: Node): boolean {
-  return text.type.spec.code !== true || next.children.every((child) => child.isText || isNode(child, 'hardbreak'));
+/** Code takes text alone: links and pictures would get lost. Line breaks become lines where the two blocks can be joined. */
+function mayTake({ type }: Node, next: Node, isBeside: boolean): boolean {
+  return type.spec.code !== true || next.children.every((child) => child.isText || (isBeside && isBreak(child)));
+}
+
+function isBreak(node: Node): boolean {
+  return isNode(node, 'hardbreak');
 }
 
 /** How many blocks begin, or end, before the text at an edge of this one. 0 where there is none. */
