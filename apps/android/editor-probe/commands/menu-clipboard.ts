@@ -3,6 +3,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { nonEmptyTextOr } from '@/domain/unknown-value';
+import { applyAtCaret } from '@/editor/document/changes';
 import { nearestNodeOfType } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import { sendClipboard } from '../page/clipboard-event';
@@ -15,7 +16,7 @@ export const menuClipboardCommands: CommandTable = {
   'AND-117': (_command, { view }) => sendFile(view, { copy: true }),
   'AND-1265': (_command, { view }) => sendFile(view, { copy: false }),
   'AND-119': (_command, handle) => handle.selectAll(),
-  'AND-120': ({ value }, { view }) => view.dispatch(view.state.tr.insertText(String(value)).scrollIntoView()),
+  'AND-120': ({ value }, { view }) => applyAtCaret(view, ({ tr }) => tr.insertText(String(value)).scrollIntoView()),
 };
 
 function sendFile({ state }: EditorView, { copy }: { readonly copy: boolean }): void {

@@ -1,6 +1,7 @@
 /** The app's menus for what is inserted into a note, and for the links, boxes and code at the selection. */
 import { Selection } from '@milkdown/kit/prose/state';
 import { fieldsOf, nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
+import { applyAndFocus, applyAtCaret } from '@/editor/document/changes';
 import { insertBlock } from '@/editor/handle/insert-block';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { translateNow } from '@/foundation/i18n/translate';
@@ -52,9 +53,9 @@ function insertSpeakerTurn({ value }: UnknownRecord, { view, isSelectionEmpty }:
   if (!isSelectionEmpty()) throw new Error('unsupported_editor_command');
   const name = nonEmptyTextOr(value, translateNow('editor.turn.speaker'));
   const attrs: Partial<NoteAttributes<'transcript_turn'>> = { name, speakerId: crypto.randomUUID(), me: false };
-  const turn = noteTypes(view.state).transcript_turn.createAndFill(attrs);
-  const transaction = insertBlock(view.state, turn);
-  if (transaction) view.dispatch(transaction.scrollIntoView());
+  applyAtCaret(view, (state) => {
+    return insertBlock(state, noteTypes(state).transcript_turn.createAndFill(attrs))?.scrollIntoView() ?? null;
+  });
 }
 
 const LINK_SCHEMES = ['https:', 'http:', 'mailto:'];
@@ -71,10 +72,13 @@ function setWebLink({ value, range }: UnknownRecord, handle: SessionHandle): voi
 
 /** To the line behind the block, which is made at the note's end. */
 function leaveBlock(_command: UnknownRecord, { view }: SessionHandle): void {
-  const { node, start } = topLevelBlockAtSelection(view.state);
-  const { doc, tr } = view.state;
-  const end = start + node.nodeSize;
-  if (end === doc.content.size) tr.insert(end, noteTypes(view.state).paragraph.create());
-  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end))).scrollIntoView());
-  view.focus();
+  applyAndFocus(view, (state) => {
+    const { node, start } = topLevelBlockAtSelection(state);
+    const { doc, tr } = state;
+    const end = start + node.nodeSize;
+    if (end === doc.content.size) tr.insert(end, noteTypes(state).paragraph.create());
+    // A divider there isn't selected: the next letter would take its place.
+    const $end = tr.doc.resolve(end);
+    return tr.setSelection(Selection.findFrom($end, 1, true) ?? Selection.near($end)).scrollIntoView();
+  });
 }

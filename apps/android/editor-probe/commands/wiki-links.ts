@@ -6,6 +6,7 @@ import { entityWikiToken, parseEntityWikiTarget } from '@quenvarlis/connector-co
 import { TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
+import { endComposition } from '@/editor/document/changes';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { parseWikiLinkSource } from '@/text/note-text/wiki-links';
@@ -37,6 +38,8 @@ export const wikiLinkCommands: CommandTable = {
 
 function wikiPick(command: UnknownRecord, handle: SessionHandle): void {
   const { view } = handle;
+  // Of the query the last word is still being written.
+  if (view.composing) endComposition(view);
   const { doc, selection, tr } = view.state;
   const from = numberFrom(command['from']) ?? 0;
   // More may have been typed since the app was told where the query ends.

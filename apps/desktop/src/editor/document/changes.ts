@@ -26,9 +26,14 @@ export function applyAsOwnStep(view: EditorView | null, change: Change): boolean
   return view.state.doc !== before;
 }
 
-export function applyAndFocus(view: EditorView | null, change: Change): void {
+/** For what happens where the person writes. */
+export function applyAtCaret(view: EditorView | null, change: Change): void {
   if (view?.composing) endComposition(view);
   apply(view, change);
+}
+
+export function applyAndFocus(view: EditorView | null, change: Change): void {
+  applyAtCaret(view, change);
   view?.focus();
 }
 

@@ -1,6 +1,7 @@
 /** The editor's command surface: the one way in which everything outside the editor reads and changes a note. */
 import { redo, undo } from '@milkdown/kit/prose/history';
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { applyAtCaret, transactionOf } from '../document/changes';
 import { type Blocks, blocks } from './blocks';
 import { type FormatPresets, formatPresets } from './format-presets';
 import { type Formats, formats } from './formats';
@@ -25,8 +26,7 @@ export interface EditorHandle
 
 export function createEditorHandle(ports: HandlePorts): EditorHandle {
   const run = (command: typeof undo) => () => {
-    const live = ports.view();
-    if (live) command(live.state, live.dispatch);
+    applyAtCaret(ports.view(), (state) => transactionOf(state, command));
     return true;
   };
   return {

@@ -162,17 +162,22 @@ test.each<[what: string, text: string, caretBehind: string, saved: string, compo
   });
 });
 
-test('a block command in the middle of a word ends it, or the keyboard would write the whole word once more', async () => {
+/** What follows is another word for the keyboard, or it would write the whole one once more. */
+test.each<[what: string, command: (handle: OpenNote['handle']) => void, saved: string]>([
+  ['a list', (handle) => handle.toggleBlock('bulletList'), '* a Milk\n'],
+  ['undo', (handle) => handle.undo(), 'alk\n'],
+  ['a link to a note', (handle) => handle.insertMarkdown('[[B]]'), 'a Mi[[B]]lk\n'],
+])('%s in the middle of a composed word ends it', async (_what, command, saved) => {
   const note = await openNote('a\n');
   note.select('a', 'after');
   await show(' Mi');
   const ended = vi.fn();
   note.view.dom.addEventListener('compositionend', ended);
-  note.handle.toggleBlock('bulletList');
+  command(note.handle);
   expect(ended).toHaveBeenCalledOnce();
   await write('lk');
   await settled();
-  expect(note.text()).toBe('* a Milk\n');
+  expect(note.text()).toBe(saved);
   note.close();
 });
 
