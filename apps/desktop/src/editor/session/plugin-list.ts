@@ -71,6 +71,7 @@ import { toggleListKeymapPlugin } from '../plugins/toggle/toggleListKeymap';
 import { toggleViewPlugin } from '../plugins/toggle/toggleView';
 import { trailingParagraphPlugin } from '../plugins/trailing/trailingParagraph';
 import { transcriptEditableTailPlugin } from '../plugins/trailing/transcriptEditableTail';
+import { boxLinesPlugin } from '../plugins/typing/boxLines';
 import { dividerKeysPlugin } from '../plugins/typing/dividerKeys';
 import { dividerRule } from '../plugins/typing/dividerRule';
 import { joinKeysPlugin } from '../plugins/typing/joinKeys';
@@ -241,6 +242,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     taskItemPlugin,
     listKeymapPlugin,
     headingFoldKeymapPlugin,
+    boxLinesPlugin,
     joinKeysPlugin,
     dividerKeysPlugin,
     tabKeyPlugin,

@@ -55,10 +55,12 @@ const takeBoxAway: Command = ({ doc, selection, tr }, dispatch) => {
   return true;
 };
 
-/** By itself the framework would make the heading a bigger one. */
+/** By itself the framework would make the heading a bigger one. Two halves of a heading become one again. */
 const makeHeadingText: Command = ({ schema, selection, tr }, dispatch) => {
   const { $from } = selection;
   if (!isAtStart(selection) || !isNode($from.parent, 'heading')) return false;
+  const above = tr.doc.resolve($from.before()).nodeBefore;
+  if (isNode(above, 'heading') && above.attrs.level === $from.parent.attrs.level) return false;
   const { paragraph } = noteTypes({ schema });
   dispatch?.(tr.setBlockType($from.pos, $from.pos, paragraph, ({ attrs }) => attrs).scrollIntoView());
   return true;
@@ -67,8 +69,9 @@ const makeHeadingText: Command = ({ schema, selection, tr }, dispatch) => {
 /** What holds no text is left to the framework, which selects it before it goes. */
 const joinPrevious: Command = ({ selection, tr }, dispatch, view) => {
   const border = view && isAtStart(selection) ? borderBeside(view, selection.$from, -1) : null;
-  if (!border) return false;
-  if (joinTexts(tr, border) || passBorder(tr, border, -1)) dispatch?.(tr.scrollIntoView());
+  if (!view || !border) return false;
+  const isEmptyLine = isTypingArea(selection.$from.parent);
+  if ((!isEmptyLine && joinTexts(tr, border)) || passBorder(view, tr, border, -1)) dispatch?.(tr.scrollIntoView());
   else return blockAt(tr.doc, border.from, -1)?.isAtom === false;
   return true;
 };
@@ -87,7 +90,7 @@ const joinNext: Command = (state, dispatch, view) => {
   const border = borderBeside(view, selection.$from, 1);
   if (!border || isHidden(view, border.to)) return true;
   const isEmptyLine = isTypingArea(selection.$from.parent);
-  if ((!isEmptyLine && joinTexts(tr, border)) || passBorder(tr, border, 1)) dispatch?.(tr.scrollIntoView());
+  if ((!isEmptyLine && joinTexts(tr, border)) || passBorder(view, tr, border, 1)) dispatch?.(tr.scrollIntoView());
   return true;
 };
 
@@ -176,16 +179,21 @@ function depthOfText(block: Node | null, side: 'firstChild' | 'lastChild'): numb
   return 0;
 }
 
-/** Takes a divider away, or leaves an empty line for the text beyond. False where there is nothing of both. */
-function passBorder(tr: Transaction, { from, to, depth }: Border, direction: 1 | -1): boolean {
+/** Takes a divider away, or an empty line, whose caret goes to the nearest text in sight. False where there is neither. */
+function passBorder(view: EditorView, tr: Transaction, { from, to, depth }: Border, direction: 1 | -1): boolean {
   const [edge, { $from }] = [direction < 0 ? from : to, tr.selection];
   const beyond = blockAt(tr.doc, edge, direction);
   if (isNode(beyond, 'hr')) {
     tr.delete(Math.min(edge, edge + direction), Math.max(edge, edge + direction));
     return true;
   }
-  const place = Selection.findFrom(tr.doc.resolve(edge), direction, true);
-  if (!place || !isTypingArea($from.parent)) return false;
+  if (!isTypingArea($from.parent)) return false;
+  let place = Selection.findFrom(tr.doc.resolve(edge), direction, true);
+  while (place && isHidden(view, place.$from.before())) {
+    const { $from: $hidden } = place;
+    place = Selection.findFrom(tr.doc.resolve(direction < 0 ? $hidden.before() : $hidden.after()), direction, true);
+  }
+  if (!place) return false;
   tr.setSelection(place);
   let line = $from.depth;
   while (line > depth + 1 && $from.node(line - 1).childCount === 1) line -= 1;

@@ -26,6 +26,8 @@ const region = (text: string) => `<!--qv-android-source-start:1-->\n\n${text}\n\
 const toggle = (...lines: string[]) =>
   `<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="false">\n\n${lines.join('\n\n')}\n\n</details>`;
 
+const folded = (...lines: string[]) => toggle(...lines).replace('"false"', '"true"');
+
 test.each([
   ['at a callout’s title', 'x\n\n> [!tip] |a\n> b\n\ny\n', 'x\n\na\n\nb\n\ny\n'],
   ['at the start of a quote that begins the note', '> |a\n\nb\n', 'a\n\nb\n'],
@@ -51,6 +53,16 @@ test.each([
   ['at the start of a heading', '# |bc\n', '# c\n'],
 ])('Delete %s', async (_where, marked, saved) => {
   expect(await textsAfter(marked, ['Delete'])).toEqual([saved]);
+});
+
+test.each([
+  ['- a\n- b|c\n', ['Home', 'Enter', 'Backspace'], '- a\n- bc\n'],
+  ['## a|b\n', ['Enter', 'Backspace'], '## ab\n'],
+  ['> [!tip] a|\n> b\n', ['Enter', 'Enter', 'x'], '> [!tip] a\n> x\n>\n> b\n'],
+  [`${folded('a|', 'b')}\n`, ['Enter', 'Backspace', 'x'], `${folded('ax', 'b')}\n`],
+  [`${toggle('a|', 'b')}\n`, ['Enter', 'Enter', 'x'], `${toggle('a', '<br />', 'x', 'b')}\n`],
+])('in %j Enter takes no block apart for good: %j', async (marked, keys, saved) => {
+  expect((await textsAfter(marked, keys)).at(-1)).toBe(saved);
 });
 
 /** The caret's way there is a key, and an x follows it. */
