@@ -12,10 +12,8 @@ import {
   emphasisStarInputRule,
   emphasisUnderscoreInputRule,
   hardbreakClearMarkPlugin,
-  headingKeymap,
   inlineNodesCursorPlugin,
   insertHrInputRule,
-  listItemKeymap,
   strongInputRule,
   syncHeadingIdPlugin,
   syncListOrderPlugin,
@@ -140,7 +138,6 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
       syncHeadingIdPlugin,
       syncListOrderPlugin,
     ),
-    ownDeletingKeys,
     hardbreakClearMarksPlugin,
     headingIdsPlugin,
     listOrderSyncPlugin,
@@ -257,13 +254,6 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
   ];
   return withSafeLinkMark(plugins.flat());
 }
-
-/** The framework's commands for these keys would take a block apart, or make a heading bigger. */
-const ownDeletingKeys: MilkdownPlugin = (ctx) => {
-  ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts: [] } }));
-  ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: [] } }));
-  return () => {};
-};
 
 function ownPlugin(plugin: Plugin | undefined): MilkdownPlugin[] {
   return plugin ? [$prose(() => plugin)] : [];

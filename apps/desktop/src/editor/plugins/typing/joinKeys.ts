@@ -3,6 +3,8 @@
  * with text is selected on the way, for the next letter would take its place. A comment between two blocks can't be seen, so
  * the keys reach over it.
  */
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+import { headingKeymap, listItemKeymap } from '@milkdown/kit/preset/commonmark';
 import { chainCommands } from '@milkdown/kit/prose/commands';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Node, NodeRange, type ResolvedPos } from '@milkdown/kit/prose/model';
@@ -14,7 +16,7 @@ import { isNode, type KnownNodeName, noteTypes } from '@/text/note-schema/note-t
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isListItem } from '../../schema/lists';
 
-export const joinKeysPlugin = $prose(() => {
+const keysPlugin = $prose(() => {
   const handleKeys = keydownHandler({
     Backspace: chainCommands(removeLineAbove, takeBoxAway, makeHeadingText, joinPrevious),
     Delete: joinNext,
@@ -29,6 +31,15 @@ export const joinKeysPlugin = $prose(() => {
     },
   });
 });
+
+/** The framework's own commands for these keys would take a block apart, or make a heading bigger. */
+const withoutFrameworkKeys: MilkdownPlugin = (ctx) => {
+  ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts: [] } }));
+  ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: [] } }));
+  return () => {};
+};
+
+export const joinKeysPlugin = [withoutFrameworkKeys, keysPlugin];
 
 // Backspace before the first letter
 
@@ -55,7 +66,7 @@ const takeBoxAway: Command = ({ doc, selection, tr }, dispatch) => {
   return true;
 };
 
-/** By itself the framework would make the heading a bigger one. Two halves of a heading become one again. */
+/** Two halves of a heading become one again. */
 const makeHeadingText: Command = ({ schema, selection, tr }, dispatch) => {
   const { $from } = selection;
   if (!isAtStart(selection) || !isNode($from.parent, 'heading')) return false;
