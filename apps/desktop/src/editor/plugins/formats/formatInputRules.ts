@@ -17,18 +17,18 @@ export const formatInputRules = [
     markRule(/(?<![\w:/.])_(?![\s_])(.*?[^\s_])_$/, emphasisSchema.type(ctx), { getAttr: () => ({ marker: '_' }) }),
   ),
   $inputRule((ctx) =>
-    markRule(/(?<![\w:/.])(\*\*|__)(?!\s)([^*_]*[^\s*_])\1$/, strongSchema.type(ctx), {
+    markRule(/(?<![\w:/])(\*\*|(?<!\.)__)(?!\s)([^*_]*[^\s*_])\1$/, strongSchema.type(ctx), {
       getAttr: ([, delimiter]) => ({ marker: delimiter?.charAt(0) }),
     }),
   ),
-  $inputRule((ctx) => markRule(/(?<![\w:/.~])(~{1,2})(?![\s~])(.*?[^\s~])\1$/, strikethroughSchema.type(ctx))),
+  $inputRule((ctx) => markRule(/(?<![\w:/~])(~{1,2})(?![\s~])(.*?[^\s~])\1$/, strikethroughSchema.type(ctx))),
 ];
 
 /**
- * Whether a delimiter at the end of `line` may close a format, with `next` behind it: not where it begins a quoted word,
- * and inside a word only a star or a tilde right behind a letter.
+ * Whether a delimiter at the end of `typed` may close a format, with `next` behind it: not where it begins a quoted word, and
+ * inside a word only a star or a tilde right behind a letter.
  */
-export function mayEndFormat(line: string, next: string): boolean {
-  if (/(?:[([{“‘«]|\s["'])[*_~]+$/.test(line)) return false;
-  return !/[\p{L}\p{N}]/u.test(next) || !/(?:_|[^\p{L}\p{N}\s*~][*~]+)$/u.test(line);
+export function mayEndFormat(typed: string, next: string): boolean {
+  if (/(?:[([{“‘«]|\s["'])[*_~]+$/.test(typed)) return false;
+  return !/^[\p{L}\p{N}]/u.test(next) || !/(?:_|[^\p{L}\p{N}\s*~][*~]+)$/u.test(typed);
 }

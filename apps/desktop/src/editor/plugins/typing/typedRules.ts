@@ -12,7 +12,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { mayEndFormat } from '../formats/formatInputRules';
 
-/** The line up to the caret as it was typed, while what a rule made of it is the last thing that happened. */
+/** The letters before the caret as they were typed, while what a rule made of them is the last thing that happened. */
 const KEY = new PluginKey<string | null>('qv-typed-rules');
 
 /** Stands behind the rules in the list of plugins, and takes them over: the framework itself runs them in another way. */
@@ -24,9 +24,9 @@ export const typedRulesPlugin = $prose((ctx) => {
     const { selection } = view.state;
     if (!(selection instanceof TextSelection) || !selection.empty) return false;
     const { $from } = selection;
-    const line = textBefore($from);
-    if (!mayEndFormat(line, textBehind($from).charAt(0))) return false;
-    const dispatch = (transaction: Transaction) => view.dispatch(closeHistory(transaction.setMeta(KEY, line)));
+    const letters = lettersBefore($from);
+    if (!mayEndFormat(letters, $from.nodeAfter?.text ?? '')) return false;
+    const dispatch = (transaction: Transaction) => view.dispatch(closeHistory(transaction.setMeta(KEY, letters)));
     const ownView: EditorView = Object.create(view, { dispatch: { value: dispatch } });
     const { pos } = $from;
     return rules.props.handleTextInput?.call(rules, ownView, pos, pos, typed, () => view.state.tr) === true;
@@ -34,13 +34,12 @@ export const typedRulesPlugin = $prose((ctx) => {
 
   return new Plugin<string | null>({
     key: KEY,
-    isInputRules: true,
     state: {
       init: () => null,
-      apply: (transaction, line) => {
+      apply: (transaction, letters) => {
         const given: string | undefined = transaction.getMeta(KEY);
-        if (given !== undefined || transaction.getMeta('appendedTransaction')) return given ?? line;
-        return transaction.docChanged || transaction.selectionSet ? null : line;
+        if (given !== undefined || transaction.getMeta('appendedTransaction')) return given ?? letters;
+        return transaction.docChanged || transaction.selectionSet ? null : letters;
       },
     },
     props: {
@@ -79,19 +78,14 @@ function hasJustRun({ state }: EditorView): boolean {
  * format, as in "_name = this._first", and what was typed is back.
  */
 function leaveRule(view: EditorView, next: string): boolean {
-  const line = KEY.getState(view.state);
-  if (line == null) return false;
-  if (!mayEndFormat(line, next)) return undo(view.state, view.dispatch);
+  const letters = KEY.getState(view.state);
+  if (letters == null) return false;
+  if (!mayEndFormat(letters, next)) return undo(view.state, view.dispatch);
   view.dispatch(closeHistory(view.state.tr));
   return false;
 }
 
-function textBefore({ parent, parentOffset }: ResolvedPos): string {
-  return parent.textBetween(0, parentOffset, '', ATOM);
+/** As many as it takes to judge a delimiter. */
+function lettersBefore({ parent, parentOffset }: ResolvedPos): string {
+  return parent.textBetween(Math.max(0, parentOffset - 9), parentOffset, '', '\ufffc');
 }
-
-function textBehind({ parent, parentOffset }: ResolvedPos): string {
-  return parent.textBetween(parentOffset, parent.content.size, '', ATOM);
-}
-
-const ATOM = '\ufffc';

@@ -1,20 +1,18 @@
 import { expect, test } from 'vitest';
 import { type OpenNote, openNote, phoneKeyboard, textsAfter } from '@dev/testing/editor';
 
-const write = (note: OpenNote, letters: string) => note.type(letters);
-
 /** Keys by their names; anything else is typed. */
 const pressOrWrite = (note: OpenNote, key: string) =>
-  /^(?:[A-Z]\w+\+)*(?:[a-z]|[A-Z]\w+)$/.test(key) ? note.press(key) : write(note, key);
+  /^(?:[A-Z]\w+\+)*(?:[a-z]|[A-Z]\w+)$/.test(key) ? note.press(key) : note.type(key);
 
 test.each([
   ['a\n\n|\n', '---', 'a\n\n***\n', 'a\n\n\\---\n'],
   ['a\n\n|\n', '1. ', 'a\n\n1.\n', 'a\n\n1\\. \n'],
   ['a |\n', '**b**', 'a **b**\n', 'a \\*\\*b\\*\\*\n'],
 ])('in %j one undo gives back %j as it was typed', async (marked, letters, made, typed) => {
-  const texts = await textsAfter(marked, [letters, 'and more', 'Control+z', 'Control+z'], pressOrWrite);
+  const texts = await textsAfter(marked, [letters, '!', 'Control+z', 'Control+z'], pressOrWrite);
   expect(texts.filter((_text, index) => index !== 1)).toEqual([made, made, typed]);
-  expect(texts[1]).toContain('and more');
+  expect(texts[1]).toContain('!');
 });
 
 test('each line is a step for undo, however fast it was typed', async () => {
