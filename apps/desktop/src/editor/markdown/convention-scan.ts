@@ -89,7 +89,8 @@ function conventionEnd(text: string, at: number, ahead: Lookahead): number | nul
   }
 }
 
-const TAG = /(?<![\p{L}\p{N}_])#[\p{L}\p{N}][\p{L}\p{N}_/-]*/uy;
+/** The number of `&#65;` is no tag. Cut in two, nobody would see that it needs an escape. */
+const TAG = /(?<![\p{L}\p{N}_]|&(?=#(?:\d{1,7}|[xX][\dA-Fa-f]{1,6});))#[\p{L}\p{N}][\p{L}\p{N}_/-]*/uy;
 const CALLOUT_NAME = /\[![\p{L}\p{N}_-]+/uy;
 const GLUED_CHECKBOX = /\[[ xX]\](?=[^\s[(:])/y;
 

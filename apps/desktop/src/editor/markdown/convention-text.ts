@@ -12,6 +12,11 @@ import { isEscapedAt } from '@/text/note-text/wiki-links';
 import { findConventionMatches, formulaEnd } from './convention-scan';
 import { wholeSyntax } from './whole-syntax';
 
+/** A convention as it is written. The parser would read a formula from one of its dollars to another behind it. */
+export interface WrittenConvention extends Literal {
+  readonly opensFormula?: boolean;
+}
+
 export interface EscapedConvention {
   /** How the source writes it. */
   readonly raw: string;
@@ -114,15 +119,20 @@ function escapeConventionText(text: string): string {
 }
 
 export const serializeConventionText: Handle = Object.assign(
-  (node: Literal, parent: Parents | undefined, state: State, info: Info) =>
+  (node: WrittenConvention, parent: Parents | undefined, state: State, info: Info) =>
     forTable(writeConventions(node, parent, state, info), state),
   { peek: (node: Literal) => node.value.charAt(0) },
 );
 
-export const serializeEscapedConvention: Handle = (node: Literal & EscapedConvention, parent, state, info) => {
-  const { value, raw, visible, literal } = node;
+export const serializeEscapedConvention: Handle = (
+  node: WrittenConvention & EscapedConvention,
+  parent,
+  state,
+  info,
+) => {
+  const { value, raw, visible, literal, opensFormula } = node;
   const write = (): string => {
-    if (raw && value === (visible || unescapeMarkdownText(raw).value)) return raw;
+    if (raw && !opensFormula && value === (visible || unescapeMarkdownText(raw).value)) return raw;
     if (literal || !conventionsOf(value))
       return escapeConventionText(state.safe(value, info).replace(/(?!^)\$/g, '\\$'));
     if (!raw.startsWith('\\!') || !value.startsWith('![[')) return writeConventions(node, parent, state, info);
@@ -132,15 +142,16 @@ export const serializeEscapedConvention: Handle = (node: Literal & EscapedConven
 };
 
 /** As they stand, unless they would be read as something else. */
-function writeConventions(node: Literal, parent: Parents | undefined, state: State, info: Info): string {
-  const { value } = node;
+function writeConventions(node: WrittenConvention, parent: Parents | undefined, state: State, info: Info): string {
+  const { value, opensFormula = false } = node;
   const opensDefinition = /^\[(?!\[)/.test(value) && info.after.startsWith(':') && /(?:^|\n)$/.test(info.before);
-  if (opensDefinition) return `\\${value}`;
-  if (!/[\\`*_~<&]|\]\(/.test(value)) return value;
+  const start = opensDefinition ? '\\' : '';
+  if (!opensFormula && !/[\\`*_~<&]|\]\(/.test(value)) return start + value;
 
   const isLone = !parent || standsAlone(node, parent);
-  const write = (text: string) => (readsAsWritten(text, isLone) ? text : escapeInside(text, state, info));
-  return conventionsOf(value)?.map(write).join('') ?? value;
+  const write = (text: string) =>
+    !opensFormula && readsAsWritten(text, isLone) ? text : escapeInside(text, state, info);
+  return start + (conventionsOf(value)?.map(write).join('') ?? value);
 }
 
 /** The conventions that a marked text is made of, or null for one line of a longer formula. */
@@ -150,12 +161,13 @@ function conventionsOf(text: string): string[] | null {
   return found.join('') === text ? found : null;
 }
 
-/** Formulas inside a highlight keep every character; the rest gets what escapes it needs. */
+/** Formulas inside a highlight keep every character; the rest gets what escapes it needs, lone dollars too. */
 function escapeInside(text: string, state: State, info: Info): string {
   const escape = (words: string, after: string): string =>
     state
       .safe(words, { ...info, after })
-      .replace(/\\([^])/g, (pair, character) => ('[]!=#'.includes(character) ? character : pair));
+      .replace(/\\([^])/g, (pair, character) => ('[]!=#'.includes(character) ? character : pair))
+      .replaceAll('$', '\\$');
 
   let written = '';
   let done = 0;
@@ -178,16 +190,24 @@ function readsAsWritten(text: string, isLone: boolean): boolean {
   const [block] = reader.parse(text).children;
   const inlines: readonly Nodes[] = block?.type === 'paragraph' ? block.children : [];
   const values = inlines.map((node) => {
-    if (node.type === 'text') return isLone || !DELIMITER.test(node.value) ? node.value : null;
+    if (node.type === 'text') return mayStand(node.value, isLone) ? node.value : null;
     return node.type === 'qvMarkdownConvention' || node.type === 'qvWikiLink' ? node.value : null;
   });
   return !values.includes(null) && values.join('') === text;
 }
 
+/** What begins a link or a tag here could find its end behind the convention. */
+function mayStand(text: string, isLone: boolean): boolean {
+  return !/\]\(|<[a-z/!?]/i.test(text) && (isLone || !DELIMITER.test(text));
+}
+
 /** Whether the star of `[[A* search]]` is the paragraph's only delimiter. */
 function standsAlone(node: Literal, parent: Parents): boolean {
+  // An escape takes the meaning from every delimiter but the backtick that ends a piece of code.
   const isPlain = (sibling: Nodes): boolean =>
-    sibling.type === 'text' || sibling === node || ('value' in sibling && !DELIMITER.test(sibling.value));
+    (sibling.type === 'text' && !sibling.value.includes('`')) ||
+    sibling === node ||
+    ('value' in sibling && !DELIMITER.test(sibling.value));
   return ['paragraph', 'heading', 'tableCell'].includes(parent.type) && parent.children.every(isPlain);
 }
 

@@ -1,5 +1,8 @@
+import type { Node } from '@milkdown/kit/prose/model';
+import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { type OpenNote, openNote } from '@dev/testing/editor';
+import { noteMarkdown } from '@dev/testing/markdown';
 
 test.each([
   ['\\#tag end'],
@@ -42,6 +45,7 @@ test.each([
   ['$a *b* <i>$ 4'],
   ['==a\\*b &lt; c== 4'],
   ['==a|b== #a_b_ #c_d_'],
+  ['&#65; &#x41; &copy; \\&#65;'],
 ])('%s reads back as it was typed', async (text) => {
   const note = await openNote('');
   note.view.dispatch(note.view.state.tr.insertText(text, 1));
@@ -49,6 +53,32 @@ test.each([
   expect(again.view.state.doc.textContent).toBe(text);
   again.close();
 });
+
+test('text reads back as it was typed, also beside and inside of a highlight', async () => {
+  const pieces =
+    'a b 1 ` $ $$ * ** _ ~~ < > <b> <u> </u> <br> & ; #a #65 &#65; &amp; [ ] [[ ]] ( ) [x] [a](b) :: == \\ ! |';
+  const text = fc.array(fc.constantFrom(' ', ...pieces.split(' ')), { maxLength: 5 }).map((found) => found.join(''));
+  const highlight = fc.tuple(text, text, text, text).map(([a, b, c, d]) => `${a}==x${b}${c}x==${d}`);
+  const note = await openNote('');
+  const { view } = note;
+  const { parse } = await noteMarkdown();
+  fc.assert(
+    fc.property(fc.oneof(text, highlight), (typed) => {
+      const paragraph = view.state.schema.node('paragraph');
+      view.dispatch(view.state.tr.replaceWith(0, view.state.doc.content.size, paragraph));
+      view.dispatch(view.state.tr.insertText(typed, 1));
+      const written = note.text();
+      expect([written, lettersOf(parse(written))]).toEqual([written, typed.replace(/\s+/g, '')]);
+    }),
+    { numRuns: 400, seed: 1 },
+  );
+  note.close();
+});
+
+function lettersOf(document: Node): string {
+  const linkText = ({ attrs }: Node) => String(attrs['source'] ?? '');
+  return document.textBetween(0, document.content.size, '', linkText).replace(/\s+/g, '');
+}
 
 test('an escaped tag stays one when its word changes', async () => {
   const note = await openNote('A \\#tag\n');

@@ -12,14 +12,18 @@ export function escapeLiteralDollars(node: SyntaxNode): SyntaxNode {
   if (!node.children) return node;
   if (!INLINE_CONTAINERS.has(node.type)) return { ...node, children: node.children.map(escapeLiteralDollars) };
   const leaves = node.children.flatMap(leavesOf);
-  const line = leaves.map(({ text }) => text).join('');
+  let line = leaves.map(({ text }) => text).join('');
   const openers = new Map<SyntaxNode, number[]>();
-  let start = 0;
-  for (const { node: leaf, text } of leaves) {
-    const dollars = leaf?.type === 'text' ? [...text.matchAll(/\$/g)].map(({ index }) => index) : [];
-    const found = dollars.filter((at) => formulaEnd(line, start + at) !== null);
-    if (leaf && found.length > 0) openers.set(leaf, found);
-    start += text.length;
+  // From the end, because a dollar that gets a backslash closes no formula any more.
+  let start = line.length;
+  for (const { node: leaf, text } of leaves.toReversed()) {
+    start -= text.length;
+    for (const at of leaf ? loneDollars(leaf, text).toReversed() : []) {
+      if (!leaf || formulaEnd(line, start + at) === null) continue;
+      openers.set(leaf, openers.get(leaf) ?? []);
+      openers.get(leaf)?.push(at);
+      line = `${line.slice(0, start + at)}*${line.slice(start + at + 1)}`;
+    }
   }
   return openers.size > 0 ? withEscapes(node, openers) : node;
 }
@@ -27,15 +31,32 @@ export function escapeLiteralDollars(node: SyntaxNode): SyntaxNode {
 /** What is no text stands for one character of a formula, and so does a backslash: it will be written as two. */
 function leavesOf(node: SyntaxNode): { readonly node?: SyntaxNode; readonly text: string }[] {
   if (node.type === 'text') return [{ node, text: textOf(node).replaceAll('\\', '*') }];
+  if (isConvention(node)) return [{ node, text: node['visible'] === node.value ? String(node['raw']) : textOf(node) }];
   const isOpaque = !node.children || isAutolink(node['url'], node.children.map(textOf).join(''));
   if (isOpaque) return [{ text: textOf(node) || '*' }];
   return [{ text: '*' }, ...(node.children ?? []).flatMap(leavesOf), { text: '*' }];
 }
 
+/** The formulas of a convention are none of them. */
+function loneDollars(leaf: SyntaxNode, text: string): number[] {
+  const found: number[] = [];
+  for (let at = text.indexOf('$'); at >= 0;) {
+    const end = isConvention(leaf) ? formulaEnd(text, at) : null;
+    if (end === null) found.push(at);
+    at = text.indexOf('$', end ?? at + 1);
+  }
+  return found;
+}
+
+function isConvention({ type }: SyntaxNode): boolean {
+  return type === 'qvMarkdownConvention' || type === 'qvEscapedMarkdownConvention';
+}
+
 function withEscapes(node: SyntaxNode, openers: ReadonlyMap<SyntaxNode, readonly number[]>): SyntaxNode {
   if (!node.children) return node;
   const children = node.children.flatMap((child) => {
-    const found = (openers.get(child) ?? []).map((at) => ({ at, node: ESCAPED_DOLLAR }));
+    if (isConvention(child)) return [openers.has(child) ? { ...child, opensFormula: true } : child];
+    const found = (openers.get(child) ?? []).toReversed().map((at) => ({ at, node: ESCAPED_DOLLAR }));
     return cutText(withEscapes(child, openers), found);
   });
   return { ...node, children };
