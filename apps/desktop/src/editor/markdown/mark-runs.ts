@@ -50,7 +50,7 @@ interface Leaf {
 }
 
 export function regroupMarkRuns(node: SyntaxNode): SyntaxNode {
-  if (!node.children) return node;
+  if (!node.children) return node.type === 'qvFormattedText' ? { ...node, type: 'text' } : node;
   const children = node.children.some(isMark)
     ? groupLeaves(node.children.flatMap((child) => leavesOf(child, [])))
     : node.children.map(regroupMarkRuns);
