@@ -8,6 +8,8 @@ test.each([
   ['<mark style="background-color:#ff0">a</mark> <span style="font-size:12px">b</span>'],
   ['<U class="x">a</U>', '<u>a</u>'],
   ['<span style="color: red; font-size: 12px">a</span>', '<span style="color:red">a</span>'],
+  // A format that begins with another one stays one format.
+  ['[**Install** guide](url) <u>**Old** price</u> ~~**Old** price~~ <mark>*a* [b](c)</mark>'],
   // Tags that cross each other, or that mean no format, stay.
   ['<u>a <span style="color:red">b</u> c</span>'],
   ['<span style="background-color:red">a</span> <a name="x">b</a> <kbd>c</kbd>'],

@@ -85,6 +85,7 @@ import { usageMomentsPlugin } from '../plugins/upkeep/usageMoments';
 import { alignedParagraphSchema, blockAlignTransform } from '../schema/blockLayout';
 import { calloutMarkdown } from '../schema/calloutBlock';
 import { collapsibleHeadingSchema, headingCollapsedTransform } from '../schema/collapsibleHeading';
+import { formattedTextSchema } from '../schema/formattedText';
 import { noteHardbreakSchema } from '../schema/hardbreak';
 import {
   escapeTextWithAngle,
@@ -142,6 +143,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     headingIdsPlugin,
     listOrderSyncPlugin,
     noteDocumentSchema,
+    formattedTextSchema,
     without(
       gfm,
       keepTableAlignPlugin,
