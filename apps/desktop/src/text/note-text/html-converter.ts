@@ -66,7 +66,8 @@ const INLINE_MARKUP = /[\\*`[\]]|(?<!\w)_|_(?!\w)|(?<=\S)~|<(?=[a-z/!?]|$)|&(?=#
 /** Quotes, list items, headings, and lines that underline a heading or begin a table. */
 const LINE_MARKUP = /^(?:>|(?:[-+]|#{1,6})(?= |$)|[-=:|](?=[-=:| ]*$))|(?<=^\d+)[.)](?= |$)/;
 
-function escapeText(text: string): string {
+/** Text of one line, so that Markdown reads its letters. */
+export function escapeText(text: string): string {
   const parts = text.split(FORMULA).map((part, index) => (index % 2 ? part : part.replace(INLINE_MARKUP, '\\$&')));
   return parts.join('').replace(LINE_MARKUP, '\\$&');
 }

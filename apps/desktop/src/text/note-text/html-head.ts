@@ -3,7 +3,7 @@
  * surely comes from a time or a program that wrote whole notes in HTML.
  */
 import { VOID_ELEMENTS } from '@/domain/void-elements';
-import { htmlFragmentToMarkdown } from './html-converter';
+import { escapeText, htmlFragmentToMarkdown } from './html-converter';
 
 /** Converts the HTML at the start. The Markdown behind it stays as it is. */
 export function convertHtmlHead(text: string): string {
@@ -70,10 +70,25 @@ function findMarkdownStart(text: string): number {
  */
 function isMarkdown(paragraph: string, open: readonly OpenElement[]): boolean {
   const text = paragraph.replaceAll('&nbsp;', '').trim();
-  const isAddress = /^<(?:\w+:\/\/|[^\s<>]+@)/.test(text);
-  if (text === '' || (text.startsWith('<') && !isAddress)) return false;
-  const hasSyntax = /^ {0,3}(?:#{1,6}|[-*+>]|\d{1,9}[.)]) |\*\*|\]\(|`/m.test(text);
-  return open.every(({ name, isAligned }) => isAligned || (hasSyntax && /^(?:div|section|blockquote)$/.test(name)));
+  if (text === '' || open.some(({ name }) => VERBATIM.test(name))) return false;
+  if (text.startsWith('<') && !ADDRESS.test(text)) return FORMATTED_TEXT.test(text) && hasSyntax(paragraph);
+  return open.every(({ isAligned }) => isAligned) || hasSyntax(paragraph);
+}
+
+const VERBATIM = /^(?:pre|script|style|textarea)$/;
+const ADDRESS = /<(?:\w+:\/\/|[^\s<>]+@)/;
+/** A line that begins with such a tag, but doesn't end with it, is a line of text to Markdown, too. */
+const FORMATTED_TEXT =
+  /^<(?:a|b|code|del|em|i|img|ins|kbd|mark|s|small|span|strong|sub|sup|u)(?=[\s/>])[^<>]*>[ \t]*\S/i;
+
+/** Whether Markdown reads more than letters here: a conversion would put escapes before it. */
+function hasSyntax(paragraph: string): boolean {
+  if (ADDRESS.test(paragraph)) return true;
+  const lines = paragraph
+    .replace(TAG, '')
+    .replace(/&#?\w+;/g, '')
+    .split(/\r?\n/);
+  return lines.some((line) => /^(?: {4}|\t)\s*\S|\S {2,}$/.test(line) || escapeText(line.trim()) !== line.trim());
 }
 
 function openBehind(paragraph: string, before: readonly OpenElement[]): readonly OpenElement[] {

@@ -82,6 +82,11 @@ test.each([
   ['words that look like a tag', '<p-value < 0.05 or > 0.1'],
   ['HTML that Markdown has no words for, with Markdown behind it', '<p class="x">A</p>\n\nSome *Markdown*'],
   ['Markdown between tags', '<div>\n\n# Plan\n\n</div>\n\nText'],
+  ...[
+    ...['*a*', '_a_', '`a`', '~~a~~', '[a](b)', '![a][b]', '[[Note]]', '<https://a.org>', 'a <https://a.org>', 'a\\*b'],
+    ...['a|b\n-|-\nc|d', '~~~\na\n~~~', 'a\n===', '- a', '> a', '1) a', '***', '    a', 'a  \nb', '<u>a</u> *b*'],
+  ].map((markdown) => [markdown, `<div>\n\n${markdown}\n\n</div>`] as const),
+  ['a list of HTML around Markdown', '<ul>\n<li>\n\n*a*\n\n</li>\n</ul>'],
   ['a table', '<table><tr><td>A</td></tr></table>'],
 ])('%s stays as it is', (_name, text) => {
   expect(normalizeIncomingBody(text)).toBe(text);
