@@ -20,6 +20,17 @@ test.each([
     'callout',
     '<aside class="qv-callout">\n\n`<aside>`\n\n</aside>',
   ],
+  ...[
+    'use a \\<details> here',
+    '`` <details> ` ``',
+    '```\n</details>\n```',
+    '~~~\n</details>\n\n~~~',
+    '```\nnever closed',
+    '<!-- a',
+  ].map((text) => {
+    const toggle = `<details class="qv-toggle">\n\n${text}\n\n</details>`;
+    return [`${toggle}\n\nbelow \`it\``, 'toggle', toggle] as const;
+  }),
   ['<aside class="qv-callout">\n\nrest\n', 'callout', '<aside class="qv-callout">\n\nrest\n'],
   ['<img class="qv-attachment">\n\nrest\n', 'attachment', '<img class="qv-attachment">'],
 ])('%j holds a block', (body, kind, raw) => {
@@ -34,6 +45,19 @@ test.each([
   '<div data-quenvarlis-block=x class="mine"></div>',
 ])('%j holds none', (body) => {
   expect(kinds(body)).toEqual([]);
+});
+
+test.each([
+  ['an attribute', `<div ${'a'.repeat(100_000)}>`],
+  ['comments without an end', `<div class="qv-toggle">\n${'<!--'.repeat(25_000)}`],
+  ['tags without an end', `<div class="qv-toggle">\n${'<div '.repeat(20_000)}`],
+  ['quotes without an end', "<div \"\n'<div '\n".repeat(6_000)],
+  ['fences', `<div class="qv-toggle">\n${'~~~\n```\n'.repeat(12_000)}`],
+  ['backticks', `<div class="qv-toggle">\n${'` `` '.repeat(20_000)}`],
+])('%s: a long text is searched at once', (_name, body) => {
+  const start = performance.now();
+  findDesktopBlocks(body);
+  expect(performance.now() - start).toBeLessThan(2_000);
 });
 
 test.each([

@@ -55,16 +55,23 @@ function blockAt(body: string, from: number): DesktopBlock | null {
   return { from, to, raw: body.slice(from, to), kind };
 }
 
+/** Code of several lines, and code within a line. An unfinished one is text. */
+const CODE = '^ {0,3}(`{3,}|~{3,}).*\\n(?:[^]*?\\n)? {0,3}\\1[`~]*[ \\t]*$|(?<!`)(`+)(?!`).*?(?<!`)\\2(?!`)';
+
 function endOfElement(body: string, start: number, opening: string, name: string): number {
   if (opening.endsWith('/>') || VOID_ELEMENTS.has(name.toLowerCase())) return start;
-  // A tag that the person wrote about, in code, opens and closes nothing.
-  const tag = new RegExp(`\`[^\`\\r\\n]*\`|(<!--)|<(/?)${name}${TAG_REST}`, 'gi');
+  // A tag that the person wrote about, in code or behind a backslash, opens and closes nothing.
+  const tag = new RegExp(`\\\\[\\\\\`<]|${CODE}|(<!--)|<(/?)${name}${TAG_REST}`, 'gim');
   tag.lastIndex = start;
   let depth = 1;
+  let hasOpenComment = false;
   for (let found = tag.exec(body); found; found = tag.exec(body)) {
-    const [written, comment, slash] = found;
-    if (comment) tag.lastIndex = endOfComment(body, tag.lastIndex) ?? tag.lastIndex;
-    else if (slash) depth -= 1;
+    const [written, , , comment, slash] = found;
+    if (comment && !hasOpenComment) {
+      const end = endOfComment(body, tag.lastIndex);
+      tag.lastIndex = end ?? tag.lastIndex;
+      hasOpenComment = end === null;
+    } else if (slash) depth -= 1;
     else if (slash === '' && !written.endsWith('/>')) depth += 1;
     if (depth === 0) return tag.lastIndex;
   }
@@ -80,7 +87,8 @@ const KIND_BY_CLASS: readonly (readonly [className: string, kind: string])[] = [
   ['qv-attachment', 'attachment'],
 ];
 
-const QUOTED_ATTRIBUTE = /([^\s"'<>/=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
+/** Begins where a name does: a long word would be read again from each of its letters. */
+const QUOTED_ATTRIBUTE = /(?<![^\s"'<>/=])([^\s"'<>/=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
 
 function kindOf(opening: string): string | undefined {
   const attributes = new Map<string, string>();
