@@ -4,6 +4,7 @@ import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { markerOf } from '@/domain/phone-markers';
 import { currentUiLocale } from '@/foundation/i18n/translate';
 import { attributesOf } from '@/text/note-schema/note-types';
+import { parseHtml } from '@/text/note-text/parse-html';
 import { findDesktopBlocks } from './find-blocks';
 import type { ProtectedBlockSource } from './sources';
 
@@ -59,7 +60,7 @@ function elementWith(name: string, text: string): HTMLElement {
 }
 
 function textInside(html: string): string {
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  const body = parseHtml(html);
   for (const element of body.querySelectorAll('script, style, iframe, object, embed')) element.remove();
   return body.textContent.trim();
 }

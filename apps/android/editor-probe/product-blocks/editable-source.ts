@@ -3,6 +3,7 @@
  * stands apart, so such a block is written that way before it opens here.
  */
 import { escapeBlockAttribute } from '@/text/note-text/html-code';
+import { parseHtml } from '@/text/note-text/parse-html';
 import { TAG_REST } from './find-blocks';
 
 const OPENING_TAG = new RegExp(`^\\s*<[a-z][a-z\\d-]*${TAG_REST}`, 'i');
@@ -13,7 +14,7 @@ const HTML_TEXT = new RegExp(`^\\s*<(?:p|div|h[1-6])${TAG_REST}(?![ \\t]*\\r?\\n
 export function toEditableBlockSource(raw: string): string {
   const [opening] = OPENING_TAG.exec(raw) ?? [];
   if (!opening || !HTML_TEXT.test(raw.slice(opening.length, raw.lastIndexOf('</')))) return raw;
-  const element = new DOMParser().parseFromString(raw, 'text/html').body.firstElementChild;
+  const element = parseHtml(raw).firstElementChild;
   if (!element) return raw;
 
   const body = [...element.children].find((child) => child.matches('.qv-transcription-body'));

@@ -9,6 +9,7 @@ import {
 } from '@milkdown/kit/prose/model';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import { isNode } from '@/text/note-schema/note-types';
+import { parseHtml } from '@/text/note-text/parse-html';
 import { apply, applyAtCaret } from '../document/changes';
 import { isInCode } from '../document/selected-blocks';
 import { isTypingArea } from '../markdown/empty-lines';
@@ -65,10 +66,8 @@ function sliceOfMarkdown({ content, firstChild, childCount, type: { schema } }: 
   return new Slice(Fragment.from(line), 0, 0);
 }
 
-/** The HTML is read apart from the page: nothing in it runs or loads. */
 function sliceOfHtml(html: string, schema: Schema): Slice {
-  const page = new DOMParser().parseFromString(html, 'text/html');
-  return NoteParser.fromSchema(schema).parseSlice(page.body);
+  return NoteParser.fromSchema(schema).parseSlice(parseHtml(html));
 }
 
 function textOf({ content }: Slice): string {

@@ -6,13 +6,14 @@ import TurndownService from 'turndown';
 import { appendErrorLog } from '@/foundation/failures/error-log';
 import { type Delimiters, EMPHASIS, STRIKE, STRONG, writeDelimiters } from './delimiters';
 import { escapeBlockAttribute } from './html-code';
+import { parseHtml } from './parse-html';
 import { isEscapedAt, parseWikiLinkSource } from './wiki-links';
 
 /** What can't be converted stays as it is. */
 export function htmlFragmentToMarkdown(html: string): string {
   if (isNestedTooDeep(html)) return html.trim();
   try {
-    return writeDelimiters(getHtmlConverter().turndown(html.replace(/&nbsp;|&#160;|\u00a0/g, ' ')));
+    return writeDelimiters(getHtmlConverter().turndown(parseHtml(html.replace(/&nbsp;|&#160;|\u00a0/g, ' '))));
   } catch (error) {
     appendErrorLog('notes.legacyHtml', String(error));
     return html.trim();
@@ -62,7 +63,7 @@ function getHtmlConverter(): TurndownService {
 
 /** What stands between such dollars is read as it is, escapes included. */
 const FORMULA = /(?<![\\$])(\$\$[^$]+\$\$|\$(?![\s$])(?:\\.|[^$\\])*(?<!\s)\$(?!\d))/s;
-const INLINE_MARKUP = /[\\*`[\]]|(?<!\w)_|_(?!\w)|(?<=\S)~|<(?=[a-z/!?]|$)|&(?=#?\w+;)|\$(?=[^$]*\\)/gi;
+const INLINE_MARKUP = /[\\*`[\]]|(?<![^\W_])_|_(?![^\W_])|(?<=\S)~|<(?=[a-z/!?]|$)|&(?=#?\w+;)|\$(?=[^$]*\\)/gi;
 /** Quotes, list items, headings, and lines that underline a heading or begin a table. */
 const LINE_MARKUP = /^(?:>|(?:[-+]|#{1,6})(?= |$)|[-=:|](?=[-=:| ]*$))|(?<=^\d+)[.)](?= |$)/;
 

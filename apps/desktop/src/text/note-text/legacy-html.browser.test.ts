@@ -59,7 +59,7 @@ test.each([
 
 test('characters that mean something in Markdown stay characters', () => {
   const piece = fc.constantFrom(
-    ...'a b 1 . ) [ ] ( * ** _ ` ~ ~~ # - + > < & amp; b> ! | \\ $ = == x [x]'.split(' '),
+    ...'a b 1 . ) [ ] ( * ** _ __ ` ~ ~~ # - + > < & amp; b> ! | \\ $ = == x [x]'.split(' '),
     ' ',
   );
   fc.assert(
@@ -100,6 +100,14 @@ test('Markdown behind old HTML stays as it was written', () => {
   expect(normalizeIncomingBody(`<p><br></p>\n\n${markdown}`)).toBe(markdown);
   expect(normalizeIncomingBody('<p>A</p>\n\n<https://a.org>')).toBe('A\n\n<https://a.org>');
 });
+
+test.each(['parentNode', 'nodeName', 'firstChild', 'body', 'querySelector', 'removeAttribute'])(
+  'a field named %s is a field like any other',
+  (name) => {
+    const fields = `<form><input name=${name}><p>A <b>b</b></p></form><img id=${name} name=${name} src="c.png">`;
+    expect(normalizeIncomingBody(`<div>${fields}</div>`)).toBe('A **b**\n\n![](c.png)');
+  },
+);
 
 test('what an empty note was saved as is empty', () => {
   expect(['', '<br>\n\n   <BR />  \n', '\n```js\n \n```\n'].map(normalizeIncomingBody)).toEqual(['', '', '']);

@@ -4,6 +4,7 @@
  */
 import { htmlFragmentToMarkdown, openingTag } from './html-converter';
 import { convertHtmlHead } from './html-head';
+import { parseHtml } from './parse-html';
 
 /** A text without such sections, or with one that can't be read, comes back as it is. */
 export function convertLegacyTranscriptionSections(text: string): string {
@@ -43,7 +44,7 @@ function convertAround(text: string): string {
 /** Null where there is no way to parse HTML. */
 function convertLegacyTranscriptionSection(html: string): string | null {
   if (typeof DOMParser === 'undefined') return null;
-  const section = new DOMParser().parseFromString(html, 'text/html').querySelector('section');
+  const section = parseHtml(html).querySelector('section');
   if (!section) return null;
 
   const heading = section.querySelector(':scope > h3');
