@@ -10,6 +10,7 @@ import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { escapeBlockAttribute } from '@/text/note-text/html-code';
 import type { SyntaxNode } from '../markdown/syntax-tree';
 import { hasClass, type HtmlTag, readTag, type ReplacePair } from '../markdown/tag-pairs';
+import { withoutStrayTags } from './strayTags';
 import { attributeSpecs, readStoredAttributes, type StoredAttributes, writeStoredAttributes } from './storedAttributes';
 
 /** What is read becomes a syntax node, which the schema reads in turn. A block that is never stored has no reader. */
@@ -74,8 +75,14 @@ export function elementBlock(name: KnownNodeName, element: StoredElement): Store
       match: (node) => isNode(node, name),
       runner: (state, node) => {
         const opening = openingTag(tag, htmlAttributes(node));
-        if (content) state.addNode('html', undefined, opening).next(node.content).addNode('html', undefined, closing);
-        else state.addNode('html', undefined, opening + closing);
+        if (!content) {
+          state.addNode('html', undefined, opening + closing);
+          return;
+        }
+        state
+          .addNode('html', undefined, opening)
+          .next(withoutStrayTags(node).content)
+          .addNode('html', undefined, closing);
       },
     },
   }));
