@@ -38,6 +38,7 @@ import { codeBlockExitPlugin } from '../plugins/code/codeBlockExit';
 import { codeBlockHighlightPlugin } from '../plugins/code/codeBlockHighlight';
 import { codeBlockRule } from '../plugins/code/codeBlockRule';
 import { dropCursorPlugin } from '../plugins/dropCursor';
+import { foreignPastePlugin } from '../plugins/foreignPaste';
 import { headingFoldPlugin } from '../plugins/fold/headingFold';
 import { headingFoldKeymapPlugin } from '../plugins/fold/headingFoldKeymap';
 import { formatInputRules } from '../plugins/formats/formatInputRules';
@@ -215,6 +216,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     usageMomentsPlugin,
     // Before the clipboard, which takes every paste.
     primaryPasteGuardPlugin,
+    foreignPastePlugin,
     clipboard,
     gapCursorPlugin,
     dropCursorPlugin,
