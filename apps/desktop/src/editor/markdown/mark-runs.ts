@@ -8,6 +8,7 @@ import { writeAddressesBare } from './bare-addresses';
 import { escapeLiteralDollars } from './literal-dollars';
 import { applyNoteSerializerOptions, keepsAddressBrackets } from './serializer-options';
 import { type SyntaxNode, syntaxExtension, textOf } from './syntax-tree';
+import { putTextBelowHtml } from './text-below-html';
 
 /** Every serialization begins here, at the root of the tree. */
 export const markRunPass = syntaxExtension('qvMarkRunPass', {
@@ -15,7 +16,9 @@ export const markRunPass = syntaxExtension('qvMarkRunPass', {
     handlers: {
       root: ((root: Root, _parent, state, info) => {
         applyNoteSerializerOptions(state);
-        const marked = escapeLiteralDollars(moveEdgeSpacesOutOfMarks(regroupMarkRuns(root as SyntaxNode)));
+        const marked = escapeLiteralDollars(
+          moveEdgeSpacesOutOfMarks(regroupMarkRuns(putTextBelowHtml(root as SyntaxNode))),
+        );
         const tree = (keepsAddressBrackets() ? marked : writeAddressesBare(marked)) as Root;
         if (!tree.children.some((child) => PHRASING.has(child.type))) return state.containerFlow(tree, info);
         const exit = state.enter('phrasing');

@@ -58,6 +58,14 @@ test('a line break that ends a paragraph is not written, nor is the blank behind
   note.close();
 });
 
+test('a wrapped paragraph that becomes a part of a heading goes on in its line', async () => {
+  const note = await openNote('### One\n\ntwo\nthree\n');
+  note.select('two', 'before');
+  await note.press('Backspace');
+  expect(note.text()).toBe('### Onetwo three\n');
+  note.close();
+});
+
 test('underlines with its key, and hides a tag that shows nothing', async () => {
   const note = await openNote('some <kbd>words</kbd>\n');
   note.select('some');

@@ -155,7 +155,9 @@ export const escapeTextWithAngle: MilkdownPlugin = (ctx) => {
     // One blank there is left over from Enter in the middle of a text; more are meant, and four would make code of it.
     const value = opensLine ? node.value.replace(/^ (?! )/, '') : node.value;
     const words = value.trimEnd();
-    const blanks = value.slice(words.length);
+    const isOneLine = state.stack.includes('headingAtx') || state.stack.includes('tableCell');
+    const end = value.slice(words.length);
+    const blanks = isOneLine ? end.replace(/[\r\n]+/g, ' ') : end;
     const isIndent = opensLine && words === '' && !/^[\r\n]/.test(info.after);
     if (isIndent) return blanks.replace(/^ /, '&#x20;');
     const safe = state.safe(words, { ...info, after: blanks || info.after, encode: [] });
