@@ -3,7 +3,7 @@ import { findDesktopBlocks, toEditableBlockSource } from './index';
 
 const kinds = (body: string) => findDesktopBlocks(body).map(({ kind, raw }) => [kind, raw]);
 
-test.each([
+test.each<[string, string, string]>([
   [
     '<DIV class="a qv-processing-block"><div>b</div></DIV> c',
     'processing',
@@ -29,7 +29,7 @@ test.each([
     '<!-- a',
   ].map((text) => {
     const toggle = `<details class="qv-toggle">\n\n${text}\n\n</details>`;
-    return [`${toggle}\n\nbelow \`it\``, 'toggle', toggle] as const;
+    return [`${toggle}\n\nbelow \`it\``, 'toggle', toggle] satisfies [string, string, string];
   }),
   ['<aside class="qv-callout">\n\nrest\n', 'callout', '<aside class="qv-callout">\n\nrest\n'],
   ['<img class="qv-attachment">\n\nrest\n', 'attachment', '<img class="qv-attachment">'],

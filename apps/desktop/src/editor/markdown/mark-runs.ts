@@ -53,7 +53,7 @@ interface Leaf {
 }
 
 export function regroupMarkRuns(node: SyntaxNode): SyntaxNode {
-  if (!node.children) return node.type === 'qvFormattedText' ? { ...node, type: 'text' } : node;
+  if (!node.children) return node;
   const children = node.children.some(isMark)
     ? groupLeaves(node.children.flatMap((child) => leavesOf(child, [])))
     : node.children.map(regroupMarkRuns);

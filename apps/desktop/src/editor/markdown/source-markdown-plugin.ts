@@ -16,6 +16,7 @@ import {
 import { createTimer, type MilkdownPlugin } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
 import { logErrorOnly } from '@/foundation/failures/report-error';
+import { createNoteSerializer } from './note-serializer';
 import { createSourcePreservingSerializer } from './preserving-serializer';
 import { createSerializationCache } from './serialization-cache';
 import { createSourceRecordingParser } from './source-parser';
@@ -30,7 +31,8 @@ export const sourceMarkdownPlugin: MilkdownPlugin = (ctx) => {
 
   return async () => {
     await Promise.all([ctx.wait(ParserReady), ctx.wait(SerializerReady)]);
-    const parse = createSourceRecordingParser(ctx.get(schemaCtx), ctx.get(remarkCtx));
+    const [schema, remark] = [ctx.get(schemaCtx), ctx.get(remarkCtx)];
+    const parse = createSourceRecordingParser(schema, remark);
     const preserve = createSourcePreservingSerializer(
       (markdown) => parse(markdown, false),
       (failure) => logErrorOnly('editor.sourceMarkdown', failure),
@@ -38,7 +40,7 @@ export const sourceMarkdownPlugin: MilkdownPlugin = (ctx) => {
     ctx.set(parserCtx, parse);
     ctx.set(
       serializerCtx,
-      createSerializationCache(ctx.get(serializerCtx), () => live?.() ?? null, preserve),
+      createSerializationCache(createNoteSerializer(schema, remark), () => live?.() ?? null, preserve),
     );
     ctx.done(SourceMarkdownReady);
 

@@ -86,7 +86,6 @@ import { usageMomentsPlugin } from '../plugins/upkeep/usageMoments';
 import { alignedParagraphSchema, blockAlignTransform } from '../schema/blockLayout';
 import { calloutMarkdown } from '../schema/calloutBlock';
 import { collapsibleHeadingSchema, headingCollapsedTransform } from '../schema/collapsibleHeading';
-import { formattedTextSchema } from '../schema/formattedText';
 import { noteHardbreakSchema } from '../schema/hardbreak';
 import {
   escapeTextWithAngle,
@@ -144,7 +143,6 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     headingIdsPlugin,
     listOrderSyncPlugin,
     noteDocumentSchema,
-    formattedTextSchema,
     without(
       gfm,
       keepTableAlignPlugin,

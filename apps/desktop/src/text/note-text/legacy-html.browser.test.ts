@@ -73,7 +73,7 @@ test('characters that mean something in Markdown stay characters', () => {
   );
 });
 
-test.each([
+test.each<[string, string]>([
   ['a layout of today', '<div data-align="center" style="text-align:center">\n\nA\n\n</div>'],
   ['a block of today anywhere', '<p>A</p>\n\n<aside data-quenvarlis-block="callout">\n\nB\n\n</aside>'],
   ['a video', '<p>A</p><video src="a.mp4"></video>'],
@@ -85,7 +85,7 @@ test.each([
   ...[
     ...['*a*', '_a_', '`a`', '~~a~~', '[a](b)', '![a][b]', '[[Note]]', '<https://a.org>', 'a <https://a.org>', 'a\\*b'],
     ...['a|b\n-|-\nc|d', '~~~\na\n~~~', 'a\n===', '- a', '> a', '1) a', '***', '    a', 'a  \nb', '<u>a</u> *b*'],
-  ].map((markdown) => [markdown, `<div>\n\n${markdown}\n\n</div>`] as const),
+  ].map((markdown) => [markdown, `<div>\n\n${markdown}\n\n</div>`] satisfies [string, string]),
   ['a list of HTML around Markdown', '<ul>\n<li>\n\n*a*\n\n</li>\n</ul>'],
   ['a table', '<table><tr><td>A</td></tr></table>'],
 ])('%s stays as it is', (_name, text) => {
