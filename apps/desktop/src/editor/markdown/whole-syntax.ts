@@ -6,6 +6,7 @@ import type { CompileContext, Token } from 'mdast-util-from-markdown';
 import type {} from 'mdast-util-gfm-table';
 import { canonicalLinkConstruct } from './canonicalLinkConstruct';
 import { mathConstruct } from './math-construct';
+import { plainBracketsConstruct } from './plain-brackets';
 
 declare module 'mdast' {
   interface RootContentMap {
@@ -15,7 +16,7 @@ declare module 'mdast' {
 }
 
 export const wholeSyntax = {
-  read: { text: { [36]: mathConstruct, [91]: canonicalLinkConstruct } },
+  read: { text: { [36]: mathConstruct, [91]: [canonicalLinkConstruct, plainBracketsConstruct] } },
   build: {
     enter: { qvMath: openAs('qvMarkdownConvention'), qvCanonicalWikiLink: openAs('qvWikiLink') },
     exit: { qvMath: close, qvCanonicalWikiLink: close },
