@@ -9,6 +9,8 @@ export interface NoteMarkdownStyle {
   readonly strike?: '~' | '~~';
   /** Absent where addresses stand bare. */
   readonly address?: '<';
+  /** Words in brackets, such as `[12:30]`, have no escapes, and nothing in the note makes a link of them. */
+  readonly brackets?: 'bare';
 }
 
 export type Bullet = '-' | '*' | '+';
@@ -20,6 +22,8 @@ const NUMBERS = /^[ \t]*(?:>[ \t]*)*\d{1,9}([.)])[ \t]+\S/gm;
 const SINGLE_STRIKES = /(?<![~\\])~(?=[^\s~])[^~\r\n]*(?<=[^\s~])~(?!~)/g;
 const DOUBLE_STRIKES = /(?<![~\\])~~(?=[^\s~])[^~\r\n]*(?<=[^\s~])~~(?!~)/g;
 const ADDRESSES = /(?<![\w"'([<=])(<?)https?:\/\//gi;
+const BRACKETS = /(?<!\\)(\\?)\[(?![ xX]\])[\p{L}\p{N} .,:;+-]+\\?\](?![[(:])/gu;
+const DEFINITION = /^[ \t>*+\d.)-]*\[[^\][^][^\][]*\]:/m;
 
 export function detectNoteMarkdownStyle(text: string): NoteMarkdownStyle {
   const bullet = mostFrequent(text.matchAll(BULLETS)) as Bullet | undefined;
@@ -30,6 +34,7 @@ export function detectNoteMarkdownStyle(text: string): NoteMarkdownStyle {
     ...(bullet && { bullet }),
     ...(bulletOrdered && { bulletOrdered }),
     ...(mostFrequent(text.matchAll(ADDRESSES)) === '<' && { address: '<' }),
+    ...(mostFrequent(text.matchAll(BRACKETS)) === '' && !DEFINITION.test(text) && { brackets: 'bare' }),
     ...(single + double > 0 && { strike: single > double ? '~' : '~~' }),
   };
 }

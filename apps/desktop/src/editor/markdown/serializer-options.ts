@@ -24,6 +24,18 @@ export function keepsAddressBrackets(): boolean {
   return activeStyle.address === '<';
 }
 
+/** Takes the escapes away from words in brackets where this note's author writes none. `after` is what follows the text. */
+export function writeBracketsBare(escaped: string, after: string): string {
+  if (activeStyle.brackets !== 'bare') return escaped;
+  return escaped.replace(ESCAPED_BRACKETS, (written, words: string, at: number) => {
+    const next = escaped.charAt(at + written.length) || after;
+    const isTask = at === 0 && /^[ xX]$/.test(words);
+    return isTask || /^[[(:\\]/.test(next) ? written : `[${words}]`;
+  });
+}
+
+const ESCAPED_BRACKETS = /\\\[([\p{L}\p{N} .,:;+-]+)\]/gu;
+
 /** Called at the start of every serialization, by the handler of the tree's root. */
 export function applyNoteSerializerOptions(state: State): void {
   state.unsafe = [

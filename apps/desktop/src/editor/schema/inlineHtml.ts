@@ -15,6 +15,7 @@ import type { ParserState } from '@milkdown/kit/transformer';
 import { $markSchema, $prose } from '@milkdown/kit/utils';
 import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
 import { attributesOf, isMark, type MarkName } from '@/text/note-schema/note-types';
+import { writeBracketsBare } from '../markdown/serializer-options';
 import { type SyntaxNode, syntaxExtension } from '../markdown/syntax-tree';
 import { isBareInlineTag, type MarkAttrs, SPECS } from './inlineHtmlReader';
 
@@ -160,7 +161,8 @@ export const escapeTextWithAngle: MilkdownPlugin = (ctx) => {
     const blanks = isOneLine ? end.replace(/[\r\n]+/g, ' ') : end;
     const isIndent = opensLine && words === '' && !/^[\r\n]/.test(info.after);
     if (isIndent) return blanks.replace(/^ /, '&#x20;');
-    const safe = state.safe(words, { ...info, after: blanks || info.after, encode: [] });
+    const after = blanks || info.after;
+    const safe = writeBracketsBare(state.safe(words, { ...info, after, encode: [] }), after);
     const isAlone = parent?.children.length === 1;
     return (isAlone ? safe.replace(ONLY_STAR, '$1*') : safe).replace(LONE_DELIMITER, '$1') + blanks;
   };
