@@ -14,6 +14,8 @@ import { exceedsParserLimits } from '../markdown/parser-limits';
 
 /** A whole note text, taken apart. */
 export interface ReadNote {
+  /** As it came. */
+  readonly text: string;
   readonly envelope: DocumentTextEnvelope;
   readonly prefs: DocTextPrefs;
   readonly body: string;
@@ -39,12 +41,18 @@ export function readNote(text: string): ReadNote {
   const isPlainText = exceedsParserLimits(body);
   const isLocked = isPlainText || envelope.state === 'unterminated';
   return {
+    text,
     envelope,
     prefs,
     body: isPlainText ? body : normalizeIncomingBody(body),
     isPlainText,
     lockedText: isLocked ? text : null,
   };
+}
+
+/** The same note, to be shown word for word. For one that the parser fails on, which nobody could foresee. */
+export function asPlainText(note: ReadNote): ReadNote {
+  return { ...note, body: splitDocumentText(note.text).body, isPlainText: true, lockedText: note.text };
 }
 
 /** `showPrefs` hears the reading preferences whenever they may have changed. */

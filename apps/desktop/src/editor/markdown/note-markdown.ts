@@ -3,7 +3,7 @@ import { parserCtx, serializerCtx } from '@milkdown/kit/core';
 import type { Ctx } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
 import { withMarkdownSerializeContext } from './empty-lines';
-import { exceedsParserLimits } from './parser-limits';
+import { exceedsParserLimits, exceedsViewLimits } from './parser-limits';
 import { rangeMarkdown } from './range-markdown';
 import { estimateSerializedLength } from './serialization-cache';
 import { withoutSourceRecording } from './source-record';
@@ -12,7 +12,7 @@ export interface NoteMarkdown {
   /**
    * A 'note' goes on screen whole, and its blocks remember how they were written. An 'insertion' joins a note that is there
    * and will be written in that one's style, its links with their addresses: the note may have other definitions.
-   * Throws "text_unreadable" for what the parser can't take.
+   * Throws "text_unreadable" for what the parser or the page can't take.
    */
   read(text: string, as: 'note' | 'insertion'): Node;
   /** As a note is saved: its empty lines are kept, and blocks that nobody touched are written as they came. */
@@ -28,7 +28,9 @@ export interface NoteMarkdown {
 export function noteMarkdown(ctx: Ctx): NoteMarkdown {
   const read = (text: string) => {
     if (exceedsParserLimits(text)) throw new Error('text_unreadable');
-    return ctx.get(parserCtx)(text);
+    const document = ctx.get(parserCtx)(text);
+    if (exceedsViewLimits(document)) throw new Error('text_unreadable');
+    return document;
   };
   const write = (document: Node) => withMarkdownSerializeContext(ctx.get(serializerCtx), true)(document);
   return {

@@ -3,14 +3,15 @@
  * unmatched marks that it would search for minutes, and tables whose short rows want thousands of cells more. Such a note
  * is shown as plain text and stays as it is.
  */
+import type { Node } from '@milkdown/kit/prose/model';
+
 const DEEPEST_NESTING = 100;
 const MOST_MARKS_IN_PARAGRAPH = 20_000;
 const MOST_MISSING_CELLS = 10_000;
 
 export function exceedsParserLimits(markdown: string): boolean {
   let fence: string | null = null;
-  let marks = 0;
-  let openBrackets = 0;
+  let signs = NO_SIGNS;
   const countMissingCells = missingCellCounter();
   for (const line of markdown.split(/\r?\n|\r/)) {
     const fenceHere = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/.exec(line)?.[1];
@@ -22,12 +23,64 @@ export function exceedsParserLimits(markdown: string): boolean {
     if (fenceHere) fence = fenceHere;
     if (countMissingCells(line) > MOST_MISSING_CELLS) return true;
     if (nestingOf(line) > DEEPEST_NESTING) return true;
-    if (line.trim() === '') marks = openBrackets = 0;
-    marks += countOf(line, FORMAT_MARKS);
-    openBrackets += countOf(line, /\[/g) - countOf(line, /\]/g);
-    if (marks + Math.abs(openBrackets) > MOST_MARKS_IN_PARAGRAPH) return true;
+    if (PARAGRAPH_START.test(line)) signs = NO_SIGNS;
+    signs = withSignsOf(line.replace(/\\[*_~[\]]/g, ''), signs);
+    if (signs.marks + Math.abs(signs.brackets) > MOST_MARKS_IN_PARAGRAPH) return true;
+    if (signs.search > LONGEST_SEARCH || signs.comments > MOST_OPEN_COMMENTS) return true;
   }
   return false;
+}
+
+const DEEPEST_DOCUMENT = 300;
+const MOST_PIECES_OF_TEXT = 20_000;
+
+/** Documents that no page can show: the browser runs out of stack, or draws a single paragraph for many seconds. */
+export function exceedsViewLimits(document: Node): boolean {
+  let level = [document];
+  for (let depth = 0; level.length > 0; depth += 1) {
+    if (depth > DEEPEST_DOCUMENT || level.some(holdsTooMuchText)) return true;
+    level = level.flatMap((node) => (node.isTextblock ? [] : node.children));
+  }
+  return false;
+}
+
+function holdsTooMuchText(node: Node): boolean {
+  return node.isTextblock && node.childCount > MOST_PIECES_OF_TEXT;
+}
+
+/** The signs of a paragraph so far. */
+interface Signs {
+  readonly marks: number;
+  /** How many brackets, formats and comments are open. */
+  readonly brackets: number;
+  readonly formats: number;
+  readonly comments: number;
+  /** At each closing sign the parser looks through what is open. */
+  readonly search: number;
+}
+
+const NO_SIGNS: Signs = { marks: 0, brackets: 0, formats: 0, comments: 0, search: 0 };
+const LONGEST_SEARCH = 1_000_000;
+/** It reads to the paragraph's end from each of them. */
+const MOST_OPEN_COMMENTS = 2_000;
+/** An empty line, or an item of a list. */
+const PARAGRAPH_START = /^(?:[ \t]*$| {0,3}[-*+][ \t]+\S)/;
+
+function withSignsOf(line: string, before: Signs): Signs {
+  let { brackets, formats, search } = before;
+  for (const [sign, closing] of line.matchAll(/[[\]]|((?<=\S)[*_]+(?!\w))|(?<!\w)[*_]+(?=\S)/g)) {
+    if (sign === '[') brackets += 1;
+    else if (sign === ']') {
+      search += Math.abs(brackets);
+      brackets -= 1;
+    } else if (closing) {
+      search += formats;
+      formats = Math.max(0, formats - 1);
+    } else formats += 1;
+  }
+  const marks = before.marks + countOf(line, FORMAT_MARKS);
+  const comments = before.comments + countOf(line, /<[!?]/g) - countOf(line, /-->|\?>|\]\]>/g);
+  return { marks, brackets, formats, comments, search };
 }
 
 /** An underscore inside a word is a letter. */

@@ -22,7 +22,8 @@ import { createSerializationCache } from './serialization-cache';
 import { createSourceRecordingParser } from './source-parser';
 import { rememberLastSourceRecord } from './source-record';
 
-const SourceMarkdownReady = createTimer('QvSourceMarkdownReady');
+/** From then on the editor's parser is the note's own. */
+export const SourceMarkdownReady = createTimer('QvSourceMarkdownReady');
 
 export const sourceMarkdownPlugin: MilkdownPlugin = (ctx) => {
   ctx.record(SourceMarkdownReady);

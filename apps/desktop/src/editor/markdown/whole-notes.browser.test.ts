@@ -68,6 +68,8 @@ function textInTheMiddle(document: Node): number {
 test.each([
   ['quotes nested 150 deep', '>'.repeat(150) + ' x\n'],
   ['100,000 brackets', '['.repeat(100_000)],
+  ['footnotes and quotes in each other', `${'[^a]: > '.repeat(700)}word\n`],
+  ['one paragraph of 50,000 lines', 'word '.repeat(2) + 'a\n'.repeat(50_000) + 'words'],
   ['front matter without an end', '---\ntags: [a]\n\n# Title\n'],
 ])('%s: the note can be read and stays as it is', async (_name, text) => {
   const open = await openNote(text);
@@ -76,4 +78,13 @@ test.each([
   open.view.dispatch(open.view.state.tr.insertText('x', 1));
   expect(open.text()).toBe(text);
   open.close();
+});
+
+test('a log of 5,000 lines in one paragraph can be edited', async () => {
+  const text = '[12:30] [some info] words\n'.repeat(5_000);
+  const note = await openNote(text);
+  note.select('words', 'after');
+  await note.type('!');
+  expect(note.text()).toBe(text.replace('words', 'words!'));
+  note.close();
 });

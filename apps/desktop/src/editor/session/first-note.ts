@@ -1,0 +1,28 @@
+/**
+ * Lets an editor begin with any text. The framework reads the first one by itself, and where its parser fails the page would
+ * stay empty.
+ */
+import { editorStateTimerCtx, parserCtx } from '@milkdown/kit/core';
+import { createTimer, type MilkdownPlugin } from '@milkdown/kit/ctx';
+import type { Parser } from '@milkdown/kit/transformer';
+import { SourceMarkdownReady } from '../markdown/source-markdown-plugin';
+
+const FirstNoteReady = createTimer('QvFirstNoteReady');
+
+/** `read` takes the place of the editor's parser, once. */
+export function firstNotePlugin(read: Parser): MilkdownPlugin {
+  return (ctx) => {
+    ctx.record(FirstNoteReady);
+    ctx.update(editorStateTimerCtx, (timers) => [...timers, FirstNoteReady]);
+    return async () => {
+      await ctx.wait(SourceMarkdownReady);
+      const parse = ctx.get(parserCtx);
+      ctx.set(parserCtx, (text) => {
+        ctx.set(parserCtx, parse);
+        return read(text);
+      });
+      ctx.done(FirstNoteReady);
+      return () => void ctx.clearTimer(FirstNoteReady);
+    };
+  };
+}
