@@ -1,4 +1,5 @@
 import { noteMarkdown } from '@dev/testing/markdown';
+import { EditorState } from '@milkdown/kit/prose/state';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 
@@ -26,6 +27,37 @@ test('formats that touch letters and punctuation read back', () => {
         written,
         comparable(JSON.stringify(document)),
       ]);
+    }),
+    { numRuns: 500, seed: 1 },
+  );
+});
+
+const words = fc.constantFrom(
+  ...['a', 'two words', '5 * 3', 'R&D', '`c`', '\\*x\\*', 'é.', '\\<b>', '[info]', '#tag', '$x$', '==h i=='],
+  ...['a_b', '![i](u)', 'x<br>y', '(p)', '1 < 2', '<kbd>k</kbd>'],
+);
+const CLOSINGS: ReadonlyMap<string, string> = new Map([
+  ['[', '](u)'],
+  ['<u>', '</u>'],
+]);
+
+/** Formats stand in each other as the list says, the outermost first, for an author writes them in one order. */
+function lineOf(formats: readonly string[]): fc.Arbitrary<string> {
+  const formatted = formats.map((opening, index) => {
+    const closing = CLOSINGS.get(opening) ?? opening;
+    return lineOf(formats.slice(index + 1)).map((text) => opening + text + closing);
+  });
+  return fc.array(fc.oneof(words, ...formatted), { minLength: 1, maxLength: 3 }).map((pieces) => pieces.join(' '));
+}
+
+test('a letter at either end of a line changes nothing between', () => {
+  const lines = fc.shuffledSubarray(['**', '*', '~~', '<u>', '['], { maxLength: 3 }).chain(lineOf);
+  fc.assert(
+    fc.property(lines, (line) => {
+      const document = parse(`x ${line} end\n\nnext\n`);
+      const typed = (position: number) => write(EditorState.create({ doc: document }).tr.insertText('y', position).doc);
+      expect(typed(2)).toBe(`xy ${line} end\n\nnext\n`);
+      expect(typed(document.child(0).content.size + 1)).toBe(`x ${line} endy\n\nnext\n`);
     }),
     { numRuns: 500, seed: 1 },
   );

@@ -6,7 +6,7 @@ import type { Root } from 'mdast';
 import type { Handle } from 'mdast-util-to-markdown';
 import { writeAddressesBare } from './bare-addresses';
 import { escapeLiteralDollars } from './literal-dollars';
-import { applyNoteSerializerOptions, keepsAddressBrackets } from './serializer-options';
+import { applyNoteSerializerOptions, keepsAddressBrackets, standsOutside } from './serializer-options';
 import { type SyntaxNode, syntaxExtension, textOf } from './syntax-tree';
 import { putTextBelowHtml } from './text-below-html';
 
@@ -17,7 +17,7 @@ export const markRunPass = syntaxExtension('qvMarkRunPass', {
       root: ((root: Root, _parent, state, info) => {
         applyNoteSerializerOptions(state);
         const marked = escapeLiteralDollars(
-          moveEdgeSpacesOutOfMarks(regroupMarkRuns(putTextBelowHtml(root as SyntaxNode))),
+          withOwnMarkers(moveEdgeSpacesOutOfMarks(regroupMarkRuns(putTextBelowHtml(root as SyntaxNode)))),
         );
         const tree = (keepsAddressBrackets() ? marked : writeAddressesBare(marked)) as Root;
         if (!tree.children.some((child) => PHRASING.has(child.type))) return state.containerFlow(tree, info);
@@ -65,17 +65,19 @@ function leavesOf(node: SyntaxNode, marks: readonly SyntaxNode[]): Leaf[] {
   return node.children.flatMap((child) => leavesOf(child, [...marks, node]));
 }
 
-/** The format that reaches furthest goes outside; of two that reach as far, the one that was outside before. */
+/** The format that reaches furthest goes outside; of two that reach as far, the one that the author writes there. */
 function groupLeaves(leaves: readonly Leaf[], open: readonly string[] = []): SyntaxNode[] {
   const nodes: SyntaxNode[] = [];
   for (let index = 0; index < leaves.length;) {
     const leaf = leaves[index] as Leaf;
-    let widest: { mark: SyntaxNode; end: number } | null = null;
+    let widest: { readonly mark: SyntaxNode; readonly end: number } | null = null;
     for (const mark of leaf.marks) {
       const key = markKey(mark);
       if (open.includes(key)) continue;
       const end = reachOf(leaves, index, key);
-      if (!widest || end > widest.end) widest = { mark, end };
+      if (!widest || end > widest.end || (end === widest.end && standsOutside(mark.type, widest.mark.type))) {
+        widest = { mark, end };
+      }
     }
     if (widest) {
       const inside = groupLeaves(leaves.slice(index, widest.end), [...open, markKey(widest.mark)]);
@@ -135,6 +137,28 @@ function takeSpaces(nodes: SyntaxNode[], index: number, spaces: RegExp): string 
   if (value === '') nodes.splice(index, 1);
   else if (found) nodes[index] = { ...node, value };
   return found;
+}
+
+/**
+ * Lets formats keep their stars where they begin or end together, as in `***a** b*`. The serializer is careful there and
+ * would take underscores, but that reads well as long as plain text follows.
+ */
+function withOwnMarkers(node: SyntaxNode): SyntaxNode {
+  if (!node.children) return node;
+  const children = node.children.map(withOwnMarkers);
+  const [first, second] = children;
+  const [beforeLast, last] = children.slice(-2);
+  const isPlain = (neighbour?: SyntaxNode) => neighbour !== undefined && !isStarred(neighbour);
+  const keeps = (child: SyntaxNode) =>
+    isStarred(node) &&
+    isStarred(child) &&
+    child.type !== node.type &&
+    ((child === first && isPlain(second)) || (child === last && isPlain(beforeLast)));
+  return { ...node, children: children.map((child) => (keeps(child) ? { ...child, keepsMarker: true } : child)) };
+}
+
+function isStarred({ type }: SyntaxNode): boolean {
+  return type === 'strong' || type === 'emphasis';
 }
 
 function isMark(node: SyntaxNode): boolean {

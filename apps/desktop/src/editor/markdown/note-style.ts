@@ -11,6 +11,8 @@ export interface NoteMarkdownStyle {
   readonly address?: '<';
   /** Words in brackets, such as `[12:30]`, have no escapes, and nothing in the note makes a link of them. */
   readonly brackets?: 'bare';
+  /** Which format stands around which where both hold the same words, as in `[**Install**](a)`: "link strong". */
+  readonly nesting?: readonly string[];
 }
 
 export type Bullet = '-' | '*' | '+';
@@ -24,19 +26,49 @@ const DOUBLE_STRIKES = /(?<![~\\])~~(?=[^\s~])[^~\r\n]*(?<=[^\s~])~~(?!~)/g;
 const ADDRESSES = /(?<![\w"'([<=])(<?)https?:\/\//gi;
 const BRACKETS = /(?<!\\)(\\?)\[(?![ xX]\])[\p{L}\p{N} .,:;+-]+\\?\](?![[(:])/gu;
 const DEFINITION = /^[ \t>*+\d.)-]*\[[^\][^][^\][]*\]:/m;
+const OPENING = /\[|~~?|\*\*(?!\*(?!\*))|__(?!_(?!_))|[*_]|<\w[^<>\r\n]*>/g;
+// A bracket around mere words begins no link.
+const NESTED_OPENINGS =
+  /(?<![\w*_~\\[\]>])(?:\[(?![^\][\r\n]*\](?![[(]))|[~*_]|<(?:u|mark|su[bp]|span)\b[^<>\r\n]*>){2,}(?=[^\s*_~\]])/g;
+const FORMAT_TYPES: ReadonlyMap<string, string> = new Map([
+  ['[', 'link'],
+  ['~', 'delete'],
+  ['~~', 'delete'],
+  ['**', 'strong'],
+  ['__', 'strong'],
+  ['*', 'emphasis'],
+  ['_', 'emphasis'],
+]);
 
 export function detectNoteMarkdownStyle(text: string): NoteMarkdownStyle {
   const bullet = mostFrequent(text.matchAll(BULLETS)) as Bullet | undefined;
   const bulletOrdered = mostFrequent(text.matchAll(NUMBERS)) as OrderedDelimiter | undefined;
   const single = text.match(SINGLE_STRIKES)?.length ?? 0;
   const double = text.match(DOUBLE_STRIKES)?.length ?? 0;
+  const nesting = nestingOf(text);
   return {
+    ...(nesting.length > 0 && { nesting }),
     ...(bullet && { bullet }),
     ...(bulletOrdered && { bulletOrdered }),
     ...(mostFrequent(text.matchAll(ADDRESSES)) === '<' && { address: '<' }),
     ...(mostFrequent(text.matchAll(BRACKETS)) === '' && !DEFINITION.test(text) && { brackets: 'bare' }),
     ...(single + double > 0 && { strike: single > double ? '~' : '~~' }),
   };
+}
+
+function nestingOf(text: string): string[] {
+  const counts = new Map<string, number>();
+  for (const [openings] of text.matchAll(NESTED_OPENINGS)) {
+    const types = (openings.match(OPENING) ?? []).map((opening) => FORMAT_TYPES.get(opening) ?? 'qvInlineHtml');
+    const nested = [...new Set(types)];
+    nested.forEach((outer, index) => {
+      for (const inner of nested.slice(index + 1)) {
+        counts.set(`${outer} ${inner}`, (counts.get(`${outer} ${inner}`) ?? 0) + 1);
+        counts.set(`${inner} ${outer}`, (counts.get(`${inner} ${outer}`) ?? 0) - 1);
+      }
+    });
+  }
+  return [...counts].flatMap(([pair, count]) => (count > 0 ? [pair] : []));
 }
 
 /** The marker that stands most often; of two that stand as often, the one that comes first. */

@@ -24,6 +24,11 @@ export function keepsAddressBrackets(): boolean {
   return activeStyle.address === '<';
 }
 
+/** Whether this note's author writes the one format around the other. */
+export function standsOutside(outer: string, inner: string): boolean {
+  return activeStyle.nesting?.includes(`${outer} ${inner}`) ?? false;
+}
+
 /** Takes the escapes away from words in brackets where this note's author writes none. `after` is what follows the text. */
 export function writeBracketsBare(escaped: string, after: string): string {
   if (activeStyle.brackets !== 'bare') return escaped;
@@ -34,7 +39,7 @@ export function writeBracketsBare(escaped: string, after: string): string {
   });
 }
 
-const ESCAPED_BRACKETS = /\\\[([\p{L}\p{N} .,:;+-]+)\]/gu;
+const ESCAPED_BRACKETS = /\\\[([\p{L}\p{N} .,:;+-]+)\\?\]/gu;
 
 /** Called at the start of every serialization, by the handler of the tree's root. */
 export function applyNoteSerializerOptions(state: State): void {
@@ -77,8 +82,8 @@ function isBroadAmpersandRule(rule: Unsafe): boolean {
  * formats that are announced to it as such; the framework's own writers aren't.
  */
 const FORMATS = {
-  strong: formatWriter('strong', ({ marker }) => ({ markers: starsFirst(marker), sizes: [2] })),
-  emphasis: formatWriter('emphasis', ({ marker }) => ({ markers: starsFirst(marker), sizes: [1] })),
+  strong: formatWriter('strong', (node) => ({ markers: markersOf(node), sizes: [2] })),
+  emphasis: formatWriter('emphasis', (node) => ({ markers: markersOf(node), sizes: [1] })),
   delete: formatWriter('strikethrough', () => ({
     markers: ['~'],
     sizes: activeStyle.strike === '~' ? [1, 2] : [2, 1],
@@ -87,17 +92,24 @@ const FORMATS = {
 
 function formatWriter(
   construct: 'strong' | 'emphasis' | 'strikethrough',
-  delimiters: (node: { readonly marker?: string }) => Pick<AttentionInfo, 'markers' | 'sizes'>,
+  delimiters: (node: Format) => Pick<AttentionInfo, 'markers' | 'sizes'>,
 ): Handle {
   const write: Handle = (node, _parent, state, info) =>
     state.containerPhrasing({ type: 'paragraph', children: [node] }, info);
   return Object.assign(write, {
-    attention: (node: { readonly marker?: string }) => ({ construct, ...delimiters(node) }),
+    attention: (node: Format) => ({ construct, ...delimiters(node) }),
   });
 }
 
-function starsFirst(marker?: string): string[] {
-  return marker === '_' ? ['_', '*'] : ['*', '_'];
+interface Format {
+  readonly marker?: string;
+  readonly keepsMarker?: boolean;
+}
+
+/** The preferred one first. */
+function markersOf({ marker, keepsMarker }: Format): string[] {
+  const markers = marker === '_' ? ['_', '*'] : ['*', '_'];
+  return keepsMarker ? markers.slice(0, 1) : markers;
 }
 
 /** Bare addresses are read as links whether escaped or not, so the escape would only spoil what a person typed. */

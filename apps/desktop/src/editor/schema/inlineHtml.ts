@@ -143,6 +143,8 @@ export const hideBareInlineTags: MilkdownPlugin = (ctx) => {
 
 /** Between blanks, and not at the start of a line, a star or an underscore means nothing: "5 * 3". */
 const LONE_DELIMITER = /(?<=[^\s] )\\([*_])(?= )/g;
+/** Within a word it is a letter, unless the word stands in underscores. */
+const INNER_UNDERSCORE = /(?<=[\p{L}\p{N}])\\_(?=[\p{L}\p{N}])/gu;
 /** The only star of a whole text has no partner: "=B1*2". */
 const ONLY_STAR = /^([^*]*[^\s*\\])\\\*(?=[^\s*][^*]*$)/;
 
@@ -163,8 +165,10 @@ export const escapeTextWithAngle: MilkdownPlugin = (ctx) => {
     if (isIndent) return blanks.replace(/^ /, '&#x20;');
     const after = blanks || info.after;
     const safe = writeBracketsBare(state.safe(words, { ...info, after, encode: [] }), after);
+    const isInUnderscores = info.before.endsWith('_') || info.after.startsWith('_');
     const isAlone = parent?.children.length === 1;
-    return (isAlone ? safe.replace(ONLY_STAR, '$1*') : safe).replace(LONE_DELIMITER, '$1') + blanks;
+    const sparse = (isAlone ? safe.replace(ONLY_STAR, '$1*') : safe).replace(LONE_DELIMITER, '$1');
+    return (isInUnderscores ? sparse : sparse.replace(INNER_UNDERSCORE, '_')) + blanks;
   };
   ctx.update(remarkStringifyOptionsCtx, (options) => ({ ...options, handlers: { ...options.handlers, text } }));
   return () => {};
