@@ -42,6 +42,16 @@ test('HTML that has a partner stays HTML in a toggle', async () => {
   note.close();
 });
 
+test('text that the parser can’t take is pasted as it stands', async () => {
+  const text = '>'.repeat(150) + ' x';
+  const note = await openNote('Here\n');
+  note.select('Here');
+  pasteInto(note.view.dom, { 'text/plain': text });
+  const again = await note.reopen();
+  expect([again.view.state.doc.textContent, again.view.editable]).toEqual([text, true]);
+  again.close();
+});
+
 test('a form whose field is named as the parser asks is pasted', async () => {
   const note = await openNote('Here\n');
   note.select('Here', 'after');

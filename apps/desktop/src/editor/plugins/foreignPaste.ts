@@ -1,17 +1,20 @@
 /**
  * Keeps what is pasted from harming the note. Plain text is read as Markdown, and the tags of a speaker turn in it would put
- * words into the mouth of somebody who never said them: in a transcript only the words come in.
+ * words into the mouth of somebody who never said them: in a transcript only the words come in. What the parser can't take
+ * comes in as it stands.
  */
 import type { Ctx } from '@milkdown/kit/ctx';
-import { Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
+import { Fragment, Node, Slice } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { isNode } from '@/text/note-schema/note-types';
 import { parseHtml } from '@/text/note-text/parse-html';
 import { depthAround } from '../document/depth-around';
+import { plainTextJson } from '../document/document-of';
 import { isInCode } from '../document/selected-blocks';
 import { noteMarkdown } from '../markdown/note-markdown';
+import { exceedsParserLimits } from '../markdown/parser-limits';
 
 /** Before the clipboard, which takes every paste. */
 export const foreignPastePlugin = $prose((ctx) => {
@@ -22,21 +25,22 @@ export const foreignPastePlugin = $prose((ctx) => {
       transformPastedHTML: (html) => (/<form\b/i.test(html) ? parseHtml(html).innerHTML : html),
       handlePaste: (view, { clipboardData }) => {
         const isPlain = clipboardData?.getData('text/html') === '';
-        return isPlain && pasteWords(ctx, view, clipboardData.getData('text/plain'));
+        return isPlain && pasteText(ctx, view, clipboardData.getData('text/plain'));
       },
     },
   });
 });
 
-/** False leaves the paste to others: nothing in the text speaks. */
-function pasteWords(ctx: Ctx, view: EditorView, text: string): boolean {
-  const { selection, tr } = view.state;
+/** False leaves the paste to the clipboard. */
+function pasteText(ctx: Ctx, view: EditorView, text: string): boolean {
+  const { selection, schema, tr } = view.state;
+  if (!view.editable || isInCode(selection)) return false;
   const isInTranscript = depthAround(selection.$from, isSpeech) > 0;
-  if (!view.editable || !isInTranscript || isInCode(selection) || !text.includes('<')) return false;
-  const pasted = noteMarkdown(ctx).read(text, 'insertion');
-  const words = pasted.copy(Fragment.from(wordsOf(pasted)));
-  if (words.eq(pasted)) return false;
-  view.dispatch(tr.replaceSelection(Slice.maxOpen(words.content)).scrollIntoView());
+  const blocks = exceedsParserLimits(text)
+    ? Node.fromJSON(schema, plainTextJson(text)).children
+    : isInTranscript && text.includes('<') && wordsOf(noteMarkdown(ctx).read(text, 'insertion'));
+  if (!blocks) return false;
+  view.dispatch(tr.replaceSelection(Slice.maxOpen(Fragment.from(blocks))).scrollIntoView());
   return true;
 }
 
