@@ -8,6 +8,7 @@ import { makeTranscriptId } from '@/domain/transcription-provenance';
 import { clampSliceFoldSizes } from '@/text/heading-fold/sizes';
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { escapeBlockAttribute } from '@/text/note-text/html-code';
+import { parseHtml } from '@/text/note-text/parse-html';
 
 /** Both carry the name: programs that hand on the HTML alone keep the attribute. */
 export const CLIPBOARD_SLICE_ATTR = 'data-quenvarlis-clipboard';
@@ -135,7 +136,7 @@ export function closedSlice(node: Node): Slice {
 /** Writes the name into the element that carries one, else into the first. */
 export function tagClipboardHtml(html: string, id: string | null): string {
   if (!id) return html;
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  const body = parseHtml(html);
   const target = body.querySelector(`[${CLIPBOARD_SLICE_ATTR}]`) ?? body.firstElementChild;
   if (!target) return `<div ${CLIPBOARD_SLICE_ATTR}="${escapeBlockAttribute(id)}">${html}</div>`;
   target.setAttribute(CLIPBOARD_SLICE_ATTR, id);
@@ -145,6 +146,6 @@ export function tagClipboardHtml(html: string, id: string | null): string {
 /** Empty when the HTML carries none. */
 export function readClipboardSliceId(html: string): string {
   if (!html.includes(CLIPBOARD_SLICE_ATTR)) return '';
-  const tagged = new DOMParser().parseFromString(html, 'text/html').querySelector(`[${CLIPBOARD_SLICE_ATTR}]`);
+  const tagged = parseHtml(html).querySelector(`[${CLIPBOARD_SLICE_ATTR}]`);
   return tagged?.getAttribute(CLIPBOARD_SLICE_ATTR) ?? '';
 }
