@@ -33,8 +33,11 @@ test('formats that touch letters and punctuation read back', () => {
 });
 
 const words = fc.constantFrom(
-  ...['a', 'two words', '5 * 3', 'R&D', '`c`', '\\*x\\*', 'é.', '\\<b>', '[info]', '#tag', '$x$', '==h i=='],
-  ...['a_b', '![i](u)', 'x<br>y', '(p)', '1 < 2', '<kbd>k</kbd>'],
+  'two words',
+  '5 * 3',
+  '==h i==',
+  '1 < 2',
+  ...'a a_b é. (p) R&D `c` $x$ #tag [info] ![i](u) \\*x\\* \\<b> x<br>y <kbd>k</kbd>'.split(' '),
 );
 const CLOSINGS: ReadonlyMap<string, string> = new Map([
   ['[', '](u)'],
