@@ -25,6 +25,7 @@ test.each<[string, string, string]>([
     '`` <details> ` ``',
     '```\n</details>\n```',
     '~~~\n</details>\n\n~~~',
+    '~~~\r\n</details>\r\n~~~\r',
     '```\nnever closed',
     '<!-- a',
   ].map((text) => {

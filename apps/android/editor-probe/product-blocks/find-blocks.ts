@@ -56,7 +56,7 @@ function blockAt(body: string, from: number): DesktopBlock | null {
 }
 
 /** Code of several lines, and code within a line. An unfinished one is text. */
-const CODE = '^ {0,3}(`{3,}|~{3,}).*\\n(?:[^]*?\\n)? {0,3}\\1[`~]*[ \\t]*$|(?<!`)(`+)(?!`).*?(?<!`)\\2(?!`)';
+const CODE = '^ {0,3}(`{3,}|~{3,}).*\\r?\\n(?:[^]*?\\n)? {0,3}\\1[`~]*[ \\t]*$|(?<!`)(`+)(?!`).*?(?<!`)\\2(?!`)';
 
 function endOfElement(body: string, start: number, opening: string, name: string): number {
   if (opening.endsWith('/>') || VOID_ELEMENTS.has(name.toLowerCase())) return start;
