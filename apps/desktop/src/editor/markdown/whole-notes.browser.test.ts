@@ -69,6 +69,7 @@ test.each([
   ['quotes nested 150 deep', '>'.repeat(150) + ' x\n'],
   ['100,000 brackets', '['.repeat(100_000)],
   ['footnotes and quotes in each other', `${'[^a]: > '.repeat(700)}word\n`],
+  ['the same at the end of a long note', `${'Some words\n\n'.repeat(10_000)}${'[^a]: > '.repeat(700)}word\n`],
   ['one paragraph of 50,000 lines', 'word '.repeat(2) + 'a\n'.repeat(50_000) + 'words'],
   ['front matter without an end', '---\ntags: [a]\n\n# Title\n'],
 ])('%s: the note can be read and stays as it is', async (_name, text) => {

@@ -71,11 +71,13 @@ function findMarkdownStart(text: string): number {
 function isMarkdown(paragraph: string, open: readonly OpenElement[]): boolean {
   const text = paragraph.replaceAll('&nbsp;', '').trim();
   if (text === '' || open.some(({ name }) => VERBATIM.test(name))) return false;
-  if (text.startsWith('<') && !ADDRESS.test(text)) return FORMATTED_TEXT.test(text) && hasSyntax(paragraph);
+  if (ADDRESS.test(text)) return true;
+  if (text.startsWith('<')) return FORMATTED_TEXT.test(text) && hasSyntax(paragraph);
   return open.every(({ isAligned }) => isAligned) || hasSyntax(paragraph);
 }
 
 const VERBATIM = /^(?:pre|script|style|textarea)$/;
+/** HTML would take it for a tag, and drop it. */
 const ADDRESS = /<(?:\w+:\/\/|[^\s<>]+@)/;
 /** A line that begins with such a tag, but doesn't end with it, is a line of text to Markdown, too. */
 const FORMATTED_TEXT =
@@ -83,7 +85,6 @@ const FORMATTED_TEXT =
 
 /** Whether Markdown reads more than letters here: a conversion would put escapes before it. */
 function hasSyntax(paragraph: string): boolean {
-  if (ADDRESS.test(paragraph)) return true;
   const lines = paragraph
     .replace(TAG, '')
     .replace(/&#?\w+;/g, '')
