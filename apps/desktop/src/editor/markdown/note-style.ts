@@ -11,6 +11,8 @@ export interface NoteMarkdownStyle {
   readonly address?: '<';
   /** Words in brackets, such as `[12:30]`, have no escapes, and nothing in the note makes a link of them. */
   readonly brackets?: 'bare';
+  /** Absent where a backslash ends the line. */
+  readonly lineBreak?: '  ';
   /** Which format stands around which where both hold the same words, as in `[**Install**](a)`: "link strong". */
   readonly nesting?: readonly string[];
 }
@@ -26,6 +28,7 @@ const DOUBLE_STRIKES = /(?<![~\\])~~(?=[^\s~])[^~\r\n]*(?<=[^\s~])~~(?!~)/g;
 const ADDRESSES = /(?<![\w"'([<=])(<?)https?:\/\//gi;
 const BRACKETS = /(?<!\\)(\\?)\[(?![ xX]\])[\p{L}\p{N} .,:;+-]+\\?\](?![[(:])/gu;
 const DEFINITION = /^[ \t>*+\d.)-]*\[[^\][^][^\][]*\]:/m;
+const LINE_BREAKS = /(?<=\S)( {2}|\\)(?=\r?\n[ \t>]*[^\s>])/g;
 const OPENING = /\[|~~?|\*\*(?!\*(?!\*))|__(?!_(?!_))|[*_]|<\w[^<>\r\n]*>/g;
 // A bracket around mere words begins no link.
 const NESTED_OPENINGS =
@@ -51,6 +54,7 @@ export function detectNoteMarkdownStyle(text: string): NoteMarkdownStyle {
     ...(bullet && { bullet }),
     ...(bulletOrdered && { bulletOrdered }),
     ...(mostFrequent(text.matchAll(ADDRESSES)) === '<' && { address: '<' }),
+    ...(mostFrequent(text.matchAll(LINE_BREAKS)) === '  ' && { lineBreak: '  ' }),
     ...(mostFrequent(text.matchAll(BRACKETS)) === '' && !DEFINITION.test(text) && { brackets: 'bare' }),
     ...(single + double > 0 && { strike: single > double ? '~' : '~~' }),
   };

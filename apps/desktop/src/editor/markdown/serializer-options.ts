@@ -2,7 +2,8 @@
  * Settings of the Markdown serializer that hold for one serialization: the note's own style, and fewer escapes. The
  * library escapes every "&" before a letter; a person who writes "R&D" wants to find "R&D".
  */
-import type { AttentionInfo, Handle, State, Unsafe } from 'mdast-util-to-markdown';
+import type { Parents } from 'mdast';
+import { type AttentionInfo, defaultHandlers, type Handle, type State, type Unsafe } from 'mdast-util-to-markdown';
 import type {} from 'mdast-util-gfm-strikethrough';
 import type { NoteMarkdownStyle } from './note-style';
 
@@ -47,7 +48,7 @@ export function applyNoteSerializerOptions(state: State): void {
     ...state.unsafe.filter((rule) => !isBroadAmpersandRule(rule) && !isAddressRule(rule)),
     ...AMPERSAND_RULES,
   ];
-  Object.assign(state.handlers, FORMATS);
+  Object.assign(state.handlers, FORMATS, { break: writeLineBreak });
   const { bullet, bulletOrdered } = activeStyle;
   if (bullet) {
     state.options.bullet = bullet;
@@ -55,6 +56,13 @@ export function applyNoteSerializerOptions(state: State): void {
   }
   if (bulletOrdered) state.options.bulletOrdered = bulletOrdered;
 }
+
+/** Blanks only mean a line break between two words; at the edge of a format they would be taken away. */
+const writeLineBreak: Handle = (node, parent: Parents | undefined, state, info) => {
+  const written = defaultHandlers.break(node, parent, state, info);
+  const isBetween = parent && parent.children[0] !== node && parent.children.at(-1) !== node;
+  return isBetween && activeStyle.lineBreak === '  ' && written === '\\\n' ? '  \n' : written;
+};
 
 const AMPERSAND_RULES: Unsafe[] = [
   {
@@ -68,9 +76,10 @@ const AMPERSAND_RULES: Unsafe[] = [
       'codeFencedLangTilde',
       'codeFencedMetaGraveAccent',
       'codeFencedMetaTilde',
+      'destinationLiteral',
+      'destinationRaw',
     ],
   },
-  { character: '&', after: '[#A-Za-z]', inConstruct: ['destinationLiteral', 'destinationRaw'] },
 ];
 
 function isBroadAmpersandRule(rule: Unsafe): boolean {

@@ -15,6 +15,7 @@ import type { ParserState } from '@milkdown/kit/transformer';
 import { $markSchema, $prose } from '@milkdown/kit/utils';
 import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
 import { attributesOf, isMark, type MarkName } from '@/text/note-schema/note-types';
+import { withoutLoneSigns } from '../markdown/lone-signs';
 import { writeBracketsBare } from '../markdown/serializer-options';
 import { type SyntaxNode, syntaxExtension } from '../markdown/syntax-tree';
 import { isBareInlineTag, type MarkAttrs, SPECS } from './inlineHtmlReader';
@@ -145,9 +146,6 @@ export const hideBareInlineTags: MilkdownPlugin = (ctx) => {
 const LONE_DELIMITER = /(?<=[^\s] )\\([*_])(?= )/g;
 /** Within a word it is a letter, unless the word stands in underscores. */
 const INNER_UNDERSCORE = /(?<=[\p{L}\p{N}])\\_(?=[\p{L}\p{N}])/gu;
-/** The only star of a whole text has no partner: "=B1*2". */
-const ONLY_STAR = /^([^*]*[^\s*\\])\\\*(?=[^\s*][^*]*$)/;
-
 /**
  * Escapes whatever would read as markup. The framework leaves a text that ends in a blank as it is, and a typed "<b> "
  * or "[a](b) " would come back as something else; only the blanks themselves need no escape.
@@ -166,8 +164,7 @@ export const escapeTextWithAngle: MilkdownPlugin = (ctx) => {
     const after = blanks || info.after;
     const safe = writeBracketsBare(state.safe(words, { ...info, after, encode: [] }), after);
     const isInUnderscores = info.before.endsWith('_') || info.after.startsWith('_');
-    const isAlone = parent?.children.length === 1;
-    const sparse = (isAlone ? safe.replace(ONLY_STAR, '$1*') : safe).replace(LONE_DELIMITER, '$1');
+    const sparse = withoutLoneSigns(safe, parent as SyntaxNode | undefined).replace(LONE_DELIMITER, '$1');
     return (isInUnderscores ? sparse : sparse.replace(INNER_UNDERSCORE, '_')) + blanks;
   };
   ctx.update(remarkStringifyOptionsCtx, (options) => ({ ...options, handlers: { ...options.handlers, text } }));
