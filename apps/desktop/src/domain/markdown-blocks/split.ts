@@ -17,9 +17,42 @@ const WHOLE_ONLY = [
 /** The pieces joined are the text. Each but the last has at least `maxChars` characters. */
 export function splitMarkdownBySize(markdown: string, maxChars = 20_000): string[] {
   if (markdown.length <= maxChars || WHOLE_ONLY.some((pattern) => pattern.test(markdown))) return [markdown];
+  const { lines, isCertain } = freeLines(markdown);
+  if (!isCertain) return [markdown];
+  return cutBefore(markdown, lines, (line) => /^#{1,6}(?:[ \t]|$)/.test(line), maxChars);
+}
 
+/** Cuts a text before those of the lines that `mayBegin` accepts, once a piece has `minChars` characters. */
+export function cutBefore(
+  markdown: string,
+  lines: readonly FreeLine[],
+  mayBegin: (line: string) => boolean,
+  minChars: number,
+): string[] {
   const pieces: string[] = [];
   let pieceStart = 0;
+  for (const { line, start } of lines) {
+    if (start - pieceStart < minChars || !mayBegin(line)) continue;
+    pieces.push(markdown.slice(pieceStart, start));
+    pieceStart = start;
+  }
+  return [...pieces, markdown.slice(pieceStart)];
+}
+
+export interface FreeLine {
+  readonly line: string;
+  readonly start: number;
+}
+
+interface FreeLines {
+  readonly lines: readonly FreeLine[];
+  /** False when the lines end where only a parser could tell what is open. */
+  readonly isCertain: boolean;
+}
+
+/** The lines that follow a blank one while no code, formula, comment or HTML element is open. */
+export function freeLines(markdown: string): FreeLines {
+  const lines: FreeLine[] = [];
   let open: OpenBlock | null = null;
   let depth = 0;
   let afterBlank = false;
@@ -27,49 +60,54 @@ export function splitMarkdownBySize(markdown: string, maxChars = 20_000): string
 
   for (const { line, start } of linesOf(markdown)) {
     const text = line.replace(/\r$/, '');
-    const isBlank = text.trim() === '';
+    const isBlank = /^[ \t]*$/.test(text);
+    if (open?.endsBefore?.(text)) open = null;
     if (open) {
-      const closing = open.end.exec(text);
+      const closing = open.end?.exec(text);
       if (closing) {
         depth += htmlDepthChange(text.slice(closing.index));
         open = null;
       } else if (!isBlank && open.doubt?.(text)) {
-        return [markdown];
+        return { lines, isCertain: false };
       }
       afterBlank = false;
       continue;
     }
-    if (afterBlank && depth === 0 && start - pieceStart >= maxChars && /^#{1,6}(?:[ \t]|$)/.test(text)) {
-      pieces.push(markdown.slice(pieceStart, start));
-      pieceStart = start;
-    }
+    if (afterBlank && depth === 0) lines.push({ line: text, start });
     open = blockOpenedBy(text);
     // An HTML block goes on to the next blank line, and what seems to open there opens nothing.
-    if (open && belowHtml) return [markdown];
+    if (open && belowHtml) return { lines, isCertain: false };
     belowHtml = !isBlank && (belowHtml || /^ {0,3}<\/?[a-z]/i.test(text));
     depth += htmlDepthChange(text);
-    if (depth < 0) return [markdown];
+    if (depth < 0) return { lines: [], isCertain: false };
     afterBlank = isBlank;
   }
-  return [...pieces, markdown.slice(pieceStart)];
+  return { lines, isCertain: true };
 }
 
 /** A block that goes on over blank lines until its end comes. */
 interface OpenBlock {
-  readonly end: RegExp;
+  readonly end?: RegExp;
+  /** Whether the block ended above this line. */
+  readonly endsBefore?: (line: string) => boolean;
   /** Lines after which nobody can tell, without parsing, whether the block still goes on. */
   readonly doubt?: (line: string) => boolean;
 }
 
 function blockOpenedBy(line: string): OpenBlock | null {
+  if (FENCE_IN_LIST.test(line)) return { endsBefore: (next) => /^[^ \t]/.test(next) };
   const [, indent = '', fence] = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})/.exec(line) ?? [];
   if (fence) return fenceOpenedBy(indent, fence);
   // To the parser a formula is text, so another block can begin in it.
   if (/^ {0,3}\$\$(?!.*\$\$)/.test(line)) return { end: /^ {0,3}\$\$/, doubt: (next) => blockOpenedBy(next) !== null };
-  if (/^ {0,3}<!--(?!.*-->)/.test(line)) return { end: /-->/ };
+  const ending = HTML_ENDINGS.find(({ unclosed }) => unclosed.test(line));
+  if (ending) return ending;
   const isRawHtml = /^ {0,3}<(?:script|pre|style|textarea)(?:[\s>]|$)/i.test(line);
   return isRawHtml && !RAW_HTML_END.test(line) ? { end: RAW_HTML_END } : null;
 }
+
+/** Code that begins in the line of its list item. It ends with the list, at the latest. */
+const FENCE_IN_LIST = /^[ \t]*(?:(?:[*+-]|\d{1,9}[.)])[ \t]+)+(?:`{3,}[^`]*$|~{3})/;
 
 /** An indented fence may stand in a list; then it ends with the list too, and its indent counts from there. */
 function fenceOpenedBy(indent: string, fence: string): OpenBlock {
@@ -80,6 +118,14 @@ function fenceOpenedBy(indent: string, fence: string): OpenBlock {
     doubt: (line) => !line.startsWith(indent) || line.trimStart().startsWith(fence),
   };
 }
+
+/** Comments, processing instructions, CDATA and declarations. */
+const HTML_ENDINGS = [
+  { unclosed: /^ {0,3}<!--(?!.*-->)/, end: /-->/ },
+  { unclosed: /^ {0,3}<\?(?!.*\?>)/, end: /\?>/ },
+  { unclosed: /^ {0,3}<!\[CDATA\[(?!.*\]\]>)/, end: /\]\]>/ },
+  { unclosed: /^ {0,3}<![a-z](?!.*>)/i, end: />/ },
+];
 
 const RAW_HTML_END = /<\/(?:script|pre|style|textarea)>/i;
 

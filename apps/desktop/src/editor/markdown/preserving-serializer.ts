@@ -5,7 +5,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Serializer } from '@milkdown/kit/transformer';
-import { parseStretch } from './definitions';
+import { withDefinitions } from './definitions';
 import { endsInKeptParagraph } from './note-end';
 import { addKept, countedChildren, groupPieces, type Part, type Piece } from './pieces';
 import { withRecordedTables } from './recorded-tables';
@@ -36,7 +36,7 @@ export function createSourcePreservingSerializer(
 ): PreservingSerializer {
   const prover = createSeamProver((text, record) => {
     try {
-      return parseStretch(text, record.definitions, parse);
+      return parse(withDefinitions(text, record.definitions)).children;
     } catch (failure) {
       report(failure);
       return null;

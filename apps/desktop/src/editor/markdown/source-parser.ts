@@ -5,7 +5,7 @@
 import { parserMatchError } from '@milkdown/kit/exception';
 import type { Node, NodeType, Schema } from '@milkdown/kit/prose/model';
 import { type NodeSchema, ParserState, type RemarkParser } from '@milkdown/kit/transformer';
-import { collectDefinitions } from './definitions';
+import { collectDefinitions, ownTextStart } from './definitions';
 import { isRecordingSuppressed, type ParsedBlock, recordSource, sameObjects } from './source-record';
 import type { SyntaxNode } from './syntax-tree';
 
@@ -20,9 +20,17 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
       return state;
     };
     const parsed: ParsedBlock[] = [];
+    const ownStart = ownTextStart(markdown);
+    const text = markdown.slice(ownStart);
     state.injectRoot = (root, type, attrs) => {
       state.openNode(type, attrs);
-      for (const child of root.children ?? []) parsed.push(fillFrom(state, child));
+      for (const child of root.children ?? []) {
+        const [start, end] = [child.position?.start.offset, child.position?.end.offset];
+        if (start === undefined || end === undefined) parsed.push({ nodes: fillFrom(state, child), start, end });
+        else if (start >= ownStart) {
+          parsed.push({ nodes: fillFrom(state, child), start: start - ownStart, end: end - ownStart });
+        }
+      }
       return state;
     };
 
@@ -35,9 +43,9 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
     const document = state.toDoc();
     // A text without blocks still opens with a paragraph to type in. It stands behind that text, which is kept.
     if (parsed.every(({ nodes }) => nodes.length === 0)) {
-      parsed.splice(0, parsed.length, { nodes: document.children, start: markdown.length, end: markdown.length });
+      parsed.splice(0, parsed.length, { nodes: document.children, start: text.length, end: text.length });
     }
-    if (definitions && holdsExactly(document, parsed)) recordSource(markdown, parsed, definitions);
+    if (definitions && holdsExactly(document, parsed)) recordSource(text, parsed, definitions);
     return document;
   };
 }
@@ -61,15 +69,12 @@ function joinLineBreaks(node: SyntaxNode): void {
   node.children?.forEach(joinLineBreaks);
 }
 
-function fillFrom(state: ParserState, child: SyntaxNode): ParsedBlock {
+/** What the syntax node became. */
+function fillFrom(state: ParserState, child: SyntaxNode): readonly Node[] {
   const filled = state.top()?.content ?? [];
   const before = filled.length;
   state.next(child);
-  return {
-    nodes: filled.slice(before),
-    start: child.position?.start.offset,
-    end: child.position?.end.offset,
-  };
+  return filled.slice(before);
 }
 
 /** The schema may have filled or changed the document; then the stretches wouldn't fit. */

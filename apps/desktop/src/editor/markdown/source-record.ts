@@ -3,6 +3,7 @@
  * replaces only those that it touches: a registered node that is found in a later document is unchanged text.
  */
 import { Fragment, type Node, type Schema } from '@milkdown/kit/prose/model';
+import type { Definitions } from './definitions';
 import { detectNoteMarkdownStyle, type NoteMarkdownStyle } from './note-style';
 
 export interface SourceRecord {
@@ -13,8 +14,8 @@ export interface SourceRecord {
   readonly eol: '\n' | '\r\n';
   /** Made on first use. */
   readonly style: NoteMarkdownStyle;
-  /** The note's link and footnote definitions, by their label. A stretch of the text reads wrongly without them. */
-  readonly definitions: ReadonlyMap<string, string>;
+  /** A stretch of the text reads wrongly without them. */
+  readonly definitions: Definitions;
 }
 
 export interface SourceBlock {
@@ -105,11 +106,7 @@ export function adoptRecordedBlocks(document: Node, recorded: Node): Node {
   return document.copy(Fragment.from(children));
 }
 
-export function recordSource(
-  text: string,
-  parsed: readonly ParsedBlock[],
-  definitions: ReadonlyMap<string, string>,
-): void {
+export function recordSource(text: string, parsed: readonly ParsedBlock[], definitions: Definitions): void {
   register({ text, children: parsed.flatMap(({ nodes }) => nodes), blocks: toBlocks(text, parsed), definitions });
 }
 
@@ -144,8 +141,9 @@ export function joinSourceRecords(document: Node): void {
     return piece.blocks.map((block) => ({ ...block, start: start + block.start, end: start + block.end }));
   });
   const text = pieces.map((piece) => piece.text).join('');
-  // A text with definitions is never cut.
-  register({ text, children, blocks, definitions: new Map() });
+  // Of two definitions with the same label the first one counts.
+  const definitions = new Map(pieces.toReversed().flatMap((piece) => [...piece.definitions]));
+  register({ text, children, blocks, definitions });
   rememberLastSourceRecord(document);
 }
 

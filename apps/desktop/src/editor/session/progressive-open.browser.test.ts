@@ -3,20 +3,21 @@ import { defaultValueCtx, Editor, editorViewCtx, parserCtx, rootCtx, serializerC
 import { undoDepth } from '@milkdown/kit/prose/history';
 import { EditorState, Plugin, TextSelection } from '@milkdown/kit/prose/state';
 import { expect, test, vi } from 'vitest';
+import { ownTextStart } from '../markdown/definitions';
 import { notePlugins } from './plugin-list';
 import { openDocumentProgressively, splitForProgressiveOpen } from './progressive-open';
 
 const SECTIONS = [
   '# Plan #\n\n\n*  star\n*  star\n\n1) one\n2) two\n\n\n',
   'Setext  \n======\r\n\r\n+ plus\r\n+ plus\r\n\r\n| a |b|\r\n|---|:-:|\r\n| 1 |   2 |\r\n\r\n',
-  '## Words\n\n- dash\n\n      code\n\nSome *stars*, _lines_ & R&D\\\nnext\n\n* * *\n\n<br />\n\n',
+  '## Words\n\n- dash\n\n      code\n\nSome *stars*, _lines_ & R&D\\\nnext [there][ref]\n\n* * *\n\n<br />\n\n',
 ];
 
 function longText(chars: number): string {
   let text = '\n\n';
   for (let part = 0; text.length < chars; part += 1)
     text += `${SECTIONS[part % 3]}Part ${part} ${'word '.repeat(40)}end\n\n`;
-  return text;
+  return `${text}> [ref]: https://example.org\n\nPart last\n`;
 }
 
 test('a note written in many ways keeps every byte around an edit, also where two pieces meet', async () => {
@@ -27,7 +28,7 @@ test('a note written in many ways keeps every byte around an edit, also where tw
   expect(note.text()).toBe(text);
 
   const [lastOfFirst = ''] = first.match(/Part \d+ (?!.*Part)/s) ?? [];
-  for (const words of [lastOfFirst, 'Part 0 ']) {
+  for (const words of [lastOfFirst, 'Part 0 ', 'Part last']) {
     const before = note.text();
     note.select(words, 'after');
     await note.type('x');
@@ -37,10 +38,10 @@ test('a note written in many ways keeps every byte around an edit, also where tw
 });
 
 test('only a long Markdown note without blocks of an office document opens in pieces', () => {
-  const text = longText(100_000);
-  expect(splitForProgressiveOpen(text.slice(0, 99_999))).toBeNull();
-  const { first, rest } = splitForProgressiveOpen(text.slice(0, 100_000)) ?? { first: '', rest: [] };
-  expect(first + rest.join('')).toBe(text.slice(0, 100_000));
+  const text = 'A line.\n\n'.repeat(1_000);
+  expect(splitForProgressiveOpen(text.slice(0, 7_999))).toBeNull();
+  const { first, rest } = splitForProgressiveOpen(text.slice(0, 8_000)) ?? { first: '', rest: [] };
+  expect(first + rest.join('')).toBe(text.slice(0, 8_000));
   expect(splitForProgressiveOpen(`${text}<!-- quenvarlis-office:v2 -->`)).toBeNull();
   expect(splitForProgressiveOpen('word '.repeat(30_000))).toBeNull();
 });
@@ -76,7 +77,7 @@ test('what comes in later passes no filter, answers no undo and leaves the perso
     () => true,
   );
   await expect(broken).rejects.toThrow('progressive open: a piece of the note could not be read');
-  expect(ctx.get(serializerCtx)(view.state.doc)).toBe(first);
+  expect(ctx.get(serializerCtx)(view.state.doc)).toBe(first.slice(ownTextStart(first)));
 
   expect(await openDocumentProgressively(view, parse, rest, () => true)).toBe(true);
   expect(ctx.get(serializerCtx)(view.state.doc)).toBe(text);

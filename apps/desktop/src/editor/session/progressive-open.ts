@@ -6,9 +6,9 @@
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { splitMarkdownBySize } from '@/domain/markdown-blocks/split';
 import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 import { editorDocumentJson, editorDocumentOf } from '../journal/document-json';
+import { cutMarkdown } from '../markdown/cut-markdown';
 import { joinSourceRecords } from '../markdown/source-record';
 
 export interface SplitBody {
@@ -17,7 +17,7 @@ export interface SplitBody {
   readonly rest: readonly string[];
 }
 
-const LONG_NOTE_CHARS = 100_000;
+const LONG_NOTE_CHARS = 8_000;
 /** Reading one piece is a turn, and so is showing some: neither may be felt. The first ones are all laid out. */
 const PIECE_CHARS = 5_000;
 const MOST_PIECES_AT_ONCE = 5;
@@ -26,7 +26,7 @@ const OFFICE_MARKER = '<!-- quenvarlis-office:v2 -->';
 /** Cuts a long body into pieces; null for a body that opens in one go. */
 export function splitForProgressiveOpen(body: string): SplitBody | null {
   if (body.length < LONG_NOTE_CHARS || body.includes(OFFICE_MARKER)) return null;
-  const [first = '', ...rest] = splitMarkdownBySize(body, PIECE_CHARS);
+  const [first = '', ...rest] = cutMarkdown(body, PIECE_CHARS);
   return rest.length > 0 ? { first, rest } : null;
 }
 
