@@ -6,7 +6,7 @@ import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
 import { cutBefore, freeLines } from '@/domain/markdown-blocks/split';
-import { collectDefinitions, type Definitions, withDefinitions } from './definitions';
+import { type Definitions, definitionsByLabel, findDefinitions, withDefinitions } from './definitions';
 import type { SyntaxNode } from './syntax-tree';
 
 /** Each piece but the last has at least `minChars` characters, and each holds a block. */
@@ -33,12 +33,8 @@ const BEGINS_WITH_BLOCK = /^(?:[ \t]*\r?\n)*[^\s<[]/;
 const parser = unified().use(remarkParse).use(remarkGfm);
 
 function definitionsOf(stretches: readonly string[]): Definitions {
-  const found = new Map<string, string>();
-  for (const stretch of stretches) {
-    if (!stretch.includes(']:')) continue;
-    for (const [label, text] of collectDefinitions(parser.parse(stretch) as SyntaxNode, stretch)) {
-      if (!found.has(label)) found.set(label, text);
-    }
-  }
-  return found;
+  const holding = stretches.filter((stretch) => stretch.includes(']:'));
+  return definitionsByLabel(
+    holding.flatMap((stretch) => findDefinitions(parser.parse(stretch) as SyntaxNode, stretch)),
+  );
 }

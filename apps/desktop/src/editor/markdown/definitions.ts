@@ -11,27 +11,41 @@ export type Definitions = ReadonlyMap<string, string>;
 /** Ends the front. No note holds it, because every page has its own. */
 const END = `[qv-own-text-${Math.random().toString(36).slice(2)}]: #`;
 
+/** The parser takes 999 characters, and the brackets. */
+const LONGEST_LABEL = 1_001;
 const LABELS = /\[((?:\\.|[^\\[\]])+)\]/gs;
 
-/** The definitions of a freshly parsed text. Of two with the same label the first one counts. */
-export function collectDefinitions(tree: SyntaxNode, source: string): Map<string, string> {
-  const found = new Map<string, string>();
-  const visit = (node: SyntaxNode): void => {
-    if (node.type === 'definition' || node.type === 'footnoteDefinition') {
-      const text = definitionText(node, source);
-      const label = labelsOf(text)[0];
-      if (label && !found.has(label)) found.set(label, label.startsWith('^') ? `[${label}]: .` : text);
+export interface FoundDefinition {
+  readonly label: string;
+  /** Without the signs of a quote or list around it. */
+  readonly text: string;
+  readonly start: number;
+  /** A link definition in a quote, list or footnote. No block of the document holds it. */
+  readonly isInside: boolean;
+}
+
+/** All definitions of a freshly parsed text, in its order. */
+export function findDefinitions(tree: SyntaxNode, source: string): FoundDefinition[] {
+  const found: FoundDefinition[] = [];
+  const visit = (node: SyntaxNode, depth: number): void => {
+    const isLink = node.type === 'definition';
+    if (isLink || node.type === 'footnoteDefinition') {
+      const start = node.position?.start.offset ?? 0;
+      const text = source.slice(start, node.position?.end.offset).replace(/\n[ \t>]*/g, '\n');
+      const label = labelsOf(text.slice(0, LONGEST_LABEL))[0];
+      if (label && label !== END_LABEL) {
+        found.push({ label, text: isLink ? text : `[${label}]: .`, start, isInside: isLink && depth > 1 });
+      }
     }
-    node.children?.forEach(visit);
+    node.children?.forEach((child) => visit(child, depth + 1));
   };
-  visit(tree);
-  found.delete(labelsOf(END)[0] ?? '');
+  visit(tree, 0);
   return found;
 }
 
-/** The definition without the signs of a quote or list around it. */
-export function definitionText({ position }: SyntaxNode, source: string): string {
-  return source.slice(position?.start.offset, position?.end.offset).replace(/(\n)[ \t>]*/g, '$1');
+/** Of two definitions with the same label the first one counts. */
+export function definitionsByLabel(found: readonly FoundDefinition[]): Definitions {
+  return new Map(found.toReversed().map(({ label, text }) => [label, text]));
 }
 
 /** The stretch as it has to be parsed, so that it reads as in the whole note. */
@@ -58,3 +72,5 @@ function labelsOf(text: string): string[] {
 function labelKey(label: string): string {
   return label.replace(/\s+/g, ' ').trim().toLowerCase().toUpperCase();
 }
+
+const END_LABEL = labelsOf(END)[0];

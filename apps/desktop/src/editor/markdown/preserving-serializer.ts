@@ -6,15 +6,16 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Serializer } from '@milkdown/kit/transformer';
 import { withDefinitions } from './definitions';
+import { gapsAround } from './gaps';
+import { writeInPlace } from './in-place';
 import { endsInKeptParagraph } from './note-end';
-import { addKept, countedChildren, groupPieces, type Part, type Piece } from './pieces';
+import { addKept, countedChildren, groupPieces, type Part, type Piece, stretchOf } from './pieces';
 import { withRecordedTables } from './recorded-tables';
 import { takenMarkers, writeRun } from './run-text';
-import { createSeamProver, type SeamProver } from './seams';
+import { createSeamProver, type ProveSeam, type ReadStretch } from './seams';
 import {
   blockText,
   EMPTY_RECORD,
-  gapBefore,
   isRecordingSuppressed,
   lastSourceRecord,
   registrationOf,
@@ -27,21 +28,22 @@ import {
 /** Answers nothing while recording is suppressed. */
 export type PreservingSerializer = (document: Node, serialize: Serializer, live: Node | null) => string | null;
 
-const MOST_SEAMS = 400;
+const MOST_SEAMS = 2_000;
 const MOST_WIDENINGS = 12;
 
 export function createSourcePreservingSerializer(
   parse: (markdown: string) => Node,
   report: (failure: unknown) => void,
 ): PreservingSerializer {
-  const prover = createSeamProver((text, record) => {
+  const read: ReadStretch = (text, record) => {
     try {
       return parse(withDefinitions(text, record.definitions)).children;
     } catch (failure) {
       report(failure);
       return null;
     }
-  });
+  };
+  const proveSeam = createSeamProver(read);
 
   return (given, serialize, live) => {
     if (isRecordingSuppressed()) return null;
@@ -53,26 +55,37 @@ export function createSourcePreservingSerializer(
     if (whole !== null) return whole;
     if (countedChildren(document) === 0) return '';
 
+    const last = lastSourceRecord(document.type.schema) ?? EMPTY_RECORD;
+    const tools = { document, last, serialize, read, proveSeam };
     const rewritten = new Set<SourceBlock>();
+    const mayKeep: MayKeep = (block) => !rewritten.has(block);
     for (let round = 0; round <= MOST_WIDENINGS; round += 1) {
-      const pieces = groupPieces(document, (block) => !rewritten.has(block));
+      const pieces = groupPieces(document, last, mayKeep);
       if (pieces.length - 1 > MOST_SEAMS) break;
-      const result = compose(document, pieces, serialize, prover);
+      const result = compose(pieces, mayKeep, tools);
       if (typeof result === 'string') return result;
       if (!result) break;
       rewritten.add(result);
     }
 
-    const runs = compose(
-      document,
-      groupPieces(document, () => false),
-      serialize,
-      prover,
-    );
+    const keepNone = () => false;
+    const runs = compose(groupPieces(document, last, keepNone), keepNone, tools);
     if (typeof runs === 'string') return runs;
     const nodes = document.children.slice(0, countedChildren(document));
-    return compose(document, [{ kind: 'new', nodes }], serialize, prover) as string;
+    return compose([{ kind: 'new', nodes, replaces: null }], keepNone, tools) as string;
   };
+}
+
+/** Whether the text of a block may stay; else it is written anew although nothing, or only words, changed in it. */
+type MayKeep = (block: SourceBlock) => boolean;
+
+interface Tools {
+  readonly document: Node;
+  /** The note as it was opened or written last. */
+  readonly last: SourceRecord;
+  readonly serialize: Serializer;
+  readonly read: ReadStretch;
+  readonly proveSeam: ProveSeam;
 }
 
 function unchangedText(document: Node): string | null {
@@ -85,116 +98,66 @@ function isRecorded(document: Node): boolean {
   return document.children.some((node) => registrationOf(node));
 }
 
-/** The note's text, or the kept block that has to be written anew before another try, or null. */
-function compose(
-  document: Node,
-  pieces: readonly Piece[],
-  serialize: Serializer,
-  { proveSeam, readsAlone }: SeamProver,
-): string | SourceBlock | null {
-  const kept = pieces.find((piece) => piece.kind === 'kept');
-  const reference = kept?.record ?? lastSourceRecord(document.type.schema) ?? EMPTY_RECORD;
-  const parts = writePieces(document, pieces, reference, serialize);
-  const hidden = placeHiddenText(parts, reference);
-  const { eol } = reference;
+/** The note's text, or the block that has to be written anew before another try, or null. */
+function compose(pieces: readonly Piece[], mayKeep: MayKeep, tools: Tools): string | SourceBlock | null {
+  const { document } = tools;
+  const reference = pieces.find((piece) => piece.kind === 'kept')?.record ?? tools.last;
+  const parts = writePieces(pieces, mayKeep, reference, tools);
+  const isOwnEmptyLine = countedChildren(document) < document.childCount && !endsInKeptParagraph(document);
+  const gaps = gapsAround(parts, reference, isOwnEmptyLine ? reference.eol + reference.eol : null);
 
-  const [first, last] = [parts[0], parts.at(-1)];
-  if (first?.kind === 'kept' && first.first > 0 && !readsAlone(first.record, first.first)) {
-    return first.record.blocks[first.first] ?? null;
+  let text = '';
+  for (const [index, { candidates, isAsBefore }] of gaps.entries()) {
+    const [before, after] = [parts[index - 1], parts[index]];
+    const goesOn = index < parts.length - 1 || (after?.kind === 'kept' && after.last > after.first);
+    const proven = isAsBefore ? candidates[0] : tools.proveSeam({ before, after, goesOn, candidates, reference });
+    // Around a whole note that is written anew there is nothing left to rewrite.
+    const gap = proven ?? (before && after ? null : blockToRewrite(before, after) ? null : candidates.at(-1));
+    if (gap === null || gap === undefined) return blockToRewrite(before, after);
+    text += gap + (after ? textOf(after) : '');
   }
-  if (last?.kind === 'kept' && last.last < last.record.blocks.length - 1 && !readsAlone(last.record, last.last)) {
-    return last.record.blocks[last.last] ?? null;
-  }
-  let text = leadingText(first, reference);
-  text += hidden[0]?.map((gap) => gap.trim() + eol + eol).join('') ?? '';
-  for (const [index, part] of parts.entries()) {
-    const previous = parts[index - 1];
-    if (previous) {
-      const goesOn = index < parts.length - 1 || (part.kind === 'kept' && part.last > part.first);
-      const separator = proveSeam({ before: previous, after: part, goesOn, hidden: hidden[index] ?? [], reference });
-      if (separator === null) return blockToRewrite(previous, part);
-      text += separator;
-    }
-    text += part.kind === 'kept' ? blockText(part.record, part.first, part.last) : part.text;
-  }
-  const atEnd = hidden[parts.length]?.map((gap) => eol + eol + gap.trim()).join('') ?? '';
-  return text + atEnd + endingOf(document, parts, reference);
+  return text;
 }
 
-/** Empty lines above the first block stay, also when that block is a new one. */
-function leadingText(first: Part | undefined, reference: SourceRecord): string {
-  if (first?.kind === 'kept') return first.first === 0 ? gapBefore(first.record, 0) : '';
-  const above = reference.blocks.length > 0 ? gapBefore(reference, 0) : '';
-  return above.trim() === '' ? above.slice(0, above.lastIndexOf('\n') + 1) : '';
+function textOf(part: Part): string {
+  return part.kind === 'kept' ? blockText(part.record, part.first, part.last) : part.text;
 }
 
 /** Runs that write nothing (live cards have no text) leave no trace: their neighbours close up again. */
-function writePieces(document: Node, pieces: readonly Piece[], reference: SourceRecord, serialize: Serializer): Part[] {
+function writePieces(
+  pieces: readonly Piece[],
+  mayKeep: MayKeep,
+  reference: SourceRecord,
+  { document, serialize, read }: Tools,
+): Part[] {
+  const write = (nodes: readonly Node[], record: SourceRecord) =>
+    writeRun(document, nodes, record, new Set(), serialize);
   const parts: Part[] = [];
   pieces.forEach((piece, index) => {
     if (piece.kind === 'kept') {
       addKept(parts, piece);
       return;
     }
+    const { nodes, replaces } = piece;
+    const block = replaces?.record.blocks[replaces.first];
+    const [node, ...others] = nodes;
+    const isSingle = node && others.length === 0 && replaces && block && mayKeep(block);
+    const inPlace = isSingle ? writeInPlace(replaces.record, replaces.first, node, { read, write }) : null;
     const taken = takenMarkers(pieces[index - 1], piece, pieces[index + 1]);
-    const run = writeRun(document, piece, reference, taken, serialize);
-    if (run.text !== '') parts.push(run);
+    const text = inPlace ?? writeRun(document, nodes, reference, taken, serialize);
+    if (text !== '') parts.push({ ...piece, text, isInPlace: inPlace !== null });
   });
   return parts;
 }
 
-/**
- * Text between blocks that shows nowhere, such as link definitions, is written where it stood, once. Answers it for each
- * seam: at index 0 what goes before everything, at the last index what goes behind.
- */
-function placeHiddenText(parts: readonly Part[], reference: SourceRecord): string[][] {
-  const seams: string[][] = [...parts, null].map(() => []);
-  const records = new Set([reference, ...parts.flatMap((part) => (part.kind === 'kept' ? [part.record] : []))]);
-  for (const record of records) {
-    const own = parts.map((part) => (part.kind === 'kept' && part.record === record ? part : null));
-    for (const gap of hiddenGaps(record)) {
-      const isWritten =
-        own.some((part) => part && part.first < gap && gap <= part.last) ||
-        (gap === 0 && own[0]?.first === 0) ||
-        (gap === record.blocks.length && own.at(-1)?.last === gap - 1);
-      if (isWritten) continue;
-      const after = own.findIndex((part) => part?.last === gap - 1);
-      const before = own.findIndex((part) => part && part.first >= gap);
-      const seam = gap === 0 ? 0 : after >= 0 ? after + 1 : before >= 0 ? before : parts.length;
-      seams[seam]?.push(gapBefore(record, gap));
-    }
-  }
-  return seams;
-}
-
-const hiddenGapsOfRecord = new WeakMap<SourceRecord, readonly number[]>();
-
-function hiddenGaps(record: SourceRecord): readonly number[] {
-  const known = hiddenGapsOfRecord.get(record);
-  if (known) return known;
-  const gaps = [...record.blocks.keys(), record.blocks.length].filter((gap) => gapBefore(record, gap).trim() !== '');
-  hiddenGapsOfRecord.set(record, gaps);
-  return gaps;
-}
-
 /** The later block gives way: a list that follows another one takes the other marker. */
-function blockToRewrite(before: Part, after: Part): SourceBlock | null {
-  if (after.kind === 'kept') return after.record.blocks[after.first] ?? null;
-  if (before.kind === 'kept') return before.record.blocks[before.last] ?? null;
+function blockToRewrite(before: Part | undefined, after: Part | undefined): SourceBlock | null {
+  if (after && (after.kind === 'kept' || after.isInPlace)) return blockOf(after, 'first');
+  if (before && (before.kind === 'kept' || before.isInPlace)) return blockOf(before, 'last');
   return null;
 }
 
-/** A changed note ends as it did; a note that held no text yet gets a last line break. */
-function endingOf(document: Node, parts: readonly Part[], reference: SourceRecord): string {
-  const { blocks, eol } = reference;
-  const isOwnEmptyLine = countedChildren(document) < document.childCount && !endsInKeptParagraph(document);
-  if (isOwnEmptyLine) return eol + eol;
-
-  const lastPart = parts.at(-1);
-  if (lastPart?.kind === 'kept' && lastPart.last === lastPart.record.blocks.length - 1) {
-    return gapBefore(lastPart.record, lastPart.record.blocks.length);
-  }
-  const lastBlock = blocks.at(-1);
-  const trailing = gapBefore(reference, blocks.length);
-  return lastBlock && lastBlock.end > lastBlock.start && trailing.trim() === '' ? trailing : eol;
+function blockOf(part: Part, side: 'first' | 'last'): SourceBlock | null {
+  const stretch = stretchOf(part);
+  return stretch?.record.blocks[stretch[side]] ?? null;
 }

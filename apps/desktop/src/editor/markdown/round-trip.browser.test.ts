@@ -36,6 +36,15 @@ const block = fc.oneof(
   line.map((text) => `| a | b |\n|:-:|---|\n| ${text.replace(/\|/g, '')} |  |`),
   line.map((text) => `| a | b | c |\n|:-:|---|--:|\n| 1 | 2 | 3 |\n| ${text} |\n| d |`),
   line.map((text) => `| a |\n|:-:|\n| ${text} | 2 |\n| d | | |\n|`),
+  line.map((text) => `  - ${text}\n  - ${text}\n    + ${text}\n    * ${text}`),
+  line.map((text) => `~~~\n${`${text}\n\n`.repeat(200)}~~~`),
+  fc.constantFrom(
+    '- a\n\n  [ref]: /url',
+    '> [ref]: /url\n> b',
+    '[ref]: /url\nc\n===',
+    'See [d][ref] and[^1].',
+    '[^1]: e\n\n    [ref]: /url',
+  ),
   fc.constantFrom(
     '***',
     '    indented',
@@ -55,7 +64,9 @@ const edits: Record<string, Edit> = {
   type: (tr, position, { isTextblock }) => (isTextblock ? tr.insertText('new 1. *x*', position + 1) : tr),
   'type in a table': (tr, position, { type, nodeSize, lastChild }) =>
     type.name === 'table' ? tr.insertText('new', position + nodeSize - (lastChild?.nodeSize ?? 0) + 2) : tr,
-  delete: (tr, position, { nodeSize }) => (tr.doc.childCount > 1 ? tr.delete(position, position + nodeSize) : tr),
+  // Without its footnote, a reference is a word.
+  delete: (tr, position, { nodeSize, type }) =>
+    tr.doc.childCount > 1 && type.name !== 'footnote_definition' ? tr.delete(position, position + nodeSize) : tr,
   move: (tr, position, { nodeSize }) => {
     const { child, childCount } = { child: tr.doc.nodeAt(position), childCount: tr.doc.childCount };
     return child && childCount > 1 ? tr.delete(position, position + nodeSize).insert(0, child) : tr;

@@ -7,42 +7,40 @@ import type { Serializer } from '@milkdown/kit/transformer';
 import { endsSerializedNote } from './empty-lines';
 import type { Bullet, NoteMarkdownStyle, OrderedDelimiter } from './note-style';
 import { withNoteStyle } from './serializer-options';
-import { isList, type NewPiece, type Part, type Piece } from './pieces';
+import { isList, type NewPiece, type Piece, stretchOf } from './pieces';
 import { blockText, sameObjects, type SourceRecord } from './source-record';
 
-type WrittenRun = Part & { readonly kind: 'new' };
-
-/** Markers of kept lists right beside a run: written alike, the lists would become one. */
+/** Markers of recorded lists right beside a run: written alike, the lists would become one. */
 type TakenMarkers = ReadonlySet<string>;
 
-const written = new WeakMap<Node, { readonly key: string; readonly run: WrittenRun }>();
+const written = new WeakMap<Node, { readonly key: string; readonly nodes: readonly Node[]; readonly text: string }>();
 
 export function writeRun(
   document: Node,
-  { nodes }: NewPiece,
+  nodes: readonly Node[],
   record: SourceRecord,
   taken: TakenMarkers,
   serialize: Serializer,
-): WrittenRun {
+): string {
   const [first, last] = [nodes[0], nodes.at(-1)];
-  if (!first || !last) return { kind: 'new', nodes, text: '' };
+  if (!first || !last) return '';
   const style = freeStyle(record.style, taken);
   const key = JSON.stringify([style, record.eol, endsSerializedNote(last)]);
   const known = written.get(first);
-  if (known?.key === key && sameObjects(known.run.nodes, nodes)) return known.run;
+  if (known?.key === key && sameObjects(known.nodes, nodes)) return known.text;
 
   const markdown = withNoteStyle(style, () => serialize(document.type.create(document.attrs, nodes)));
   const text = markdown.replace(/[\r\n]+$/, '').replace(/\r?\n/g, record.eol);
-  const run: WrittenRun = { kind: 'new', nodes, text };
-  written.set(first, { key, run });
-  return run;
+  written.set(first, { key, nodes, text });
+  return text;
 }
 
 export function takenMarkers(before: Piece | undefined, { nodes }: NewPiece, after: Piece | undefined): TakenMarkers {
   const taken = new Set<string>();
   const [first, last] = [nodes[0], nodes.at(-1)];
-  if (before?.kind === 'kept') addMarker(taken, first, before.record, before.last);
-  if (after?.kind === 'kept') addMarker(taken, last, after.record, after.first);
+  const [above, below] = [stretchOf(before), stretchOf(after)];
+  if (above) addMarker(taken, first, above.record, above.last);
+  if (below) addMarker(taken, last, below.record, below.first);
   return taken;
 }
 

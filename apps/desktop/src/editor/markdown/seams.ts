@@ -3,24 +3,27 @@
  * Without that proof a list could swallow its neighbour, or a line of dashes turn a paragraph into a heading.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import type { Part } from './pieces';
-import { blockText, gapBefore, type SourceBlock, type SourceRecord } from './source-record';
+import { isNode } from '@/text/note-schema/note-types';
+import { isList, type Part } from './pieces';
+import { blockText, type SourceBlock, type SourceRecord } from './source-record';
 
 export interface Seam {
-  readonly before: Part;
-  readonly after: Part;
+  /** Absent at the beginning of the note. */
+  readonly before: Part | undefined;
+  /** Absent at its end. */
+  readonly after: Part | undefined;
   /** Whether more text follows: some lines read otherwise when they are the last ones. */
   readonly goesOn: boolean;
-  /** Text without a block that has to stand here. */
-  readonly hidden: readonly string[];
+  /** The texts that may stand between the two. */
+  readonly candidates: readonly string[];
   readonly reference: SourceRecord;
 }
 
-/** The text to write between two parts, or null. */
+/** The first text that may be written between the parts, or null. */
 export type ProveSeam = (seam: Seam) => string | null;
 
 /** Reads a stretch of a note; null when it can't be read. */
-type ReadStretch = (text: string, record: SourceRecord) => readonly Node[] | null;
+export type ReadStretch = (text: string, record: SourceRecord) => readonly Node[] | null;
 
 /** The end or the beginning of a part, with the nodes that it reads as. */
 interface Probe {
@@ -29,36 +32,41 @@ interface Probe {
 }
 
 /** Stays the same object while the part's edge does; proofs are remembered by it. */
-type Edge = SourceBlock | (Part & { readonly kind: 'new' })['nodes'];
+type Edge = SourceBlock | readonly Node[];
 
-export interface SeamProver {
-  readonly proveSeam: ProveSeam;
-  /** Whether a kept block that now begins or ends the note reads there as it did in the middle. */
-  readonly readsAlone: (record: SourceRecord, block: number) => boolean;
-}
+const NOTHING: Probe = { text: '', nodes: [] };
+const NOTE_EDGE: Edge = [];
 
-export function createSeamProver(read: ReadStretch): SeamProver {
-  const proven = { inside: new WeakMap<Edge, Proofs>(), atEnd: new WeakMap<Edge, Proofs>() };
+export function createSeamProver(read: ReadStretch): ProveSeam {
+  const proven = new WeakMap<Edge, WeakMap<Edge, Map<string, string | null>>>();
   const probes = new WeakMap<Edge, { head?: Probe; tail?: Probe }>();
 
-  const probeOf = (part: Part, side: 'head' | 'tail', reference: SourceRecord): Probe => {
+  const probeOf = (part: Part | undefined, side: Side, reference: SourceRecord): Probe => {
+    if (!part) return NOTHING;
     const edge = edgeOf(part, side);
     const known = probes.get(edge) ?? {};
     probes.set(edge, known);
-    known[side] ??= part.kind === 'kept' ? keptProbe(part.record, part[EDGE_BLOCK[side]]) : newProbe(part.text, side);
-    return known[side];
-
-    function newProbe(text: string, end: 'head' | 'tail'): Probe {
-      const cut = end === 'head' ? headOf(text, reference.eol) : tailOf(text, reference.eol);
-      return { text: cut, nodes: read(cut, reference) };
-    }
+    return (known[side] ??= makeProbe(part, side, reference));
   };
 
-  const proveSeam: ProveSeam = (seam) => {
-    const { before, after, goesOn, hidden, reference } = seam;
+  const makeProbe = (part: Part, side: Side, reference: SourceRecord): Probe => {
+    const index = part.kind === 'kept' ? part[EDGE_BLOCK[side]] : 0;
+    const [text, nodes] =
+      part.kind === 'kept'
+        ? [blockText(part.record, index), part.record.blocks[index]?.nodes ?? []]
+        : [part.text, part.nodes];
+    const cut = edgeText(text, nodes, side);
+    const isKnown = part.kind === 'kept' && cut === text;
+    return { text: cut, nodes: isKnown ? nodes : read(cut, reference) };
+  };
+
+  return ({ before, after, goesOn, candidates, reference }) => {
     const [left, right] = [edgeOf(before, 'tail'), edgeOf(after, 'head')];
-    const proofs = proven[goesOn ? 'inside' : 'atEnd'];
-    const known = hidden.length === 0 ? proofs.get(left)?.get(right) : undefined;
+    const ofLeft = proven.get(left) ?? new WeakMap<Edge, Map<string, string | null>>();
+    const proofs = ofLeft.get(right) ?? new Map<string, string | null>();
+    proven.set(left, ofLeft.set(right, proofs));
+    const key = JSON.stringify([goesOn, candidates]);
+    const known = proofs.get(key);
     if (known !== undefined) return known;
 
     const [tail, head] = [probeOf(before, 'tail', reference), probeOf(after, 'head', reference)];
@@ -69,78 +77,56 @@ export function createSeamProver(read: ReadStretch): SeamProver {
       if (goesOn && nodes.at(-1)?.textContent !== NEXT_LINE) return false;
       return sameNodes(goesOn ? nodes.slice(0, -1) : nodes, [...tail.nodes, ...head.nodes]);
     };
-    const separator = separatorCandidates(seam).find(readsAsAlone) ?? null;
-    if (hidden.length === 0) {
-      const ofLeft = proofs.get(left) ?? new WeakMap<Edge, string | null>();
-      proofs.set(left, ofLeft.set(right, separator));
-    }
+    const separator = candidates.find(readsAsAlone) ?? null;
+    proofs.set(key, separator);
     return separator;
   };
-
-  const alone = new WeakMap<SourceBlock, boolean>();
-  const readsAlone: SeamProver['readsAlone'] = (record, index) => {
-    const block = record.blocks[index];
-    if (!block) return false;
-    const reads = alone.get(block) ?? sameNodes(read(blockText(record, index), record) ?? [], block.nodes);
-    alone.set(block, reads);
-    return reads;
-  };
-
-  return { proveSeam, readsAlone };
 }
-
-type Proofs = WeakMap<Edge, string | null>;
 
 const NEXT_LINE = 'next';
 
+type Side = 'head' | 'tail';
+
 const EDGE_BLOCK = { head: 'first', tail: 'last' } as const;
 
-function edgeOf(part: Part, side: 'head' | 'tail'): Edge {
+function edgeOf(part: Part | undefined, side: Side): Edge {
+  if (!part) return NOTE_EDGE;
   if (part.kind === 'new') return part.nodes;
   const block = part.record.blocks[part[EDGE_BLOCK[side]]];
   if (!block) throw new Error('A kept part names a block that its record lacks.');
   return block;
 }
 
-function keptProbe(record: SourceRecord, block: number): Probe {
-  return { text: blockText(record, block), nodes: record.blocks[block]?.nodes ?? null };
-}
-
-/** What stood there in the note comes first; a blank line between blocks is always worth a try. */
-function separatorCandidates({ before, after, hidden, reference: { eol } }: Seam): readonly string[] {
-  const blankLine = eol + eol;
-  if (hidden.length > 0) {
-    const joined = hidden.map((text) => text.trim()).join(blankLine);
-    return [...(hidden.length === 1 ? hidden : []), blankLine + joined + blankLine];
-  }
-  const found = [blankLine];
-  if (after.kind === 'kept' && after.first > 0) found.unshift(gapBefore(after.record, after.first));
-  if (before.kind === 'kept' && before.last < before.record.blocks.length - 1) {
-    found.unshift(gapBefore(before.record, before.last + 1));
-  }
-  if (before.kind === 'kept' && after.kind === 'kept' && found.length === 1) {
-    // A long note is read in pieces, and here two of them meet.
-    found.unshift(gapBefore(before.record, before.last + 1) + gapBefore(after.record, after.first));
-  }
-  return [...new Set(found)].filter((gap) => gap.includes('\n') && gap.trim() === '');
-}
-
 function sameNodes(actual: readonly Node[], expected: readonly Node[]): boolean {
   return actual.length === expected.length && expected.every((node, index) => actual[index]?.eq(node));
 }
 
-const PROBE_CHARS = 4_000;
+const PROBE_CHARS = 1_000;
 
-/** The beginning of a long text up to a blank line; a short text whole. */
-function headOf(text: string, eol: string): string {
-  if (text.length <= 2 * PROBE_CHARS) return text;
-  const cut = text.lastIndexOf(eol + eol, PROBE_CHARS);
-  return cut > 0 ? text.slice(0, cut) : text;
+/** The first or last lines of a long list or table, which read like the whole as far as a neighbour is concerned. */
+function edgeText(text: string, [block, ...others]: readonly Node[], side: Side): string {
+  if (text.length <= 2 * PROBE_CHARS || !block || others.length > 0) return text;
+  if (isNode(block, 'table')) {
+    const [header = '', delimiters = '', ...rows] = text.split('\n');
+    const row = side === 'head' ? rows[0] : rows.at(-1);
+    return [header, delimiters, row ?? ''].join('\n');
+  }
+  if (!isList(block)) return text;
+  const starts = itemStarts(text);
+  const cut =
+    side === 'head'
+      ? starts.find((start) => start >= PROBE_CHARS)
+      : starts.findLast((start) => start <= text.length - PROBE_CHARS);
+  if (!cut) return text;
+  return side === 'head' ? text.slice(0, cut).trimEnd() : text.slice(cut);
 }
 
-/** The end of a long text from a blank line on; a short text whole. */
-function tailOf(text: string, eol: string): string {
-  if (text.length <= 2 * PROBE_CHARS) return text;
-  const cut = text.indexOf(eol + eol, text.length - PROBE_CHARS);
-  return cut > 0 ? text.slice(cut + 2 * eol.length) : text;
+/**
+ * Where the items of a list begin. A line with the list's own marker, no deeper than the first one, ends whatever was open in
+ * the item above it.
+ */
+function itemStarts(text: string): number[] {
+  const [, indent = '', marker = ''] = /^([ \t]*)(?:\d+)?([-*+.)])/.exec(text) ?? [];
+  const item = new RegExp(`^ {0,${indent.length}}${/[.)]/.test(marker) ? '\\d{1,9}' : ''}\\${marker}(?=[ \\t])`, 'gm');
+  return [...text.matchAll(item)].map((match) => match.index);
 }

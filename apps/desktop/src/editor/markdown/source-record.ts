@@ -3,7 +3,7 @@
  * replaces only those that it touches: a registered node that is found in a later document is unchanged text.
  */
 import { Fragment, type Node, type Schema } from '@milkdown/kit/prose/model';
-import type { Definitions } from './definitions';
+import { type Definitions, definitionsByLabel, type FoundDefinition } from './definitions';
 import { detectNoteMarkdownStyle, type NoteMarkdownStyle } from './note-style';
 
 export interface SourceRecord {
@@ -18,17 +18,29 @@ export interface SourceRecord {
   readonly definitions: Definitions;
 }
 
-export interface SourceBlock {
+export interface SourceBlock extends Place {
   readonly nodes: readonly Node[];
+  /** The same as the parser made them: their inner nodes know their places. */
+  readonly parsed: readonly Node[];
+  /** Link definitions inside the block, which no node holds. */
+  readonly definitions: readonly string[];
+}
+
+export interface Place {
   readonly start: number;
   readonly end: number;
 }
 
-/** What one node of the syntax tree became, and where it stood. */
+export interface PlacedNode extends Place {
+  readonly node: Node;
+}
+
+/** What one node of the syntax tree became, and where it and its inner nodes stood. */
 export interface ParsedBlock {
   readonly nodes: readonly Node[];
-  readonly start: number | undefined;
-  readonly end: number | undefined;
+  readonly placed: readonly PlacedNode[];
+  readonly start: number | null;
+  readonly end: number | null;
 }
 
 interface Registration {
@@ -38,11 +50,17 @@ interface Registration {
 }
 
 const registrations = new WeakMap<Node, Registration>();
+const places = new WeakMap<Node, Place>();
 const lastRecords = new WeakMap<Schema, SourceRecord>();
 let suppressed = 0;
 
 export function registrationOf(node: Node): Registration | undefined {
   return registrations.get(node);
+}
+
+/** Where a node inside a parsed block stood, counted from the block's first character. */
+export function placeOf(node: Node): Place | undefined {
+  return places.get(node);
 }
 
 /** Whether both hold the very same nodes, which also means that nothing in them changed. */
@@ -106,8 +124,19 @@ export function adoptRecordedBlocks(document: Node, recorded: Node): Node {
   return document.copy(Fragment.from(children));
 }
 
-export function recordSource(text: string, parsed: readonly ParsedBlock[], definitions: Definitions): void {
-  register({ text, children: parsed.flatMap(({ nodes }) => nodes), blocks: toBlocks(text, parsed), definitions });
+export function recordSource(
+  text: string,
+  parsed: readonly ParsedBlock[],
+  definitions: readonly FoundDefinition[],
+): void {
+  const inside = definitions.filter(({ isInside }) => isInside);
+  const blocks = toBlocks(text, parsed).map(({ nodes, placed, start, end }): SourceBlock => {
+    for (const place of placed) places.set(place.node, { start: place.start - start, end: place.end - start });
+    const own = inside.filter((definition) => definition.start >= start && definition.start < end);
+    return { nodes, parsed: nodes, start, end, definitions: own.map((definition) => definition.text) };
+  });
+  const children = parsed.flatMap(({ nodes }) => nodes);
+  register({ text, children, blocks, definitions: definitionsByLabel(definitions) });
 }
 
 function register(source: Pick<SourceRecord, 'text' | 'children' | 'blocks' | 'definitions'>): void {
@@ -151,29 +180,33 @@ export function joinSourceRecords(document: Node): void {
  * Blocks that share a span stand inside one wrapper and can only be kept together. A node without a usable span takes
  * what is left between its neighbours, or isn't kept at all.
  */
-function toBlocks(text: string, parsed: readonly ParsedBlock[]): SourceBlock[] {
-  const blocks: { nodes: Node[]; start: number; end: number }[] = [];
+function toBlocks(text: string, parsed: readonly ParsedBlock[]): (Place & Pick<ParsedBlock, 'nodes' | 'placed'>)[] {
+  const blocks: { nodes: Node[]; placed: PlacedNode[]; start: number; end: number }[] = [];
   let cursor = 0;
-  let pending: Node[] = [];
+  let pending: ParsedBlock[] = [];
 
   const placePending = (limit: number) => {
     const between = text.slice(cursor, limit);
-    if (pending.length > 0 && between.trim() !== '') {
+    const nodes = pending.flatMap((block) => block.nodes);
+    if (nodes.length > 0 && between.trim() !== '') {
       const start = cursor + between.length - between.trimStart().length;
-      blocks.push({ nodes: pending, start, end: cursor + between.trimEnd().length });
+      const placed = pending.flatMap((block) => block.placed);
+      blocks.push({ nodes, placed, start, end: cursor + between.trimEnd().length });
     }
     pending = [];
   };
 
-  for (const { nodes, start, end } of parsed) {
+  for (const block of parsed) {
+    const { nodes, placed, start, end } = block;
     const last = blocks.at(-1);
     if (last && start === last.start && end === last.end) {
       last.nodes.push(...nodes);
-    } else if (start === undefined || end === undefined || start < cursor || end < start) {
-      pending.push(...nodes);
+      last.placed.push(...placed);
+    } else if (start === null || end === null || start < cursor || end < start) {
+      pending.push(block);
     } else {
       placePending(start);
-      if (nodes.length > 0) blocks.push({ nodes: [...nodes], start, end });
+      if (nodes.length > 0) blocks.push({ nodes: [...nodes], placed: [...placed], start, end });
       cursor = end;
     }
   }

@@ -137,13 +137,16 @@ export const blankLinesInItems = syntaxExtension('qvBlankLinesInItems', {
         const isLineBreak = htmlValueOf(left as SyntaxNode)?.startsWith('<');
         return left.type === 'paragraph' && (isLineBreak || needsBlankLine(right as SyntaxNode)) ? 1 : undefined;
       },
-      (left) => (TAKES_TEXT.has(left.type) ? 1 : undefined),
+      (left, right) => {
+        const isTaken = right.type !== 'list' || needsBlankLine(right as SyntaxNode);
+        return TAKES_TEXT.has(left.type) && isTaken ? 1 : undefined;
+      },
       qvToggleListJoin,
     ],
   },
 });
 
-/** What stands right below these would go on with their last line. */
+/** What stands right below these would go on with their last line, unless it is a list. */
 const TAKES_TEXT: ReadonlySet<string> = new Set(['blockquote', 'qvCalloutBlock', 'list', 'table']);
 
 /** The tags of a toggle must stay blocks of their own, so there is air in the whole list that holds one. */

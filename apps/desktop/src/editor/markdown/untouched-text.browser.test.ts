@@ -1,0 +1,93 @@
+import { noteMarkdown } from '@dev/testing/markdown';
+import { EditorState } from '@milkdown/kit/prose/state';
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { rememberLastSourceRecord } from './source-record';
+
+const { parse, write } = await noteMarkdown();
+
+/** The note's text after a "Q" typed behind each of these words. */
+function textAfterLetters(text: string, words: readonly string[]): string {
+  const document = parse(text);
+  rememberLastSourceRecord(document);
+  const { tr } = EditorState.create({ doc: document });
+  for (const word of words) {
+    let place = -1;
+    tr.doc.descendants((node, position) => {
+      const at = node.isTextblock ? node.textContent.indexOf(word) : -1;
+      if (at >= 0 && place < 0) place = position + 1 + at + word.length;
+    });
+    if (place < 0) throw new Error(`The note doesn't hold "${word}".`);
+    tr.insertText('Q', place);
+  }
+  return write(tr.doc);
+}
+
+const lines = (count: number) => 'a line of code\n\n'.repeat(count);
+
+test.each([
+  ['a definition in a list', '- HERE\n\n  [ref]: /url\n\nSee [x][ref].\n'],
+  ['a definition that is an item', '- HERE\n- [ref]: /url\n\nSee [x][ref].\n'],
+  ['a definition in a quote', '> [ref]: /url\n>\n> HERE\n\nSee [x][ref].\n'],
+  ['a definition in a footnote', 'See [x][ref] and[^1].\n\n[^1]: HERE\n\n    [ref]: /url\n'],
+  ['a definition above an underlined heading', '[ref]: /url\nHERE\n====\n\nSee [x][ref].\n'],
+  ['a definition right above a text', '[ref]: /url\nHERE\n\nSee [x][ref].\n'],
+  ['definitions far below the last text', 'HERE\n\n\n[a]: /a\n\n\n[b]: /b\n'],
+  ['a definition between two changed texts', 'HERE\n\n[a]: /a\n\nTHERE\n\n*  star\n'],
+  ['code of many lines', `*  star\n\n~~~\n${lines(600)}HERE\n\n${lines(600)}~~~\n\n*  star\n`],
+  ['a text above such code', `HERE\n\n~~~\n${lines(1_200)}~~~\n\n*  star\n`],
+  ['a text below an indented list', '  - one\n  - two\n\nHERE\n'],
+  ['a text below indented code', '    one\n    two\n\nHERE\n'],
+  ['a tight list around a nested one', '- a\n  - x\n  * y\n- HERE\n'],
+])('a letter in %s changes nothing else', (_name, text) => {
+  const words = ['HERE', 'THERE'].filter((word) =>
+    text.split('\n').some((line) => line.includes(word) && !line.includes(`T${word}`)),
+  );
+  expect(textAfterLetters(text, words)).toBe(text.replace(/T?HERE/g, '$&Q'));
+});
+
+/** Blocks of every kind in the spelling of many authors; "@" becomes a word that stands nowhere else. */
+const block = fc.constantFrom(
+  '@ @',
+  '## @ ##',
+  '@\n===',
+  '- @\n- @',
+  '  * @\n\n  * @',
+  '+ @\n  - @\n  * @\n+ @',
+  '1) @\n\n   @\n2) @',
+  '- [ ] @\n  @\n- [x] @',
+  '> @\n> @\n>\n> - @',
+  '> @\n@',
+  '- @\n\n  [ref]: /list',
+  '> [ref]: /quote\n>\n> @',
+  '[there][ref] and[^1]',
+  '[ref]: /doubled\n@\n---',
+  '[ref]: /doubled "title"',
+  '[^1]: @\n\n    @',
+  '~~~ js\n@\n\n@\n~~~',
+  '-  ```\n   @\n   ```',
+  '    @\n\n    @',
+  '***',
+  '<!-- hidden -->',
+  '<details class="qv-toggle">\n\n@\n\n@\n\n</details>',
+);
+const note = fc
+  .tuple(fc.array(block, { minLength: 1, maxLength: 8 }), fc.constantFrom('\n\n', '\n\n\n', '\r\n\r\n'), fc.nat(1))
+  .map(([blocks, gap, end]) => {
+    let count = 0;
+    const text = blocks.join('\n\n').replace(/@/g, () => `w${(count += 1)}w`);
+    const spaced = (text + '\n'.repeat(end)).replace(/\n\n/g, gap.replace(/\r/g, ''));
+    return { text: gap.startsWith('\r') ? spaced.replace(/\n/g, '\r\n') : spaced, count };
+  });
+
+test('letters anywhere change nothing else, whatever the note holds', () => {
+  fc.assert(
+    fc.property(note, fc.array(fc.nat(30), { minLength: 1, maxLength: 3 }), ({ text, count }, places) => {
+      fc.pre(count > 0);
+      const words = [...new Set(places.map((place) => `w${(place % count) + 1}w`))];
+      const expected = words.reduce((changed, word) => changed.replace(word, `${word}Q`), text);
+      expect(textAfterLetters(text, words)).toBe(expected);
+    }),
+    { numRuns: 500 },
+  );
+}, 60_000);
