@@ -13,22 +13,28 @@ import type { SyntaxNode } from './syntax-tree';
 export function cutMarkdown(markdown: string, minChars: number): string[] {
   // The parser ends a line there, too, and then nobody has looked at each line.
   if (/\r(?!\n)/.test(markdown)) return [markdown];
-  const { lines } = freeLines(markdown);
-  const isBeginning = (line: string) => BEGINS_BLOCK.test(line);
-  const [first = '', ...rest] = cutBefore(markdown, lines, isBeginning, minChars);
-  const pieces = BEGINS_WITH_BLOCK.test(first) ? [first, ...rest] : [first + (rest.shift() ?? ''), ...rest];
-  if (pieces.length === 1) return pieces;
-  const definitions = definitionsOf(cutBefore(markdown, lines, isBeginning, 0));
-  return pieces.map((piece) => withDefinitions(piece, definitions));
+  const stretches = cutBefore(markdown, freeLines(markdown).lines, (line) => STANDS_ALONE.test(line), 0);
+  const pieces: string[] = [];
+  let piece = '';
+  let holdsBlock = false;
+  for (const stretch of stretches) {
+    const beginsBlock = BEGINS_BLOCK.test(stretch);
+    if (beginsBlock && holdsBlock && piece.length >= minChars) {
+      pieces.push(piece);
+      piece = '';
+    }
+    piece += stretch;
+    holdsBlock ||= beginsBlock;
+  }
+  if (pieces.length === 0) return [markdown];
+  const definitions = definitionsOf(stretches);
+  return [...pieces, piece].map((text) => withDefinitions(text, definitions));
 }
 
-/**
- * Lines that begin a new block wherever a blank line is above them: no item goes on there, no HTML, and no definition
- * begins, which gives no block.
- */
-const BEGINS_BLOCK = /^(?![-*+](?:[ \t]|$)|\d{1,9}[.)](?:[ \t]|$))(?:[^\s<[]|\[(?:\\.|[^\\\]])+\](?!:))/;
-/** A text that begins otherwise may hold nothing but definitions up to the first cut. */
-const BEGINS_WITH_BLOCK = /^(?:[ \t]*\r?\n)*[^\s<[]/;
+/** Lines with which no list goes on, wherever a blank line is above them. */
+const STANDS_ALONE = /^(?![-*+](?:[ \t]|$)|\d{1,9}[.)](?:[ \t]|$))\S/;
+/** HTML may belong to what is around it, and a definition gives no block. */
+const BEGINS_BLOCK = /^(?:[ \t]*\r?\n)*(?:[^\s<[]|\[(?:\\.|[^\\\]])+\](?!:))/;
 
 const parser = unified().use(remarkParse).use(remarkGfm);
 

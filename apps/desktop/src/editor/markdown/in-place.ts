@@ -88,13 +88,10 @@ function writeWords({ old, now }: Change, text: string, record: SourceRecord, to
   const place = placeOf(old);
   if (!place || now.textContent.trim() === '') return null;
   if (isNode(old, 'code_block')) return writeCode(old.textContent, now.textContent, text, place, record.eol);
-  const [, before = '', words = ''] = wordsPattern(old).exec(text.slice(place.start, place.end)) ?? [];
-  if (words === '') return null;
-
-  const start = place.start + before.length;
+  const { start, end } = isNode(old, 'heading') ? titlePlace(text, place) : place;
   const signs = text.slice(text.lastIndexOf('\n', place.start - 1) + 1, place.start);
   const written = tools.write([now.type.schema.node('paragraph', null, now.content)], record);
-  return { start, end: start + words.length, text: indentLike(words, written, signs) };
+  return { start, end, text: indentLike(text.slice(start, end), written, signs) };
 }
 
 /** Each line begins as it did before; new ones, as the quotes and lists around them want it. */
@@ -108,12 +105,18 @@ function indentLike(old: string, now: string, signs: string): string {
   return [first, ...indented].join('\n');
 }
 
-/** Finds the words between the signs that make a heading of them. */
-function wordsPattern(node: Node): RegExp {
-  if (isNode(node, 'heading'))
-    return /^(#{1,6}[ \t]+|(?=[^#]))([^]*?)(?:[ \t]+#*[ \t]*|[ \t]*\r?\n[ \t>]*(?:=+|-+)[ \t]*)?$/;
-  return /^()([^]*)$/;
+/** The words of a heading, without the signs before or behind them or the line below. */
+function titlePlace(text: string, { start, end }: Place): Place {
+  const heading = text.slice(start, end);
+  const signs = /^#{1,6}[ \t]+/.exec(heading)?.[0].length;
+  if (signs === undefined) return { start, end: start + heading.slice(0, heading.lastIndexOf('\n')).trimEnd().length };
+  const title = heading.trimEnd();
+  const withoutSigns = title.slice(0, title.length - (/#+$/.exec(title.slice(-MOST_CLOSING_SIGNS))?.[0].length ?? 0));
+  const isClosed = /[ \t]$/.test(withoutSigns);
+  return { start: start + signs, end: start + (isClosed ? withoutSigns.trimEnd() : title).length };
 }
+
+const MOST_CLOSING_SIGNS = 20;
 
 /** Only the lines of the code that changed are new, and they are indented like the one that stood there. */
 function writeCode(old: string, now: string, text: string, place: Place, eol: string): Replacement {

@@ -9,7 +9,7 @@ import { withDefinitions } from './definitions';
 import { gapsAround } from './gaps';
 import { writeInPlace } from './in-place';
 import { endsInKeptParagraph } from './note-end';
-import { addKept, countedChildren, groupPieces, type Part, type Piece, stretchOf } from './pieces';
+import { addKept, countedChildren, groupPieces, type Part, type Piece, stretchOf, type WrittenPiece } from './pieces';
 import { withRecordedTables } from './recorded-tables';
 import { takenMarkers, writeRun } from './run-text';
 import { createSeamProver, type ProveSeam, type ReadStretch } from './seams';
@@ -28,16 +28,27 @@ import {
 /** Answers nothing while recording is suppressed. */
 export type PreservingSerializer = (document: Node, serialize: Serializer, live: Node | null) => string | null;
 
-const MOST_SEAMS = 2_000;
 const MOST_WIDENINGS = 12;
+const MOST_RECENT = 50;
 
 export function createSourcePreservingSerializer(
   parse: (markdown: string) => Node,
   report: (failure: unknown) => void,
 ): PreservingSerializer {
-  const read: ReadStretch = (text, record) => {
+  // Around the place where a person types, the same lines are read after each pause.
+  const recent = new Map<string, readonly Node[] | null>();
+  const read: ReadStretch = (stretch, record) => {
+    const text = withDefinitions(stretch, record.definitions);
+    const known = recent.get(text);
+    if (known !== undefined) return known;
+    if (recent.size >= MOST_RECENT) recent.clear();
+    const nodes = parseOrNull(text);
+    recent.set(text, nodes);
+    return nodes;
+  };
+  const parseOrNull = (text: string) => {
     try {
-      return parse(withDefinitions(text, record.definitions)).children;
+      return parse(text).children;
     } catch (failure) {
       report(failure);
       return null;
@@ -60,9 +71,7 @@ export function createSourcePreservingSerializer(
     const rewritten = new Set<SourceBlock>();
     const mayKeep: MayKeep = (block) => !rewritten.has(block);
     for (let round = 0; round <= MOST_WIDENINGS; round += 1) {
-      const pieces = groupPieces(document, last, mayKeep);
-      if (pieces.length - 1 > MOST_SEAMS) break;
-      const result = compose(pieces, mayKeep, tools);
+      const result = compose(groupPieces(document, last, mayKeep), mayKeep, tools);
       if (typeof result === 'string') return result;
       if (!result) break;
       rewritten.add(result);
@@ -110,11 +119,11 @@ function compose(pieces: readonly Piece[], mayKeep: MayKeep, tools: Tools): stri
   for (const [index, { candidates, isAsBefore }] of gaps.entries()) {
     const [before, after] = [parts[index - 1], parts[index]];
     const goesOn = index < parts.length - 1 || (after?.kind === 'kept' && after.last > after.first);
-    const proven = isAsBefore ? candidates[0] : tools.proveSeam({ before, after, goesOn, candidates, reference });
-    // Around a whole note that is written anew there is nothing left to rewrite.
-    const gap = proven ?? (before && after ? null : blockToRewrite(before, after) ? null : candidates.at(-1));
-    if (gap === null || gap === undefined) return blockToRewrite(before, after);
-    text += gap + (after ? textOf(after) : '');
+    const gap = isAsBefore ? candidates[0] : tools.proveSeam({ before, after, goesOn, candidates, reference });
+    const block = gap === null ? blockToRewrite(before, after) : null;
+    // A new block that begins or ends the note leaves nothing to rewrite.
+    if (block || (gap === null && before && after)) return block;
+    text += (gap ?? candidates.at(-1) ?? '') + (after ? textOf(after) : '');
   }
   return text;
 }
@@ -145,9 +154,20 @@ function writePieces(
     const inPlace = isSingle ? writeInPlace(replaces.record, replaces.first, node, { read, write }) : null;
     const taken = takenMarkers(pieces[index - 1], piece, pieces[index + 1]);
     const text = inPlace ?? writeRun(document, nodes, reference, taken, serialize);
-    if (text !== '') parts.push({ ...piece, text, isInPlace: inPlace !== null });
+    if (text !== '') parts.push({ ...piece, nodes: knownNodes(nodes, text), text, isInPlace: inPlace !== null });
   });
   return parts;
+}
+
+const written = new WeakMap<Node, Pick<WrittenPiece, 'nodes' | 'text'>>();
+
+/** The same list for the same text: the proofs of its seams are remembered by it. */
+function knownNodes(nodes: readonly Node[], text: string): readonly Node[] {
+  const [first] = nodes;
+  const known = first && written.get(first);
+  if (known?.text === text && sameObjects(known.nodes, nodes)) return known.nodes;
+  if (first) written.set(first, { nodes, text });
+  return nodes;
 }
 
 /** The later block gives way: a list that follows another one takes the other marker. */

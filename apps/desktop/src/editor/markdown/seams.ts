@@ -4,6 +4,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { isNode } from '@/text/note-schema/note-types';
+import { cutMarkdown } from './cut-markdown';
 import { isList, type Part } from './pieces';
 import { blockText, type SourceBlock, type SourceRecord } from './source-record';
 
@@ -103,9 +104,13 @@ function sameNodes(actual: readonly Node[], expected: readonly Node[]): boolean 
 
 const PROBE_CHARS = 1_000;
 
-/** The first or last lines of a long list or table, which read like the whole as far as a neighbour is concerned. */
+/** The first or last lines of a long text, which read like the whole as far as a neighbour is concerned. */
 function edgeText(text: string, [block, ...others]: readonly Node[], side: Side): string {
-  if (text.length <= 2 * PROBE_CHARS || !block || others.length > 0) return text;
+  if (text.length <= 2 * PROBE_CHARS || !block) return text;
+  if (others.length > 0) {
+    const pieces = cutMarkdown(text, PROBE_CHARS);
+    return (side === 'head' ? pieces[0]?.trimEnd() : pieces.at(-1)) ?? text;
+  }
   if (isNode(block, 'table')) {
     const [header = '', delimiters = '', ...rows] = text.split('\n');
     const row = side === 'head' ? rows[0] : rows.at(-1);
