@@ -1,6 +1,6 @@
 /**
- * How quick a long note is beside the framework's own editor: the same note, browser and run, with real keys. Each
- * figure is the median of several openings.
+ * How quick a long note is beside the framework's own editor, and on a cheap phone: the same notes, browser and run, with
+ * real keys. Each figure is the median of several openings.
  */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -9,16 +9,53 @@ import { fileURLToPath } from 'node:url';
 import { type Browser, chromium } from 'playwright-core';
 import { build, type InlineConfig, preview } from 'vite';
 import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
+import type { DocumentName } from './documents';
 
+/** Milliseconds of one opening. */
 interface Figures {
   readonly firstText: number;
+  readonly canType: number;
   readonly key: number;
   readonly pause: number;
   readonly longestTask: number;
 }
 
-const LONG = 1_000_000;
-const SHORT = 20_000;
+type EditorName = 'ours' | 'framework';
+type Measure = (editor: EditorName, document: DocumentName, slowed?: number) => Promise<Figures>;
+
+const BESIDE_FRAMEWORK: readonly (readonly [DocumentName, keyof Figures])[] = [
+  ['1,000,000 characters', 'firstText'],
+  ['1,000,000 characters', 'key'],
+  ['20,000 characters', 'key'],
+  ['1,000,000 characters', 'pause'],
+  ['1,000,000 characters', 'longestTask'],
+];
+
+/** A cheap phone is so many times slower. */
+const PHONE = 6;
+
+/**
+ * What was measured when a row was added, in paces: the framework's first text for `PACE` in the same run. So it can be
+ * compared on any machine.
+ */
+const ON_PHONE: readonly (readonly [DocumentName, Partial<Figures>])[] = [
+  ['1,000,000 characters without headings', { firstText: 7.9, canType: 8 }],
+  ['1,000,000 characters with a link definition', { firstText: 8.5, canType: 8.6 }],
+  ['95,000 characters', { firstText: 0.97, canType: 1.03 }],
+  ['20,000 characters', { firstText: 0.37, canType: 0.41 }],
+  ['a list of 2,000 items', { pause: 1.3 }],
+  ['a table of 200 rows', { pause: 0.25 }],
+];
+const PACE: DocumentName = '95,000 characters';
+
+const FIGURES: Readonly<Record<keyof Figures, string>> = {
+  firstText: 'first text on screen',
+  canType: 'until one can type',
+  key: 'key to painted frame',
+  pause: 'work after a pause in typing',
+  longestTask: 'longest task after the first screen',
+};
+
 const OPENINGS = 3;
 const PAUSES = 5;
 const KEYS = 4;
@@ -36,18 +73,17 @@ export async function measureNoteSpeed(): Promise<void> {
   await build(config);
   const server = await preview({ ...config, preview: { port: 0 } });
   const browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
-  const measure = (editor: 'ours' | 'framework', chars: number) =>
-    mediansOf(() => measureOpening(browser, `${server.resolvedUrls?.local[0]}?editor=${editor}&chars=${chars}`));
+  const known = new Map<string, Promise<Figures>>();
+  const measure: Measure = (editor, document, slowed = 1) => {
+    const address = `${server.resolvedUrls?.local[0]}?${new URLSearchParams({ editor, document })}`;
+    const key = `${address} ${slowed}`;
+    const figures = known.get(key) ?? mediansOf(() => measureOpening(browser, address, slowed));
+    known.set(key, figures);
+    return figures;
+  };
   try {
-    const long = { ours: await measure('ours', LONG), framework: await measure('framework', LONG) };
-    const short = { ours: await measure('ours', SHORT), framework: await measure('framework', SHORT) };
-    console.table([
-      row('first text on screen', long, 'firstText'),
-      row('key to painted frame', long, 'key'),
-      row(`the same with ${SHORT.toLocaleString('en')} characters`, short, 'key'),
-      row('work after a pause in typing', long, 'pause'),
-      row('longest task after the first screen', long, 'longestTask'),
-    ]);
+    await compareWithFramework(measure);
+    await measureOnPhone(measure);
   } finally {
     await browser.close();
     await server.close();
@@ -55,25 +91,61 @@ export async function measureNoteSpeed(): Promise<void> {
   }
 }
 
-function row(name: string, { ours, framework }: Record<'ours' | 'framework', Figures>, figure: keyof Figures) {
-  return {
-    [`a note of ${LONG.toLocaleString('en')} characters, in ms`]: name,
-    'this editor': Math.round(ours[figure]),
-    "the framework's": Math.round(framework[figure]),
-    times: Math.round((framework[figure] / ours[figure]) * 10) / 10,
-  };
+async function compareWithFramework(measure: Measure): Promise<void> {
+  const rows = [];
+  for (const [document, figure] of BESIDE_FRAMEWORK) {
+    const ours = (await measure('ours', document))[figure];
+    const framework = (await measure('framework', document))[figure];
+    rows.push({
+      'in ms': `${document}: ${FIGURES[figure]}`,
+      'this editor': Math.round(ours),
+      "the framework's": Math.round(framework),
+      times: ratio(framework, ours),
+    });
+  }
+  console.table(rows);
+}
+
+async function measureOnPhone(measure: Measure): Promise<void> {
+  const pace = (await measure('framework', PACE, PHONE)).firstText;
+  const rows = [];
+  for (const [document, atFirst] of ON_PHONE) {
+    const figures = await measure('ours', document, PHONE);
+    for (const [figure, paces] of Object.entries(atFirst) as [keyof Figures, number][]) {
+      rows.push({
+        [`in ms, slowed ${PHONE} times`]: `${document}: ${FIGURES[figure]}`,
+        now: Math.round(figures[figure]),
+        'at first': Math.round(paces * pace),
+        times: ratio(paces * pace, figures[figure]),
+        'now in paces': ratio(figures[figure], pace),
+      });
+    }
+  }
+  console.table(rows);
+}
+
+function ratio(value: number, by: number): number {
+  return Math.round((value / by) * 100) / 100;
 }
 
 async function mediansOf(measure: () => Promise<Figures>): Promise<Figures> {
   const all: Figures[] = [];
   for (let opening = 0; opening < OPENINGS; opening += 1) all.push(await measure());
   const of = (figure: keyof Figures) => median(all.map((figures) => figures[figure]));
-  return { firstText: of('firstText'), key: of('key'), pause: of('pause'), longestTask: of('longestTask') };
+  return {
+    firstText: of('firstText'),
+    canType: of('canType'),
+    key: of('key'),
+    pause: of('pause'),
+    longestTask: of('longestTask'),
+  };
 }
 
-async function measureOpening(browser: Browser, address: string): Promise<Figures> {
+async function measureOpening(browser: Browser, address: string, slowed: number): Promise<Figures> {
   const page = await browser.newPage({ viewport: { width: 412, height: 800 } });
   page.setDefaultTimeout(0);
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowed });
   await page.goto(address);
   await page.evaluate(() => window.ready);
   await page.waitForTimeout(1_000);
@@ -85,9 +157,9 @@ async function measureOpening(browser: Browser, address: string): Promise<Figure
     await page.waitForFunction((count) => window.measured.pauses.length > count, pause);
     await page.waitForTimeout(500);
   }
-  const { firstText, keys, pauses, longestTask } = await page.evaluate(() => window.measured);
+  const { firstText, canType, keys, pauses, longestTask } = await page.evaluate(() => window.measured);
   await page.close();
-  return { firstText, key: median(keys), pause: median(pauses), longestTask };
+  return { firstText, canType, key: median(keys), pause: median(pauses), longestTask };
 }
 
 function median(values: readonly number[]): number {

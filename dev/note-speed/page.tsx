@@ -1,6 +1,6 @@
 /**
  * Opens a note in our editor or in the framework's own, as the address says, and notes how long it takes until a person
- * sees the answer to a key: `?editor=framework&chars=1000000`.
+ * sees the answer to a key: `?editor=framework&document=20,000 characters`.
  */
 import { defaultValueCtx, Editor, editorViewCtx, rootCtx } from '@milkdown/kit/core';
 import { history } from '@milkdown/kit/plugin/history';
@@ -10,8 +10,8 @@ import { gfm } from '@milkdown/kit/preset/gfm';
 import { TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { createRoot } from 'react-dom/client';
-import { longNote } from '@dev/testing/long-note';
 import { NoteEditor } from '@/editor/session/NoteEditor';
+import { type DocumentName, documents } from './documents';
 
 const editors = {
   ours: (root: HTMLElement, text: string) =>
@@ -19,8 +19,8 @@ const editors = {
       createRoot(root).render(
         <NoteEditor
           content={text}
-          onCrashJournalTransaction={() => true}
-          onCrashJournalCompact={() => true}
+          onCrashJournalTransaction={storeEdit}
+          onCrashJournalCompact={storeNote}
           onChange={keepText}
           onEditorReady={({ view }) => resolve(view)}
         />,
@@ -39,9 +39,29 @@ const editors = {
   },
 };
 
+/** A host answers an edit at once, after it has written it. */
+function storeEdit(transaction: unknown): boolean {
+  const start = performance.now();
+  JSON.stringify(transaction);
+  while (performance.now() < start + HOST_WRITES_EDIT_MS);
+  return true;
+}
+
+/** The whole note travels as text, and the answer comes later. */
+async function storeNote(compaction: unknown): Promise<boolean> {
+  JSON.stringify(compaction);
+  await new Promise((resolve) => window.setTimeout(resolve, HOST_WRITES_NOTE_MS));
+  return true;
+}
+
+const HOST_WRITES_EDIT_MS = 1;
+const HOST_WRITES_NOTE_MS = 50;
+
 const measured = {
   /** Milliseconds from the first call of the editor to its first text on screen. */
   firstText: 0,
+  /** Milliseconds until the note can be edited. */
+  canType: 0,
   /** Milliseconds from each key to the end of the frame that shows it. */
   keys: [] as number[],
   /** Milliseconds of each timer that ended with the note's text being handed over. */
@@ -97,20 +117,27 @@ function watch(start: number): void {
   addEventListener('keydown', onKey, { capture: true });
 }
 
+/** Into a paragraph in the note's middle; of a note that is one list or table, into the middle of that. */
 function placeCaret(view: EditorView): void {
   const { doc, tr } = view.state;
-  let middle = 0;
+  const middle = doc.content.size / 2;
+  let place = 0;
   doc.forEach((block, position) => {
-    if (block.type.name === 'paragraph' && position < doc.content.size / 2) middle = position + 10;
+    if (block.type.name === 'paragraph' && position < middle) place = position + 10;
   });
+  const $place = doc.resolve(place > middle / 2 ? place : Math.floor(middle));
   view.focus();
-  view.dispatch(tr.setSelection(TextSelection.create(doc, middle)).scrollIntoView());
+  view.dispatch(tr.setSelection(TextSelection.near($place)).scrollIntoView());
 }
 
 const wanted = new URLSearchParams(location.search);
-const text = longNote(Number(wanted.get('chars')));
+const text = documents[(wanted.get('document') ?? '20,000 characters') as DocumentName]();
 const root = document.getElementById('root') ?? document.body;
 window.measured = measured;
 watchTimers();
-watch(performance.now());
-window.ready = editors[wanted.get('editor') === 'framework' ? 'framework' : 'ours'](root, text).then(placeCaret);
+const start = performance.now();
+watch(start);
+window.ready = editors[wanted.get('editor') === 'framework' ? 'framework' : 'ours'](root, text).then((view) => {
+  measured.canType = performance.now() - start;
+  placeCaret(view);
+});
