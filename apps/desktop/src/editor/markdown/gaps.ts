@@ -72,11 +72,12 @@ function gapBetween(before: Part, after: Part, hidden: readonly HiddenText[], re
     return { candidates: [...raw, blank + joined(hidden, reference) + blank], isAsBefore: false };
   }
   const [above, below] = [stretchOf(before), stretchOf(after)];
+  const stoodSo = above && below && above.record === below.record && above.last + 1 === below.first;
   const isAtEnd = above && above.last === above.record.blocks.length - 1;
   const found: string[] = [];
-  if (above && !isAtEnd) found.push(gapBefore(above.record, above.last + 1));
-  if (below && below.first > 0) found.push(gapBefore(below.record, below.first));
-  if (above && below && found.length === 0) {
+  if (above && !isAtEnd && (stoodSo || before.kind === 'kept')) found.push(gapBefore(above.record, above.last + 1));
+  if (below && below.first > 0 && after.kind === 'kept') found.push(gapBefore(below.record, below.first));
+  if (isAtEnd && below?.first === 0) {
     // A long note is read in pieces, and here two of them meet.
     found.push(gapBefore(above.record, above.last + 1) + gapBefore(below.record, below.first));
   }

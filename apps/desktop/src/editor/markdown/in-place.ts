@@ -44,8 +44,8 @@ export function writeInPlace(record: SourceRecord, index: number, now: Node, too
   return written + text.slice(end);
 }
 
-/** The columns of a table get new widths, and a transcript of another writer becomes one of ours. */
-const ALWAYS_WHOLE: ReadonlySet<string> = new Set<KnownNodeName>(['table', 'transcription_block']);
+/** The columns of a table get new widths; transcripts and callouts of other writers become what ours are. */
+const ALWAYS_WHOLE: ReadonlySet<string> = new Set<KnownNodeName>(['table', 'transcription_block', 'callout_block']);
 
 /** The texts that differ, or null when anything else does. */
 function changesOf(old: readonly Node[], now: readonly Node[]): Change[] | null {

@@ -91,3 +91,17 @@ test('letters anywhere change nothing else, whatever the note holds', () => {
     { numRuns: 500 },
   );
 }, 60_000);
+
+test('a definition outlives the block around it and the end that the note had', () => {
+  const document = parse('- one\n- two\n\n  [ref]: /url\n\nSee [x][ref].\n\n[last]: /end\n');
+  rememberLastSourceRecord(document);
+  const { tr } = EditorState.create({ doc: document });
+  const list = document.child(0);
+  expect(write(tr.delete(1, 1 + list.child(0).nodeSize).doc)).toBe(
+    '- two\n\n[ref]: /url\n\nSee [x][ref].\n\n[last]: /end\n',
+  );
+  expect(write(tr.delete(0, tr.doc.child(0).nodeSize).doc)).toBe('[ref]: /url\n\nSee [x][ref].\n\n[last]: /end\n');
+  expect(write(tr.insert(tr.doc.content.size, document.type.schema.node('paragraph')).doc)).toBe(
+    '[ref]: /url\n\nSee [x][ref].\n\n[last]: /end\n\n',
+  );
+});
