@@ -33,17 +33,15 @@ test.each([
   ['a definition above an underlined heading', '[ref]: /url\nHERE\n====\n\nSee [x][ref].\n'],
   ['a definition right above a text', '[ref]: /url\nHERE\n\nSee [x][ref].\n'],
   ['definitions far below the last text', 'HERE\n\n\n[a]: /a\n\n\n[b]: /b\n'],
-  ['a definition between two changed texts', 'HERE\n\n[a]: /a\n\nTHERE\n\n*  star\n'],
+  ['a definition between two changed texts', 'HERE\n\n[a]: /a\n\nLATER\n\n*  star\n'],
   ['code of many lines', `*  star\n\n~~~\n${lines(600)}HERE\n\n${lines(600)}~~~\n\n*  star\n`],
   ['a text above such code', `HERE\n\n~~~\n${lines(1_200)}~~~\n\n*  star\n`],
   ['a text below an indented list', '  - one\n  - two\n\nHERE\n'],
   ['a text below indented code', '    one\n    two\n\nHERE\n'],
   ['a tight list around a nested one', '- a\n  - x\n  * y\n- HERE\n'],
 ])('a letter in %s changes nothing else', (_name, text) => {
-  const words = ['HERE', 'THERE'].filter((word) =>
-    text.split('\n').some((line) => line.includes(word) && !line.includes(`T${word}`)),
-  );
-  expect(textAfterLetters(text, words)).toBe(text.replace(/T?HERE/g, '$&Q'));
+  const places = /HERE|LATER/g;
+  expect(textAfterLetters(text, text.match(places) ?? [])).toBe(text.replace(places, '$&Q'));
 });
 
 /** Blocks of every kind in the spelling of many authors; "@" becomes a word that stands nowhere else. */
