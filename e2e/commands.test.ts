@@ -192,6 +192,21 @@ test('what is cut goes once the app has it, and what the app pastes comes in', a
   });
 });
 
+test('blocks that the app cuts and pastes come back whole', async () => {
+  const section =
+    '<section class="qv-transcription-block" data-quenvarlis-block="transcription" data-source="audio" data-block-id="tx-1">\n\nSaid\n\n</section>';
+  const text = `> [!warning] Careful\n> with this\n\n${section}\n\n${CARD}\n`;
+  const page = await openNote(text);
+  await command(page, 'AND-119');
+  await command(page, 'AND-114');
+  const { html, from, to } = (await lastEvent(page, 'clipboard')) ?? {};
+  expect(html).not.toMatch(/class=|<aside/);
+  await command(page, 'cutCommitted', { from, to });
+  expect(await noteText(page)).toBe('');
+  await command(page, 'paste', { html });
+  expect(await noteText(page)).toBe(text);
+});
+
 test('the same text again changes nothing and is stored', async () => {
   const text = '---\ntags: [a]\n---\n\n+ one\n+ two\n';
   const page = await openNote(text);

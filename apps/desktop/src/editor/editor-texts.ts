@@ -21,6 +21,13 @@ export const editorTexts = {
   'editor.codeLanguage': ['Language of the code', 'Lenguaje del código'],
   'editor.codeCopy': ['Copy the code', 'Copiar el código'],
 
+  // Clipboard
+  'notes.copyError': ['Nothing was copied. Try again.', 'No se ha copiado nada. Inténtalo de nuevo.'],
+  'notes.cutError': [
+    'Nothing was cut: the clipboard didn’t take it. Try again.',
+    'No se ha cortado nada: el portapapeles no lo aceptó. Inténtalo de nuevo.',
+  ],
+
   // Moving blocks
   'editor.block.handle': ['Block options', 'Opciones del bloque'],
   'editor.node.moveUp': ['Move up', 'Subir'],

@@ -8,12 +8,15 @@ import {
   Slice,
 } from '@milkdown/kit/prose/model';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
+import { readClipboardSliceId } from '@/text/clipboard/slice-store';
 import { isNode } from '@/text/note-schema/note-types';
 import { parseHtml } from '@/text/note-text/parse-html';
 import { apply, applyAtCaret } from '../document/changes';
 import { isInCode } from '../document/selected-blocks';
 import { isTypingArea } from '../markdown/empty-lines';
 import { noteMarkdown } from '../markdown/note-markdown';
+import { withVisibleCaret } from '../plugins/clipboard/insertPasted';
+import { takeKeptBlocks } from '../plugins/clipboard/keptBlocks';
 import { wordsOf } from '../schema/tables';
 import { type HandlePorts, requireView } from './ports';
 
@@ -25,6 +28,7 @@ export interface Insertion {
   insertMarkdownAt(position: number, markdown: string): void;
   insertMarkdownAtStart(markdown: string): void;
   insertMarkdownAtEnd(markdown: string): void;
+  /** What was copied in a note of this page comes back whole. */
   insertHtmlAtCursor(html: string): void;
   insertHtmlAt(position: number, html: string): void;
 }
@@ -47,8 +51,8 @@ export function insertion(ports: HandlePorts): Insertion {
     insertMarkdownAtEnd: (markdown) => insertMarkdownAt(requireView(ports).state.doc.content.size, markdown),
     insertHtmlAtCursor: (html) => {
       applyAtCaret(requireView(ports), (state) => {
-        const slice = sliceOfHtml(html, state.schema);
-        return isInCode(state.selection) ? insertText(state, textOf(slice)) : insertSlice(state, slice);
+        if (isInCode(state.selection)) return insertText(state, textOf(sliceOfHtml(html, state.schema)));
+        return insertSlice(state, takeKeptBlocks(readClipboardSliceId(html), state) ?? sliceOfHtml(html, state.schema));
       });
     },
     insertHtmlAt: (position, html) => {
@@ -81,7 +85,8 @@ function insertText({ tr }: EditorState, text: string): Transaction | null {
 function insertSlice({ selection, tr }: EditorState, slice: Slice): Transaction | null {
   if (slice.size === 0) return null;
   const isRefused = selection.$from.parent.isTextblock && !mayFollow(selection.$from, slice.content);
-  return tr.replaceSelection(isRefused ? new Slice(wordsOf(slice.content), 0, 0) : slice).scrollIntoView();
+  const inserted = tr.replaceSelection(isRefused ? new Slice(wordsOf(slice.content), 0, 0) : slice);
+  return withVisibleCaret(inserted).scrollIntoView();
 }
 
 /** A table cell holds no blocks but its own: only the words of others come in, or some would get lost. */

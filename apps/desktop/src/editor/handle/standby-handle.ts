@@ -1,5 +1,6 @@
 /** What hosts see in place of the handle until the editor is there. It never comes to life: ask for the handle again. */
 import { DEFAULT_DOC_TEXT_PREFS } from '@host-shared/document-text';
+import { EMPTY_PAYLOAD } from '@/text/clipboard/portable-clipboard';
 import { DEFAULT_FORMAT_STATE } from '../document/selected-formats';
 import type { EditorHandle } from './editor-handle';
 
@@ -29,6 +30,7 @@ export function createStandbyEditorHandle(): EditorHandle {
     getSelectedText: noText,
     getSelectedMarkdown: noText,
     getHtml: noText,
+    getClipboardPayload: () => EMPTY_PAYLOAD,
     getBodyMarkdownWithCursorMarker: () => {
       throw new Error('Editor not yet initialized — use onEditorReady callback.');
     },

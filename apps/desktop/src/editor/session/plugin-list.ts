@@ -3,7 +3,6 @@
  * Markdown run as they stand here. This module alone knows them all. A comment keeps the place of what isn't built yet.
  */
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
-import { clipboard } from '@milkdown/kit/plugin/clipboard';
 import { gapCursorPlugin } from '@milkdown/kit/plugin/cursor';
 import { history, historyKeymap } from '@milkdown/kit/plugin/history';
 import {
@@ -34,6 +33,9 @@ import { markRunPass } from '../markdown/mark-runs';
 import { sourceMarkdownPlugin } from '../markdown/source-markdown-plugin';
 import { blockHandlePlugin } from '../plugins/blocks/blockHandle';
 import { calloutViewPlugin } from '../plugins/callout/calloutView';
+import { keptBlocksPlugin } from '../plugins/clipboard/keptBlocks';
+import { markdownPastePlugin } from '../plugins/clipboard/markdownPaste';
+import { portableClipboardPlugin } from '../plugins/clipboard/portableClipboard';
 import { codeBlockExitPlugin } from '../plugins/code/codeBlockExit';
 import { codeBlockHighlightPlugin } from '../plugins/code/codeBlockHighlight';
 import { codeBlockRule } from '../plugins/code/codeBlockRule';
@@ -212,10 +214,12 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     historyKeysPlugin,
     ownPlugin(changeEmitter),
     usageMomentsPlugin,
-    // Before the clipboard, which takes every paste.
+    // Before the Markdown paste, which takes every paste.
     primaryPasteGuardPlugin,
     foreignPastePlugin,
-    clipboard,
+    portableClipboardPlugin,
+    keptBlocksPlugin,
+    markdownPastePlugin,
     gapCursorPlugin,
     dropCursorPlugin,
     trailingParagraphPlugin,

@@ -22,7 +22,7 @@ interface ClipboardOptions {
   readonly fontFamily?: string;
 }
 
-const NOTHING: ClipboardPayload = { text: '', html: '', rtf: '', internal: null };
+export const EMPTY_PAYLOAD: ClipboardPayload = { text: '', html: '', rtf: '', internal: null };
 
 export function serializeSelectionForClipboard(
   slice: Slice,
@@ -30,7 +30,7 @@ export function serializeSelectionForClipboard(
   options?: ClipboardOptions,
 ): ClipboardPayload {
   const copied = stripExcludedNodes(slice);
-  if (copied.size === 0) return NOTHING;
+  if (copied.size === 0) return EMPTY_PAYLOAD;
   const container = serializeFragmentForClipboard(copied.content, schema, options);
   const internal = registerClipboardSlice(copied);
   if (internal) container.setAttribute(CLIPBOARD_SLICE_ATTR, internal);

@@ -99,12 +99,8 @@ function withOwnSectionIds(content: Fragment, ownId: (sectionId: unknown) => unk
   );
 }
 
-/** What only makes sense where it stands: work that still goes on, and comments that nobody sees. */
-const NEVER_COPIED: ReadonlySet<string> = new Set<KnownNodeName>([
-  'html_comment',
-  'meeting_recording_block',
-  'processing_block',
-]);
+/** What only makes sense where it stands: work that still goes on. */
+const NEVER_COPIED: ReadonlySet<string> = new Set<KnownNodeName>(['meeting_recording_block', 'processing_block']);
 
 export function stripExcludedNodes(slice: Slice): Slice {
   const content = withoutExcluded(slice.content);

@@ -5,9 +5,11 @@
 import { Fragment, type Node, type Schema, Slice } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { CellSelection, isInTable } from '@milkdown/kit/prose/tables';
+import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { isNode, type MarkName, noteTypes } from '@/text/note-schema/note-types';
 import { emptyCell, withoutMergedCells, wordsOf } from '../../schema/tables';
+import { insertPastedSlice } from '../clipboard/insertPasted';
 import { selectCell, selectedCells } from './tableCells';
 
 export const tablePastePlugin = $prose(
@@ -20,9 +22,8 @@ export const tablePastePlugin = $prose(
           const html = clipboardData?.getData('text/html') ?? '';
           const pasted = html.includes('data-pm-slice') ? slice : withoutSheetLook(slice);
           const text = clipboardData?.getData('text/plain') ?? '';
-          const change = isInTable(state)
-            ? pasteIntoTable(state, html === '' ? sliceOfText(text, state.schema) : pasted)
-            : pasteTable(state, pasted);
+          if (!isInTable(state)) return pasteTable(view, pasted);
+          const change = pasteIntoTable(state, html === '' ? sliceOfText(text, state.schema) : pasted);
           if (change) view.dispatch(change.scrollIntoView());
           return change !== null;
         },
@@ -44,10 +45,11 @@ function pasteIntoTable(state: EditorState, slice: Slice): Transaction | null {
   return isLine ? null : tr.replaceSelection(new Slice(words, 0, 0));
 }
 
-function pasteTable({ tr }: EditorState, slice: Slice): Transaction | null {
-  if (!slice.content.content.some((node) => isNode(node, 'table'))) return null;
+function pasteTable(view: EditorView, slice: Slice): boolean {
+  if (!slice.content.content.some((node) => isNode(node, 'table'))) return false;
   const cells = cellsOf(slice);
-  return tr.replaceSelection(cells && isOneCell(cells) ? new Slice(wordsOf(slice.content), 0, 0) : slice);
+  insertPastedSlice(view, cells && isOneCell(cells) ? new Slice(wordsOf(slice.content), 0, 0) : slice);
+  return true;
 }
 
 /** Its text is what somebody copied, not a table. */

@@ -98,7 +98,7 @@ function appendTrailingParagraph(view: EditorView): boolean {
   return true;
 }
 
-function appendParagraph(tr: Transaction): Transaction {
+export function appendParagraph(tr: Transaction): Transaction {
   const { doc } = tr;
   // A fold that hides everything down to the end would hide the new paragraph, too.
   doc.forEach((block, position, index) => {

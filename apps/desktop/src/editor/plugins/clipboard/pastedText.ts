@@ -1,0 +1,58 @@
+/**
+ * Plain text as a note takes it. What was written as Markdown is read as such. In a letter, an address or a poem every line
+ * stays a line, and no sign turns into a format; only addresses and links between notes come to life.
+ */
+import { Fragment, type Node, type Schema, Slice } from '@milkdown/kit/prose/model';
+import { noteMarks, noteTypes } from '@/text/note-schema/note-types';
+import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
+import { findWikiLinks } from '@/text/note-text/wiki-links';
+import type { NoteMarkdown } from '../../markdown/note-markdown';
+
+export function sliceOfText(text: string, schema: Schema, markdown: NoteMarkdown): Slice {
+  const lines = text.replace(/\r\n?/g, '\n');
+  return looksLikeMarkdown(lines) ? sliceOfMarkdown(lines, markdown) : sliceOfLines(lines, schema);
+}
+
+export function sliceOfMarkdown(text: string, markdown: NoteMarkdown): Slice {
+  return Slice.maxOpen(markdown.read(text, 'insertion').content);
+}
+
+function sliceOfLines(text: string, schema: Schema): Slice {
+  const { paragraph, hardbreak } = noteTypes({ schema });
+  const paragraphs = text.replace(/^\n+|\n+$/g, '').split(/\n(?:[ \t]*\n)+/);
+  const blocks = paragraphs.map((lines) => {
+    const inline = lines.split('\n').flatMap((line) => [hardbreak.create(), ...nodesOfLine(line, schema)]);
+    return paragraph.create(null, inline.slice(1));
+  });
+  return Slice.maxOpen(Fragment.from(blocks));
+}
+
+/** Up to what ends the sentence around it, or the bracket. */
+const ADDRESS = /https?:\/\/(?:\([^\s()<>]*\)|[^\s()<>])+(?<![?!.,:;'"*_~])/gi;
+
+function nodesOfLine(line: string, schema: Schema): Node[] {
+  const { wiki_link: wikiLink } = noteTypes({ schema });
+  const { link } = noteMarks({ schema });
+  const links = [
+    ...findWikiLinks(line).map(({ from, to, target, label }) => ({
+      from,
+      to,
+      node: wikiLink.create({ source: line.slice(from, to), target, label }),
+    })),
+    ...Array.from(line.matchAll(ADDRESS), ({ 0: href, index }) => ({
+      from: index,
+      to: index + href.length,
+      node: schema.text(href, [link.create({ href })]),
+    })),
+  ].toSorted((a, b) => a.from - b.from);
+
+  const nodes: Node[] = [];
+  let at = 0;
+  for (const { from, to, node } of links) {
+    if (from < at) continue;
+    if (from > at) nodes.push(schema.text(line.slice(at, from)));
+    nodes.push(node);
+    at = to;
+  }
+  return at < line.length ? [...nodes, schema.text(line.slice(at))] : nodes;
+}

@@ -1,0 +1,84 @@
+/**
+ * What a note gives to other programs when something is copied, cut or dragged out of it: ordinary HTML, plain text and RTF.
+ * The HTML also carries the name under which this page keeps the blocks themselves; `keptBlocksPlugin` finds them by it.
+ */
+import { schemaCtx } from '@milkdown/kit/core';
+import { DOMSerializer, type Fragment } from '@milkdown/kit/prose/model';
+import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
+import { reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
+import { wrapRtfDocument } from '@/text/clipboard/clipboard-rtf';
+import { clipboardHtmlToText } from '@/text/clipboard/clipboard-text';
+import { serializeFragmentForClipboard } from '@/text/clipboard/portable-clipboard';
+import {
+  CLIPBOARD_SLICE_ATTR,
+  markSliceCut,
+  registerClipboardSlice,
+  SLICE_ID_MIME,
+} from '@/text/clipboard/slice-store';
+
+export const portableClipboardPlugin = $prose((ctx) => {
+  const schema = ctx.get(schemaCtx);
+  /** The framework asks for the HTML of each copy first, and then for its text. */
+  let container: HTMLElement = document.createElement('div');
+  const serializeFragment = (content: Fragment, options?: { readonly document?: Document }) =>
+    (container = serializeFragmentForClipboard(content, schema, options));
+
+  return new Plugin({
+    key: new PluginKey('qv-portable-clipboard'),
+    props: {
+      clipboardSerializer: Object.assign(new DOMSerializer({}, {}), { serializeFragment }),
+      clipboardTextSerializer: (slice) => {
+        const id = registerClipboardSlice(slice);
+        if (id) container.setAttribute(CLIPBOARD_SLICE_ATTR, id);
+        return clipboardHtmlToText(container);
+      },
+      handleDOMEvents: {
+        copy: writePortableClipboard,
+        cut: (view, event) => view.editable && writePortableClipboard(view, event),
+      },
+    },
+  });
+});
+
+/** What the clipboard refuses stays in the note. */
+function writePortableClipboard(view: EditorView, event: ClipboardEvent): boolean {
+  const { selection, tr } = view.state;
+  const { clipboardData } = event;
+  if (selection.empty || !clipboardData) return false;
+  const { dom, text } = view.serializeForClipboard(selection.content());
+  const [container] = dom.children;
+  const id = container?.getAttribute(CLIPBOARD_SLICE_ATTR) ?? '';
+  const forms = [
+    ['text/plain', text],
+    ['text/html', dom.innerHTML],
+    ['text/rtf', container ? wrapRtfDocument(container) : ''],
+  ] as const;
+
+  event.preventDefault();
+  const isCut = event.type === 'cut';
+  const written = forms.filter(([type, form]) => write(clipboardData, type, form));
+  if (written.length === 0) {
+    const message = translateNow(isCut ? 'notes.cutError' : 'notes.copyError');
+    reportError('editor.clipboard.write', new Error('Clipboard rejected every portable format'), { message });
+    return true;
+  }
+  write(clipboardData, SLICE_ID_MIME, id);
+  if (isCut) {
+    view.dispatch(tr.deleteSelection().scrollIntoView().setMeta('uiEvent', 'cut'));
+    markSliceCut(id);
+  }
+  return true;
+}
+
+function write(clipboard: DataTransfer, type: string, form: string): boolean {
+  if (form === '') return false;
+  try {
+    clipboard.setData(type, form);
+    return true;
+  } catch {
+    return false;
+  }
+}
