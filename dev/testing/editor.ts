@@ -106,6 +106,13 @@ export async function textsAfter(
   return texts;
 }
 
+/** Pastes what another program gave to the clipboard, by its types: `{ 'text/html': '<b>x</b>', 'text/plain': 'x' }`. */
+export function pasteForeign({ view }: OpenNote, data: Readonly<Record<string, string>>): void {
+  const clipboardData = new DataTransfer();
+  for (const [type, text] of Object.entries(data)) clipboardData.setData(type, text);
+  view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+}
+
 /** What a phone keyboard does to a note; `compose` shows and takes one word. */
 export const phoneKeyboard = {
   /** Shows a word that isn't taken yet, in place of the one shown before or of a range of the note's plain text. */

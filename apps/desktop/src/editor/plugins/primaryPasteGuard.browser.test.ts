@@ -1,4 +1,4 @@
-import { openNote } from '@dev/testing/editor';
+import { openNote, pasteForeign } from '@dev/testing/editor';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 test.each([
@@ -18,9 +18,7 @@ test.each([
   }
   clock.mockReturnValue(delay);
   note.select('end', 'after');
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', words);
-  dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  pasteForeign(note, { 'text/plain': words });
   expect(note.view.state.doc.lastChild!.textContent).toBe(outcome === 'pasted' ? `end${words}` : 'end');
   note.close();
 });

@@ -63,7 +63,8 @@ export const spoilerSchema = inlineHtmlMark('spoiler', {
   ],
 });
 
-export const textColorSchema = styledMark('textColor', 'color', 'color');
+/** The sheet draws a colour lighter or darker than it is stored where it would fade into the page, and reads it there. */
+export const textColorSchema = styledMark('textColor', 'color', 'color', '--qv-ink');
 
 export const highlightSchema = inlineHtmlMark('highlight', {
   attrs: { color: { default: null } },
@@ -80,11 +81,12 @@ export const revealSchema = inlineHtmlMark('reveal', {
   toDOM: () => ['span', { class: 'qv-reveal qv-reveal-shown' }, 0],
 });
 
-function styledMark<Name extends MarkName>(name: Name, property: string, attribute: string) {
+function styledMark<Name extends MarkName>(name: Name, property: string, attribute: string, ...variables: string[]) {
+  const properties = [property, ...variables];
   return inlineHtmlMark(name, {
     attrs: { [attribute]: { default: null } },
     parseDOM: [{ style: property, getAttrs: (value) => (value ? { [attribute]: value } : false) }],
-    toDOM: ({ attrs }) => ['span', { style: `${property}: ${attrs[attribute]}` }, 0],
+    toDOM: ({ attrs }) => ['span', { style: properties.map((each) => `${each}: ${attrs[attribute]}`).join('; ') }, 0],
   });
 }
 

@@ -24,13 +24,22 @@ test.each([
   expect(lines.map((line) => line.replace(/<\/?p>/g, '').replace('&lt;', '<'))).toEqual(text.split(/[\r\n]+/));
 });
 
-test.each(['## a', 'x\n  - a', '1. a', '> a', '~~~', '* * *', 'a **b\nc** d', '__init__', '[a](b)', '~~a~~'])(
-  '%j looks like Markdown',
-  (text) => expect(looksLikeMarkdown(text)).toBe(true),
-);
+test.each([
+  '## a',
+  'x\n  - a',
+  '1. a',
+  '> a',
+  '~~~',
+  '* * *',
+  'a **b\nc** d',
+  '__init__',
+  '[a](b)',
+  '~~a~~',
+  'a|b\n-|-',
+])('%j looks like Markdown', (text) => expect(looksLikeMarkdown(text)).toBe(true));
 
 test('hostile text is judged as quickly as any other', () => {
-  for (const part of ['[', '[a](', '**a', ' __a', '~~a', '- ', '\n* ', '# '])
+  for (const part of ['[', '[a](', '**a', ' __a', '~~a', '- ', '\n* ', '# ', '-', '-|'])
     looksLikeMarkdown(part.repeat(50_000) + 'x');
 });
 

@@ -15,6 +15,8 @@ const SYNTAX = [
   // Code blocks and horizontal rules
   /^[ \t]{0,3}(?:```|~~~)/m,
   /^[ \t]{0,3}([-*_])(?:[ \t]*\1){2,}[ \t]*$/m,
+  // The line below the header of a table
+  /^[ \t]{0,3}\|?[ \t]*:?-+:?[ \t]*\|[-:| \t]*$/m,
   // Links. The classes leave out the bracket that begins one, so that no text makes each start a long search.
   /\[[^[\]\n]+\]\([^)[\n]+\)/,
 ];

@@ -7,6 +7,7 @@ import { Fragment, type Schema, Slice } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { nonEmptyTextOr, parseRecord } from '@/domain/unknown-value';
+import { readableForeignHtml } from '@/text/clipboard/foreign-html';
 import { noteTypes } from '@/text/note-schema/note-types';
 import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
 import { isInCode } from '../../document/selected-blocks';
@@ -20,6 +21,7 @@ export const markdownPastePlugin = $prose((ctx) => {
   return new Plugin({
     key: new PluginKey('qv-markdown-paste'),
     props: {
+      transformPastedHTML: (html) => (html.includes('data-pm-slice') ? html : readableForeignHtml(html)),
       clipboardTextParser: (text) => sliceOfText(text, schema, markdown),
       handlePaste: (view, { clipboardData }, given) => {
         if (!clipboardData || isInCode(view.state.selection)) return false;

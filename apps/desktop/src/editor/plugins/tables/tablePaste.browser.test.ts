@@ -1,4 +1,4 @@
-import { type OpenNote, openNote } from '@dev/testing/editor';
+import { type OpenNote, openNote, pasteForeign } from '@dev/testing/editor';
 import { expect, test } from 'vitest';
 
 const NOTE = '| Item  | n |\n| ----- | - |\n| Bread | 2 |\n| Tea   | 3 |\n\nend\n';
@@ -19,12 +19,6 @@ width="100"/><col width="100"/></colgroup><tbody><tr style="height:21px;"><td st
 style="text-align:right;">7</td></tr></tbody></table>`;
 const PAGE = `<table><tr><th>Day</th><th>Food</th></tr><tr><th>Mon</th><td><p>rice</p><ul><li>beans</li></ul></td></tr>
 <tr><td>Tue</td></tr></table>`;
-
-function paste({ view }: OpenNote, data: Readonly<Record<string, string>>): void {
-  const clipboardData = new DataTransfer();
-  for (const [type, text] of Object.entries(data)) clipboardData.setData(type, text);
-  view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-}
 
 /** The rows of the last table as they are saved, without what lines them up. */
 const rows = (note: OpenNote) =>
@@ -52,7 +46,7 @@ test.each([
 ])('cells keep their columns when they are pasted: %s', async (_name, data, place, expected) => {
   const note = await openNote(NOTE);
   note.select(place, 'after');
-  paste(note, data);
+  pasteForeign(note, data);
   await note.type('!');
   expect(rows(note)).toEqual(expected);
   expect(Array.from(note.view.dom.querySelectorAll('tr'), (row) => row.querySelector('th') !== null)).toEqual(

@@ -1,0 +1,108 @@
+import { openNote, pasteForeign } from '@dev/testing/editor';
+import { expect, onTestFinished, test } from 'vitest';
+import '@/ui/kit.css';
+
+/** What is pasted into a line of its own, as it is saved. One undo takes it back. */
+async function pasted(data: Readonly<Record<string, string>>): Promise<string> {
+  const note = await openNote('Before\n');
+  onTestFinished(note.close);
+  note.select('Before', 'after');
+  await note.press('Enter');
+  const before = note.text();
+  pasteForeign(note, data);
+  const text = note.text();
+  await note.press('Control+z');
+  expect(note.text()).toBe(before);
+  return text.slice(before.length).trim();
+}
+
+const ADDRESS = 'Ana Ruiz\r\nCalle 5 *3º*\n\n  28001 Madrid <b>\nhttps://ruiz.example/a_b, [[Ana]]';
+const TABLE = '| a | b |\n|---|---|\n| 1 | 2 |';
+const CODE = '# no title\nif a:\n    b()';
+const editorData = (mode: string) => ({ 'vscode-editor-data': JSON.stringify({ version: 1, mode }) });
+const lines = (text: string) => `<div style="color: #000"><div><span>${text}</span></div></div>`;
+
+test.each([
+  [
+    'an address',
+    { 'text/plain': ADDRESS },
+    'Ana Ruiz\\\nCalle 5 \\*3º\\*\n\n&#x20; 28001 Madrid \\<b>\\\nhttps://ruiz.example/a_b, [[Ana]]',
+  ],
+  ['wrapped Markdown', { 'text/plain': '# T\n\none\ntwo **three**' }, '# T\n\none\ntwo **three**'],
+  ['a table', { 'text/plain': TABLE }, '| a | b |\n| - | - |\n| 1 | 2 |'],
+  ['Markdown from a text field', { 'text/plain': '# T', 'text/html': lines('# T') }, '# T'],
+  ['text that only looks like it', { 'text/plain': '# T', 'text/html': '<p># <strong>T</strong></p>' }, '\\# **T**'],
+  ['code', { 'text/plain': CODE, 'text/html': lines(CODE), ...editorData('python') }, `\`\`\`python\n${CODE}\n\`\`\``],
+  ['Markdown from a code editor', { 'text/plain': '* one', ...editorData('markdown') }, '* one'],
+])('%s is pasted as it is meant', async (_name, data, expected) => {
+  expect(await pasted(data)).toBe(expected);
+});
+
+/** As an office program for the desktop, one in the browser, a free one and a web page write them. */
+const OFFICE = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style><!--
+ p.MsoListParagraph {margin-left:36.0pt;} --></style></head><body><!--StartFragment--><h1>Plan<o:p></o:p></h1>
+<p class=MsoNormal><span style='font-family:"Georgia",serif;color:#C00000'>Red</span> and <span
+style='background:yellow;mso-highlight:yellow'>bright</span><o:p></o:p></p><p class=MsoNormal><o:p>&nbsp;</o:p></p>
+${[
+  'l0 level1 lfo1|·|Milk',
+  'l0 level2\nlfo1|o|whole',
+  'l0 level1 lfo1|·|Eggs',
+  'l1 level1 lfo2|3.|Third',
+  'l1 level1 lfo2|4.|Fourth',
+]
+  .map((item) => item.split('|'))
+  .map(
+    ([
+      list,
+      sign,
+      text,
+    ]) => `<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:${list}'><![if !supportLists]><span
+style='font-family:Symbol'><span style='mso-list:Ignore'>${sign}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp;
+</span></span></span><![endif]>${text}<o:p></o:p></p>`,
+  )
+  .join('\n')}
+<table><tr><td><p class=MsoNormal>a<o:p></o:p></p></td><td><p class=MsoNormal>b<o:p></o:p></p></td></tr></table>
+<p class=MsoNormal><img src="file:///C:/Temp/clip_image002.png">end<o:p></o:p></p><!--EndFragment--></body></html>`;
+const BROWSER_OFFICE = `<meta charset='utf-8'><b style="font-weight:normal;" id="docs-internal-guid-1a2b"><h2 dir="ltr"><span
+style="background-color:transparent;font-weight:400;">Plan</span></h2><p dir="ltr"><span style="font-weight:700;color:#ff0000;">Red</span></p><br
+/><ul><li dir="ltr" aria-level="1"><p dir="ltr" role="presentation"><span>one</span></p></li><ul><li dir="ltr"
+aria-level="2"><p dir="ltr"><span>inner</span></p></li></ul></ul></b>`;
+const FREE_OFFICE = `<meta name="generator" content="LibreOffice 7.4"/><p><font color="#c9211e"><font face="Georgia, serif">Red
+words</font></font></p>`;
+const PAGE = `<meta charset='utf-8'><h2 style="font-weight: 600; text-align: start;">Bread</h2><p style="color: inherit">Take <a
+href="https://flour.example/a">flour</a><span> </span>and <em>salt</em></p><ol start="2"><li>Mix<ul><li>slowly</li></ul></li></ol><figure><img
+src="https://flour.example/loaf.png"></figure><pre><code class="hl language-sh">bake\n  --hot</code></pre>`;
+
+test.each([
+  [
+    OFFICE,
+    '# Plan\n\n<span style="color:rgb(192, 0, 0)"><span style="font-family:Georgia, serif">Red</span></span> and ' +
+      '<mark style="background-color:yellow">bright</mark>\n\n<br />\n\n* Milk\n  * whole\n* Eggs\n\n3. Third\n4. Fourth\n\n' +
+      '| a  | b  |\n| :- | :- |\n\nend',
+  ],
+  [BROWSER_OFFICE, '## Plan\n\n**<span style="color:rgb(255, 0, 0)">Red</span>**\n\n<br />\n\n* one\n  * inner'],
+  [
+    FREE_OFFICE,
+    '<span style="color:rgb(201, 33, 30)"><span style="font-family:Georgia, serif">Red words</span></span>',
+  ],
+  [
+    PAGE,
+    '## Bread\n\nTake [flour](https://flour.example/a) and *salt*\n\n2. Mix\n   * slowly\n\n' +
+      '![](https://flour.example/loaf.png)\n\n```sh\nbake\n  --hot\n```',
+  ],
+])('what another program wrote looks as it did: %#', async (html, expected) => {
+  expect(await pasted({ 'text/html': html, 'text/plain': 'plain' })).toBe(expected);
+});
+
+test('black text can be read on a dark page, and is stored as black', async () => {
+  const { classList } = document.documentElement;
+  classList.add('dark');
+  onTestFinished(() => classList.remove('dark'));
+  const note = await openNote('');
+  onTestFinished(note.close);
+  note.view.focus();
+  pasteForeign(note, { 'text/html': '<p style="color: black">ink</p>' });
+  const { color } = getComputedStyle(note.view.dom.querySelector('span') ?? note.view.dom);
+  expect(Number(/oklch\(([\d.]+)/.exec(color)?.[1])).toBeGreaterThan(0.8);
+  expect(note.text()).toBe('<span style="color:black">ink</span>\n');
+});

@@ -1,0 +1,94 @@
+/**
+ * HTML of other programs, in elements that a note knows. Office programs write lists as paragraphs with a painted bullet, and
+ * a marker as the ground behind a text; browsers write down every style that an element has by itself.
+ */
+export function readableForeignHtml(html: string): string {
+  // A template takes anything, also the rows of a table without their table.
+  const page = new DOMParser().parseFromString(`<template>${html}</template>`, 'text/html');
+  const template = page.querySelector('template');
+  if (!template) return html;
+  const { content } = template;
+  if (OFFICE.test(html)) {
+    // First of all: whoever changes a style loses what only its own program understands.
+    makeLists(content);
+    for (const element of content.querySelectorAll<HTMLElement>('span[style*="background"]')) markHighlight(element);
+    for (const line of content.querySelectorAll('p')) if (isBlank(line)) line.replaceChildren();
+    for (const gap of content.querySelectorAll(':is(p, ul, ol, table, div) + br'))
+      gap.replaceWith(page.createElement('p'));
+  }
+  for (const image of content.querySelectorAll('img[src^="file:" i]')) image.remove();
+  for (const font of content.querySelectorAll<HTMLElement>('font')) keepFontAttributes(font);
+  for (const element of content.querySelectorAll<HTMLElement>('[style]')) dropMeaninglessStyles(element);
+  for (const code of content.querySelectorAll('pre > code[class*="language-"]')) nameLanguage(code);
+  return template.innerHTML;
+}
+
+const OFFICE = /urn:schemas-microsoft-com:office|docs-internal-guid|content="(?:Libre|Open)Office/;
+
+function keepFontAttributes(font: HTMLElement): void {
+  const { style } = font;
+  style.color ||= font.getAttribute('color') ?? '';
+  style.fontFamily ||= font.getAttribute('face') ?? '';
+}
+
+/** What an element takes from around it, or has anyway, is no format of its text. */
+function dropMeaninglessStyles({ style, localName }: HTMLElement): void {
+  for (const name of ['color', 'font-family', 'font-size']) {
+    if (/^(?:inherit|initial|unset|revert|currentcolor|windowtext)$|var\(/i.test(style.getPropertyValue(name))) {
+      style.removeProperty(name);
+    }
+  }
+  if (/^h[1-6]$/.test(localName)) style.removeProperty('font-weight');
+}
+
+function nameLanguage(code: Element): void {
+  const [, language = ''] = /(?:^|\s)language-(\S+)/.exec(code.className) ?? [];
+  code.parentElement?.setAttribute('data-language', language);
+}
+
+function markHighlight(element: HTMLElement): void {
+  const color = element.style.backgroundColor;
+  if (/^(?:|transparent|white|rgb\(255, 255, 255\)|rgba\(.*, 0\))$/.test(color)) return;
+  const mark = element.ownerDocument.createElement('mark');
+  mark.style.backgroundColor = color;
+  mark.append(...element.childNodes);
+  element.append(mark);
+}
+
+function isBlank(line: Element): boolean {
+  return line.textContent.trim() === '' && !line.querySelector('img');
+}
+
+interface OpenList {
+  readonly element: Element;
+  readonly key: string;
+}
+
+/** Each line says which list it belongs to, and how deep it stands there. Its bullet or number is a text that is ignored. */
+function makeLists(content: DocumentFragment): void {
+  let open: OpenList[] = [];
+  for (const line of content.querySelectorAll('p[style*="mso-list:"]')) {
+    const [, level, id] = /mso-list:\s*l\d+\s+level(\d)\s+(lfo\d+)/.exec(line.getAttribute('style') ?? '') ?? [];
+    if (!level || !id) continue;
+    const bullet = line.querySelector('[style*="mso-list:Ignore"]');
+    const sign = bullet?.textContent.trim() ?? '';
+    const tag = /^\(?\w+[.)]/.test(sign) ? 'ol' : 'ul';
+    bullet?.remove();
+
+    if (line.previousElementSibling !== open[0]?.element) open = [];
+    const depth = Math.min(Number(level) - 1, open.length);
+    const key = `${id} ${tag}`;
+    open = open.slice(0, open[depth]?.key === key ? depth + 1 : depth);
+    if (!open[depth]) {
+      const element = line.ownerDocument.createElement(tag);
+      element.setAttribute('start', /\d+/.exec(sign)?.[0] ?? '');
+      const item = open.at(-1)?.element.lastElementChild;
+      if (item) item.append(element);
+      else line.before(element);
+      open.push({ element, key });
+    }
+    const item = line.ownerDocument.createElement('li');
+    open[depth]?.element.append(item);
+    item.append(line);
+  }
+}
