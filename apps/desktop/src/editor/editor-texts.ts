@@ -27,6 +27,14 @@ export const editorTexts = {
     'Nothing was cut: the clipboard didn’t take it. Try again.',
     'No se ha cortado nada: el portapapeles no lo aceptó. Inténtalo de nuevo.',
   ],
+  'largePaste.notInserted': [
+    'The text could not be pasted. The note is as it was before.',
+    'No se pudo pegar el texto. La nota está como antes.',
+  ],
+  'largePaste.closed': [
+    'The note closed before all of the text was pasted. Open it and look how far it got.',
+    'La nota se cerró antes de pegar todo el texto. Ábrela y mira hasta dónde llegó.',
+  ],
 
   // Moving blocks
   'editor.block.handle': ['Block options', 'Opciones del bloque'],

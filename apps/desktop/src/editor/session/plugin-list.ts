@@ -34,6 +34,7 @@ import { sourceMarkdownPlugin } from '../markdown/source-markdown-plugin';
 import { blockHandlePlugin } from '../plugins/blocks/blockHandle';
 import { calloutViewPlugin } from '../plugins/callout/calloutView';
 import { keptBlocksPlugin } from '../plugins/clipboard/keptBlocks';
+import { largePastePlugin } from '../plugins/clipboard/largePaste';
 import { markdownPastePlugin } from '../plugins/clipboard/markdownPaste';
 import { portableClipboardPlugin } from '../plugins/clipboard/portableClipboard';
 import { codeBlockExitPlugin } from '../plugins/code/codeBlockExit';
@@ -220,6 +221,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     portableClipboardPlugin,
     keptBlocksPlugin,
     markdownPastePlugin,
+    largePastePlugin,
     gapCursorPlugin,
     dropCursorPlugin,
     trailingParagraphPlugin,

@@ -73,12 +73,23 @@ export function foldedChildIndexes(parent: Node): Set<number> {
   return hidden;
 }
 
+const known = new WeakMap<Node, boolean>();
+
+/** Whether a heading or a running recording stands in the node. Walks over long notes pass by all others. */
+export function holdsFoldable(node: Node): boolean {
+  if (node.isTextblock || node.isLeaf) return false;
+  const isMeant = (child: Node) => isNode(child, 'heading') || isLiveCaptureBlock(child) || holdsFoldable(child);
+  const holds = known.get(node) ?? node.children.some(isMeant);
+  known.set(node, holds);
+  return holds;
+}
+
 /** Every fold of the document, at every depth, in the order of the headings. */
 export function foldedRanges(document: Node): FoldRange[] {
   const ranges: FoldRange[] = [];
   document.descendants((node, pos, parent, index) => {
     if (parent && isCollapsedHeading(node)) ranges.push(foldRangeOf(parent, index, pos));
-    return !node.isTextblock;
+    return holdsFoldable(node);
   });
   return ranges;
 }

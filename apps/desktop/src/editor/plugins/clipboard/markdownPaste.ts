@@ -13,6 +13,7 @@ import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
 import { isInCode } from '../../document/selected-blocks';
 import { noteMarkdown } from '../../markdown/note-markdown';
 import { insertPastedSlice } from './insertPasted';
+import { pasteLargeText } from './largePaste';
 import { sliceOfMarkdown, sliceOfText } from './pastedText';
 
 export const markdownPastePlugin = $prose((ctx) => {
@@ -22,13 +23,17 @@ export const markdownPastePlugin = $prose((ctx) => {
     key: new PluginKey('qv-markdown-paste'),
     props: {
       transformPastedHTML: (html) => (html.includes('data-pm-slice') ? html : readableForeignHtml(html)),
-      clipboardTextParser: (text) => sliceOfText(text, schema, markdown),
+      clipboardTextParser: (text) => (isLarge(text) ? Slice.empty : sliceOfText(text, schema, markdown)),
       handlePaste: (view, { clipboardData }, given) => {
         if (!clipboardData || isInCode(view.state.selection)) return false;
         const html = clipboardData.getData('text/html');
         const text = clipboardData.getData('text/plain').replace(/\r\n?/g, '\n');
         const code = codeBlockOf(text, clipboardData, schema);
         const isMarkdown = html !== '' && looksLikeMarkdown(text) && isPlainPastedHtml(html);
+        if (isLarge(text) && !code && (html === '' || isMarkdown)) {
+          void pasteLargeText(view, text, markdown);
+          return true;
+        }
         const slice = code ?? (isMarkdown ? sliceOfMarkdown(text, markdown) : given);
         if (slice.size === 0) return false;
         insertPastedSlice(view, slice);
@@ -37,6 +42,12 @@ export const markdownPastePlugin = $prose((ctx) => {
     },
   });
 });
+
+const LARGE_CHARS = 100_000;
+
+function isLarge(text: string): boolean {
+  return text.length > LARGE_CHARS;
+}
 
 /** Code editors that know the language say so. */
 function codeBlockOf(text: string, data: DataTransfer, schema: Schema): Slice | null {

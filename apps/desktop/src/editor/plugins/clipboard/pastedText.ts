@@ -17,6 +17,20 @@ export function sliceOfMarkdown(text: string, markdown: NoteMarkdown): Slice {
   return Slice.maxOpen(markdown.read(text, 'insertion').content);
 }
 
+/**
+ * Reads a long text piece by piece, so that the editor remembers how it was written: to write all of it anew would take
+ * seconds. Definitions wouldn't come along with such a piece, so links that need one are written out before.
+ */
+export function pieceReader(text: string, schema: Schema, markdown: NoteMarkdown): (piece: string) => readonly Node[] {
+  const isMarkdown = looksLikeMarkdown(text);
+  const isReadAsItIs = isMarkdown && !/^ {0,3}\[[^\]\n]+\]:/m.test(text);
+  const rewritten = (piece: string) => {
+    const { content } = isMarkdown ? sliceOfMarkdown(piece, markdown) : sliceOfLines(piece, schema);
+    return markdown.writeAfresh(schema.topNodeType.create(null, content));
+  };
+  return (piece) => markdown.read(isReadAsItIs ? piece : rewritten(piece), 'note').children;
+}
+
 function sliceOfLines(text: string, schema: Schema): Slice {
   const { paragraph, hardbreak } = noteTypes({ schema });
   const paragraphs = text.replace(/^\n+|\n+$/g, '').split(/\n(?:[ \t]*\n)+/);

@@ -6,7 +6,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
-import { foldedSectionEnd, holdsLiveCaptureBlock, isCollapsedHeading } from '@/text/heading-fold/ranges';
+import { foldedSectionEnd, holdsLiveCaptureBlock, isCollapsedHeading, holdsFoldable } from '@/text/heading-fold/ranges';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 
 export interface FoldState {
@@ -49,7 +49,7 @@ export function hideFolded(doc: Node): FoldState {
       collapsed += 1;
       hide(parent, index, pos + node.nodeSize);
     }
-    return !node.isTextblock;
+    return holdsFoldable(node);
   });
   return { decorations: DecorationSet.create(doc, decorations), collapsed, sheet: mergeRanges(sheet) };
 }

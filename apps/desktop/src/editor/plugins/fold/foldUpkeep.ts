@@ -13,6 +13,7 @@ import {
   foldHolds,
   foldHoldsLiveCapture,
   isLiveCaptureBlock,
+  holdsFoldable,
   unfoldHeadingAt,
   unfoldOverlapping,
 } from '@/text/heading-fold/ranges';
@@ -53,7 +54,7 @@ function followBlocks(tr: Transaction, transactions: readonly Transaction[]): vo
 function liveCaptureBlocks(doc: Node): Map<string, TextRange> {
   const blocks = new Map<string, TextRange>();
   doc.descendants((node, from) => {
-    if (!isLiveCaptureBlock(node)) return !node.isTextblock;
+    if (!isLiveCaptureBlock(node)) return holdsFoldable(node);
     const { type, attrs, nodeSize } = node;
     blocks.set(`${type.name} ${attrs['processId'] ?? attrs['recordingId']}`, { from, to: from + nodeSize });
     return false;

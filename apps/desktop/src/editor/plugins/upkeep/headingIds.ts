@@ -8,6 +8,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
+import { holdsFoldable } from '@/text/heading-fold/ranges';
 import { isNode } from '@/text/note-schema/note-types';
 import { changedRangesOfTransaction, findChangedRange, stepsStayInTextblocks } from '../../document/changed-ranges';
 
@@ -44,7 +45,7 @@ function numberHeadings(doc: Node, baseId: BaseId, isTouched: (from: number, to:
   const counts = new Map<string, number>();
   const decorations: Decoration[] = [];
   doc.descendants((node, from) => {
-    if (!isNode(node, 'heading')) return !node.isTextblock;
+    if (!isNode(node, 'heading')) return holdsFoldable(node);
     const base = baseId(node);
     const count = (counts.get(base) ?? 0) + 1;
     if (base) counts.set(base, count);
@@ -86,8 +87,9 @@ function followChange(transaction: Transaction, ids: HeadingIds, baseId: BaseId)
 function renumberHeadings({ before, doc }: Transaction, ids: HeadingIds, baseId: BaseId): HeadingIds {
   const changed = findChangedRange(before, doc);
   const growth = doc.content.size - before.content.size;
-  // Only behind the last block are elements surely new ones.
-  const touched = changed && changed.from < before.content.size ? changed : null;
+  // Blocks that came in between others have surely got elements of their own.
+  const isAddition = changed && changed.to - changed.from === growth && doc.resolve(changed.from).depth === 0;
+  const touched = isAddition ? null : changed;
   const decorated = new Set(
     ids.decorations.find().flatMap(({ from }) => {
       if (!changed || from < changed.from) return [from];

@@ -1,0 +1,72 @@
+import { type OpenNote, openNote, pasteForeign } from '@dev/testing/editor';
+import { longNote } from '@dev/testing/long-note';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+
+const LONG = longNote(101_000).trim();
+
+async function open(text: string): Promise<OpenNote> {
+  const note = await openNote(text);
+  onTestFinished(note.close);
+  return note;
+}
+
+const isBusy = ({ view }: OpenNote) => view.dom.getAttribute('aria-busy') === 'true';
+const pasted = (note: OpenNote) => vi.waitFor(() => expect(isBusy(note)).toBe(false), 30_000);
+
+test('a long text lands where it was pasted while the person writes on, and one undo takes it back', async () => {
+  const note = await open('Above\n\nHere, there\n\nBelow\n');
+  note.select('Here,', 'after');
+  pasteForeign(note, { 'text/plain': LONG });
+  await note.type('!');
+  note.select('Above', 'after');
+  await note.type(' all');
+  expect(isBusy(note)).toBe(true);
+  await pasted(note);
+  const whole = `Above all\n\nHere,\n\n${LONG}\n\n! there\n\nBelow\n`;
+  expect(note.text()).toBe(whole);
+
+  await note.press('Control+z');
+  expect(note.text()).toBe('Above all\n\nHere,! there\n\nBelow\n');
+  await note.press('Control+y');
+  expect(note.text()).toBe(whole);
+});
+
+test.each([
+  ['what was selected', 'Old **text**\n\n- and more\n\nend\n', `${LONG}\n\nend\n`],
+  ['an empty line', 'Old\n\n<br />\n\nand more\n', `Old\n\n${LONG}\n\nand more\n`],
+])('a long text takes the place of %s', async (name, before, after) => {
+  const note = await open(before);
+  if (name === 'an empty line') note.select('Old', 'after');
+  else note.selectThrough('Old', 'more');
+  if (name === 'an empty line') await note.press('ArrowDown');
+  pasteForeign(note, { 'text/plain': LONG });
+  await pasted(note);
+  expect(note.text()).toBe(after);
+  await note.press('Control+z');
+  expect(note.text()).toBe(before);
+});
+
+test.each([
+  [
+    'links that need a definition',
+    (text: string) => `${text}\n\n[a][b]\n\n[b]: https://a.example`,
+    '[a](https://a.example)',
+  ],
+  ['lines', (text: string) => text.replace(/^#+ |^- |^ +- |[|*`[\]-]/gm, ''), '.\\\nSomebody had left'],
+])('a long text keeps its %s', async (_name, make, expected) => {
+  const note = await open('');
+  note.view.focus();
+  pasteForeign(note, { 'text/plain': make(LONG) });
+  await pasted(note);
+  expect(note.text()).toContain(expected);
+});
+
+test('a note that is closed too early says so', async () => {
+  const note = await openNote('');
+  pasteForeign(note, { 'text/plain': LONG });
+  note.close();
+  await vi.waitFor(() =>
+    expect(useNotificationsStore.getState().items[0]?.message).toContain('closed before all of the text was pasted'),
+  );
+});
