@@ -2,7 +2,8 @@
  * What goes onto the clipboard when something is copied from a note: HTML, plain text and RTF for other programs, and the
  * name under which this page finds the blocks themselves again.
  */
-import { DOMSerializer, type Fragment, type Schema, type Slice } from '@milkdown/kit/prose/model';
+import { DOMSerializer, Fragment, type Schema, type Slice } from '@milkdown/kit/prose/model';
+import { noteTypes } from '../note-schema/note-types';
 import { flattenBlocksForClipboard, sanitizeClipboardHtml, wikiLinksToLabels } from './clipboard-html';
 import { wrapRtfDocument } from './clipboard-rtf';
 import { clipboardHtmlToText } from './clipboard-text';
@@ -49,7 +50,10 @@ export function serializeFragmentForClipboard(
   { document: page = document, fontFamily = '' }: ClipboardOptions = {},
 ): HTMLElement {
   const container = page.createElement('div');
-  container.append(DOMSerializer.fromSchema(schema).serializeFragment(fragment, { document: page }));
+  const isRows = fragment.firstChild?.type.spec['tableRole'] === 'row';
+  // Selected cells come as rows, and in HTML a row without its table falls apart.
+  const content = isRows ? Fragment.from(noteTypes({ schema }).table.create(null, fragment)) : fragment;
+  container.append(DOMSerializer.fromSchema(schema).serializeFragment(content, { document: page }));
   flattenBlocksForClipboard(container);
   wikiLinksToLabels(container);
   sanitizeClipboardHtml(container);

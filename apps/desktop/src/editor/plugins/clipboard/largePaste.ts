@@ -12,13 +12,14 @@ import { splitMarkdownBySize } from '@/domain/markdown-blocks/split';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
 import { noteTypes } from '@/text/note-schema/note-types';
+import { endComposition } from '../../document/changes';
 import { isTypingArea } from '../../markdown/empty-lines';
 import type { NoteMarkdown } from '../../markdown/note-markdown';
 import { pieceReader } from './pastedText';
 
 /** Reading a piece is a turn, and so is showing a few: neither may be felt. */
 const PIECE_CHARS = 5_000;
-const PIECES_AT_ONCE = 4;
+const PIECES_AT_ONCE = 2;
 
 /** Where a text comes in. Its pieces stand from `from` on, and the next one follows at `gap`. */
 interface Opening {
@@ -64,6 +65,7 @@ function moved({ from, gap, to, selectedTo }: Opening, { mapping }: Transaction)
 /** The text comes in where the selection is now, wherever that place moves meanwhile. */
 export async function pasteLargeText(view: EditorView, text: string, markdown: NoteMarkdown): Promise<void> {
   const id = Symbol('paste');
+  if (view.composing) endComposition(view);
   const { tr } = view.state;
   view.dispatch(tr.setMeta(KEY, [id, makeRoom(tr)] satisfies Change).setMeta('addToHistory', false));
   try {
@@ -145,7 +147,8 @@ function finish(view: EditorView, id: symbol): void {
   );
   view.dispatch(
     tidy(state.tr.step(new ReplaceStep(to, to, Slice.empty)), opening)
-      .setMeta(history, { historyState: told })
+      // To all others this is a redo.
+      .setMeta(history, { historyState: told, redo: true })
       .setMeta(KEY, [id, null] satisfies Change),
   );
 }
@@ -166,6 +169,7 @@ function tidy(tr: Transaction, { to, selectedTo }: Opening): Transaction {
 function takeBack(view: EditorView, id: symbol): void {
   const opening = openingOf(view, id);
   if (!opening) return;
-  const tr = view.state.tr.step(new ReplaceStep(opening.from, opening.to, Slice.empty));
-  view.dispatch(tr.setMeta(KEY, [id, null] satisfies Change).setMeta('addToHistory', false));
+  const { from, to } = opening;
+  view.dispatch(view.state.tr.step(new ReplaceStep(from, to, Slice.empty)).setMeta('addToHistory', false));
+  view.dispatch(view.state.tr.setMeta(KEY, [id, null] satisfies Change));
 }

@@ -5,6 +5,7 @@
 import { schemaCtx } from '@milkdown/kit/core';
 import { Fragment, type Schema, Slice } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
+import { isInTable } from '@milkdown/kit/prose/tables';
 import { $prose } from '@milkdown/kit/utils';
 import { nonEmptyTextOr, parseRecord } from '@/domain/unknown-value';
 import { readableForeignHtml } from '@/text/clipboard/foreign-html';
@@ -14,7 +15,7 @@ import { isInCode } from '../../document/selected-blocks';
 import { noteMarkdown } from '../../markdown/note-markdown';
 import { insertPastedSlice } from './insertPasted';
 import { pasteLargeText } from './largePaste';
-import { sliceOfMarkdown, sliceOfText } from './pastedText';
+import { sliceOfText } from './pastedText';
 
 export const markdownPastePlugin = $prose((ctx) => {
   const schema = ctx.get(schemaCtx);
@@ -22,19 +23,23 @@ export const markdownPastePlugin = $prose((ctx) => {
   return new Plugin({
     key: new PluginKey('qv-markdown-paste'),
     props: {
-      transformPastedHTML: (html) => (html.includes('data-pm-slice') ? html : readableForeignHtml(html)),
-      clipboardTextParser: (text) => (isLarge(text) ? Slice.empty : sliceOfText(text, schema, markdown)),
-      handlePaste: (view, { clipboardData }, given) => {
-        if (!clipboardData || isInCode(view.state.selection)) return false;
-        const html = clipboardData.getData('text/html');
-        const text = clipboardData.getData('text/plain').replace(/\r\n?/g, '\n');
-        const code = codeBlockOf(text, clipboardData, schema);
-        const isMarkdown = html !== '' && looksLikeMarkdown(text) && isPlainPastedHtml(html);
-        if (isLarge(text) && !code && (html === '' || isMarkdown)) {
+      handleDOMEvents: {
+        // The framework would read the whole text before it asks anybody.
+        paste: (view, event) => {
+          const text = event.clipboardData ? largeTextIn(event.clipboardData) : null;
+          if (text === null || !view.editable || isInCode(view.state.selection) || isInTable(view.state)) return false;
+          event.preventDefault();
           void pasteLargeText(view, text, markdown);
           return true;
-        }
-        const slice = code ?? (isMarkdown ? sliceOfMarkdown(text, markdown) : given);
+        },
+      },
+      transformPastedHTML: (html) => (isFromNote(html) ? html : readableForeignHtml(html)),
+      clipboardTextParser: (text) => sliceOfText(text.replace(/\r\n?/g, '\n'), schema, markdown),
+      handlePaste: (view, { clipboardData }, given) => {
+        if (!clipboardData || isInCode(view.state.selection)) return false;
+        const text = textIn(clipboardData);
+        const isText = isMarkdownInPlainHtml(text, clipboardData.getData('text/html'));
+        const slice = codeBlockIn(clipboardData, schema) ?? (isText ? sliceOfText(text, schema, markdown) : given);
         if (slice.size === 0) return false;
         insertPastedSlice(view, slice);
         return true;
@@ -43,18 +48,39 @@ export const markdownPastePlugin = $prose((ctx) => {
   });
 });
 
-const LARGE_CHARS = 100_000;
-
-function isLarge(text: string): boolean {
-  return text.length > LARGE_CHARS;
+function textIn(data: DataTransfer): string {
+  return data.getData('text/plain').replace(/\r\n?/g, '\n');
 }
 
-/** Code editors that know the language say so. */
-function codeBlockOf(text: string, data: DataTransfer, schema: Schema): Slice | null {
+const LARGE_CHARS = 100_000;
+
+/** Null also for a large text that has a form of its own, such as code. */
+function largeTextIn(data: DataTransfer): string | null {
+  const text = textIn(data);
+  if (text.length <= LARGE_CHARS || languageOf(data)) return null;
+  const html = data.getData('text/html');
+  return html === '' || isMarkdownInPlainHtml(text, html) ? text : null;
+}
+
+function codeBlockIn(data: DataTransfer, schema: Schema): Slice | null {
+  const [text, language] = [textIn(data), languageOf(data)];
+  if (!text || !language) return null;
+  return new Slice(Fragment.from(noteTypes({ schema }).code_block.create({ language }, schema.text(text))), 0, 0);
+}
+
+/** The language of code, which code editors tell. Markdown from there is a text like any other. */
+function languageOf(data: DataTransfer): string {
   const language = nonEmptyTextOr(parseRecord(data.getData('vscode-editor-data'))?.['mode'], '');
-  if (!text || !language || language === 'markdown') return null;
-  const block = noteTypes({ schema }).code_block.create({ language }, schema.text(text));
-  return new Slice(Fragment.from(block), 0, 0);
+  return language === 'markdown' ? '' : language;
+}
+
+function isMarkdownInPlainHtml(text: string, html: string): boolean {
+  return html !== '' && !isFromNote(html) && looksLikeMarkdown(text) && isPlainPastedHtml(html);
+}
+
+/** Its text beside it may look like Markdown, but was none there. */
+function isFromNote(html: string): boolean {
+  return html.includes('data-pm-slice');
 }
 
 /** Elements that say more than the text beside them. */
@@ -63,8 +89,6 @@ const RICH_PASTE_SELECTORS = [
   'ul, ol, li, table, thead, tbody, tr, td, th, blockquote, pre, hr, details, summary, figure, aside',
   '[data-quenvarlis-block], [data-qv-collapsed], [class*="qv-"]',
   '[style*="text-align"], [style*="font-weight"], [style*="font-style"]',
-  // From a note: its text was no Markdown there.
-  '[data-pm-slice]',
 ].join(', ');
 
 function isPlainPastedHtml(html: string): boolean {

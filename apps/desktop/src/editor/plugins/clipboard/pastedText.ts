@@ -7,14 +7,11 @@ import { noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
 import { findWikiLinks } from '@/text/note-text/wiki-links';
 import type { NoteMarkdown } from '../../markdown/note-markdown';
+import { exceedsParserLimits } from '../../markdown/parser-limits';
 
 export function sliceOfText(text: string, schema: Schema, markdown: NoteMarkdown): Slice {
-  const lines = text.replace(/\r\n?/g, '\n');
-  return looksLikeMarkdown(lines) ? sliceOfMarkdown(lines, markdown) : sliceOfLines(lines, schema);
-}
-
-export function sliceOfMarkdown(text: string, markdown: NoteMarkdown): Slice {
-  return Slice.maxOpen(markdown.read(text, 'insertion').content);
+  const isMarkdown = looksLikeMarkdown(text) && !exceedsParserLimits(text);
+  return Slice.maxOpen(isMarkdown ? markdown.read(text, 'insertion').content : contentOfLines(text, schema));
 }
 
 /**
@@ -25,20 +22,20 @@ export function pieceReader(text: string, schema: Schema, markdown: NoteMarkdown
   const isMarkdown = looksLikeMarkdown(text);
   const isReadAsItIs = isMarkdown && !/^ {0,3}\[[^\]\n]+\]:/m.test(text);
   const rewritten = (piece: string) => {
-    const { content } = isMarkdown ? sliceOfMarkdown(piece, markdown) : sliceOfLines(piece, schema);
+    const content = isMarkdown ? markdown.read(piece, 'insertion').content : contentOfLines(piece, schema);
     return markdown.writeAfresh(schema.topNodeType.create(null, content));
   };
   return (piece) => markdown.read(isReadAsItIs ? piece : rewritten(piece), 'note').children;
 }
 
-function sliceOfLines(text: string, schema: Schema): Slice {
+function contentOfLines(text: string, schema: Schema): Fragment {
   const { paragraph, hardbreak } = noteTypes({ schema });
   const paragraphs = text.replace(/^\n+|\n+$/g, '').split(/\n(?:[ \t]*\n)+/);
   const blocks = paragraphs.map((lines) => {
     const inline = lines.split('\n').flatMap((line) => [hardbreak.create(), ...nodesOfLine(line, schema)]);
     return paragraph.create(null, inline.slice(1));
   });
-  return Slice.maxOpen(Fragment.from(blocks));
+  return Fragment.from(blocks);
 }
 
 /** Up to what ends the sentence around it, or the bracket. */

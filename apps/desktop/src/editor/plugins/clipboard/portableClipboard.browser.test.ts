@@ -1,5 +1,6 @@
 import { type OpenNote, openNote, settled } from '@dev/testing/editor';
 import { NodeSelection } from '@milkdown/kit/prose/state';
+import { CellSelection } from '@milkdown/kit/prose/tables';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
@@ -83,4 +84,26 @@ test('what the clipboard refuses stays in the note, and the person hears of it',
   expect(useNotificationsStore.getState().items[0]).toMatchObject({
     message: expect.stringContaining('Nothing was cut'),
   });
+});
+
+test('selected cells are a table to other programs', async () => {
+  const note = await open('| a | b |\n| - | - |\n| 1 | 2 |\n');
+  const { doc, tr } = note.view.state;
+  const cells: number[] = [];
+  doc.descendants(({ type }, position) => void (type.spec['tableRole']?.endsWith('cell') && cells.push(position)));
+  note.view.dispatch(tr.setSelection(CellSelection.create(doc, cells[1] ?? 0, cells[3])));
+  const form = await copied(note, 'copy');
+  expect(form('text/html')).toMatch(/<table><tbody><tr><th[^>]*><p>b<\/p><\/th><\/tr><tr><td/);
+  expect(form('text/plain')).toBe('b\n2');
+});
+
+test('blocks that are dragged into another note arrive whole', async () => {
+  const [from, to] = [await open(`${section('tx-1')}\n`), await open('end\n')];
+  from.handle.selectAll();
+  const dataTransfer = new DataTransfer();
+  from.view.dom.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer }));
+  const { left: clientX, top: clientY } = to.view.dom.getBoundingClientRect();
+  const place = { clientX: clientX + 1, clientY: clientY + 1 };
+  to.view.dom.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer, ...place }));
+  expect(to.text()).toMatch(/^<section class="qv-transcription-block"[^>]*>\n\nSaid\n\n<\/section>\n\nend\n$/);
 });
