@@ -106,8 +106,8 @@ export async function textsAfter(
   return texts;
 }
 
-/** Pastes what another program gave to the clipboard, by its types: `{ 'text/html': '<b>x</b>', 'text/plain': 'x' }`. */
-export function pasteForeign({ view }: OpenNote, data: Readonly<Record<string, string>>): void {
+/** Pastes what stands on a clipboard, by its types: `{ 'text/html': '<b>x</b>', 'text/plain': 'x' }`. */
+export function pasteData({ view }: OpenNote, data: Readonly<Record<string, string>>): void {
   const clipboardData = new DataTransfer();
   for (const [type, text] of Object.entries(data)) clipboardData.setData(type, text);
   view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));

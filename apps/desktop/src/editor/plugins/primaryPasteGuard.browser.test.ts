@@ -1,4 +1,4 @@
-import { openNote, pasteForeign } from '@dev/testing/editor';
+import { openNote, pasteData } from '@dev/testing/editor';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 test.each([
@@ -18,7 +18,7 @@ test.each([
   }
   clock.mockReturnValue(delay);
   note.select('end', 'after');
-  pasteForeign(note, { 'text/plain': words });
+  pasteData(note, { 'text/plain': words });
   expect(note.view.state.doc.lastChild!.textContent).toBe(outcome === 'pasted' ? `end${words}` : 'end');
   note.close();
 });

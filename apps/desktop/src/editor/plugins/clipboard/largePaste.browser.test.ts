@@ -1,4 +1,4 @@
-import { type OpenNote, openNote, pasteForeign } from '@dev/testing/editor';
+import { type OpenNote, openNote, pasteData } from '@dev/testing/editor';
 import { longNote } from '@dev/testing/long-note';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
@@ -17,7 +17,7 @@ const pasted = (note: OpenNote) => vi.waitFor(() => expect(isBusy(note)).toBe(fa
 test('a long text lands where it was pasted while the person writes on, and one undo takes it back', async () => {
   const note = await open('Above\n\nHere, there\n\nBelow\n');
   note.select('Here,', 'after');
-  pasteForeign(note, { 'text/plain': LONG });
+  pasteData(note, { 'text/plain': LONG });
   await note.type('!');
   note.select('Above', 'after');
   await note.type(' all');
@@ -40,7 +40,7 @@ test.each([
   if (name === 'an empty line') note.select('Old', 'after');
   else note.selectThrough('Old', 'more');
   if (name === 'an empty line') await note.press('ArrowDown');
-  pasteForeign(note, { 'text/plain': LONG });
+  pasteData(note, { 'text/plain': LONG });
   await pasted(note);
   expect(note.text()).toBe(after);
   await note.press('Control+z');
@@ -57,14 +57,14 @@ test.each([
 ])('a long text keeps its %s', async (_name, make, expected) => {
   const note = await open('');
   note.view.focus();
-  pasteForeign(note, { 'text/plain': make(LONG) });
+  pasteData(note, { 'text/plain': make(LONG) });
   await pasted(note);
   expect(note.text()).toContain(expected);
 });
 
 test('a note that is closed too early says so', async () => {
   const note = await openNote('');
-  pasteForeign(note, { 'text/plain': LONG });
+  pasteData(note, { 'text/plain': LONG });
   note.close();
   await vi.waitFor(() =>
     expect(useNotificationsStore.getState().items[0]?.message).toContain('closed before all of the text was pasted'),

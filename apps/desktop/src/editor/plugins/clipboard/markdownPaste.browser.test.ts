@@ -1,4 +1,4 @@
-import { openNote, pasteForeign } from '@dev/testing/editor';
+import { openNote, pasteData } from '@dev/testing/editor';
 import { expect, onTestFinished, test } from 'vitest';
 import '@/ui/kit.css';
 
@@ -9,7 +9,7 @@ async function pasted(data: Readonly<Record<string, string>>): Promise<string> {
   note.select('Before', 'after');
   await note.press('Enter');
   const before = note.text();
-  pasteForeign(note, data);
+  pasteData(note, data);
   const text = note.text();
   await note.press('Control+z');
   expect(note.text()).toBe(before);
@@ -101,7 +101,7 @@ test('black text can be read on a dark page, and is stored as black', async () =
   const note = await openNote('');
   onTestFinished(note.close);
   note.view.focus();
-  pasteForeign(note, { 'text/html': '<p style="color: black">ink</p>' });
+  pasteData(note, { 'text/html': '<p style="color: black">ink</p>' });
   const { color } = getComputedStyle(note.view.dom.querySelector('span') ?? note.view.dom);
   expect(Number(/oklch\(([\d.]+)/.exec(color)?.[1])).toBeGreaterThan(0.8);
   expect(note.text()).toBe('<span style="color:black">ink</span>\n');

@@ -1,9 +1,9 @@
-import { type OpenNote, openNote, settled } from '@dev/testing/editor';
+import { type OpenNote, openNote, pasteData } from '@dev/testing/editor';
 import { NodeSelection } from '@milkdown/kit/prose/state';
 import { CellSelection } from '@milkdown/kit/prose/tables';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { isNode } from '@/text/note-schema/note-types';
 
 const BLOCKS = [
   '> [!warning] Careful\n> with [[Other note|this note]]',
@@ -20,36 +20,25 @@ async function open(text: string): Promise<OpenNote> {
   return note;
 }
 
-/** What the clipboard gets. Chromium doesn't give RTF to a paste, so it is read where it's written. */
-async function copied({ view }: OpenNote, how: 'copy' | 'cut'): Promise<(type: string) => string> {
-  const forms = new Map<string, string>();
-  const read = ({ clipboardData }: ClipboardEvent) => {
-    for (const type of clipboardData?.types ?? []) forms.set(type, clipboardData?.getData(type) ?? '');
-  };
-  view.focus();
-  document.addEventListener(how, read, { once: true });
-  await userEvent[how]();
-  return (type) => forms.get(type) ?? '';
-}
-
-async function paste(note: OpenNote): Promise<void> {
-  note.view.focus();
-  await userEvent.paste();
-  await settled();
+/** What the clipboard gets, by its types. The real one is shared by all tests that run at the same time. */
+function take({ view }: OpenNote, how: 'copy' | 'cut'): Record<string, string> {
+  const clipboardData = new DataTransfer();
+  view.dom.dispatchEvent(new ClipboardEvent(how, { clipboardData, bubbles: true, cancelable: true }));
+  return Object.fromEntries(clipboardData.types.map((type) => [type, clipboardData.getData(type)]));
 }
 
 test('blocks are pasted into another note of the page as they were, and other programs can read them', async () => {
   const note = await open(`${BLOCKS}\n`);
   note.handle.selectAll();
-  const form = await copied(note, 'copy');
-  expect(form('text/plain')).toContain('Careful\n\nwith this note\n\nName\tAmount\na\t1\n\nFolded');
-  expect(form('text/html')).not.toMatch(/class=|data-quenvarlis-block|<aside|<details|for me/);
-  expect(form('text/rtf')).toMatch(/^\{\\rtf1.*Careful.*Name\\tab Amount/);
+  const copied = take(note, 'copy');
+  expect(copied['text/plain']).toContain('Careful\n\nwith this note\n\nName\tAmount\na\t1\n\nFolded');
+  expect(copied['text/html']).not.toMatch(/class=|data-quenvarlis-block|<aside|<details|for me/);
+  expect(copied['text/rtf']).toMatch(/^\{\\rtf1.*Careful.*Name\\tab Amount/);
 
   const other = await open('Here\n');
   other.select('Here', 'after');
   await other.press('Enter');
-  await paste(other);
+  pasteData(other, copied);
   expect(other.text()).toBe(`Here\n\n${BLOCKS}\n`);
   await other.type('on');
   expect(other.text()).toBe(`Here\n\n${BLOCKS}\n\non\n`);
@@ -58,16 +47,15 @@ test('blocks are pasted into another note of the page as they were, and other pr
 test('a transcript is moved by a cut, and copied by whatever follows', async () => {
   const note = await open(`${section('tx-1')}\n\nend\n`);
   const ids = () => [...note.text().matchAll(/data-block-id="([^"]*)"/g)].map(([, id]) => id);
-  const select = () =>
-    note.view.dispatch(note.view.state.tr.setSelection(NodeSelection.create(note.view.state.doc, 0)));
-  select();
-  await copied(note, 'cut');
+  const { doc, tr } = note.view.state;
+  note.view.dispatch(tr.setSelection(NodeSelection.create(doc, 0)));
+  const cut = take(note, 'cut');
   expect(ids()).toEqual([]);
   note.select('end', 'after');
-  await paste(note);
+  pasteData(note, cut);
   expect(ids()).toEqual(['tx-1']);
   note.select('end', 'before');
-  await paste(note);
+  pasteData(note, cut);
   expect(ids()).toEqual([expect.stringMatching(/^tx-.{36}$/), 'tx-1']);
 });
 
@@ -78,8 +66,7 @@ test('what the clipboard refuses stays in the note, and the person hears of it',
     throw new Error('refused');
   });
   onTestFinished(() => refuse.mockRestore());
-  await userEvent.cut();
-  await settled();
+  take(note, 'cut');
   expect(note.text()).toBe('stay\n');
   expect(useNotificationsStore.getState().items[0]).toMatchObject({
     message: expect.stringContaining('Nothing was cut'),
@@ -90,11 +77,18 @@ test('selected cells are a table to other programs', async () => {
   const note = await open('| a | b |\n| - | - |\n| 1 | 2 |\n');
   const { doc, tr } = note.view.state;
   const cells: number[] = [];
-  doc.descendants(({ type }, position) => void (type.spec['tableRole']?.endsWith('cell') && cells.push(position)));
+  doc.descendants((node, position) => {
+    if (isNode(node, 'table_header') || isNode(node, 'table_cell')) cells.push(position);
+  });
   note.view.dispatch(tr.setSelection(CellSelection.create(doc, cells[1] ?? 0, cells[3])));
-  const form = await copied(note, 'copy');
-  expect(form('text/html')).toMatch(/<table><tbody><tr><th[^>]*><p>b<\/p><\/th><\/tr><tr><td/);
-  expect(form('text/plain')).toBe('b\n2');
+  const copied = take(note, 'copy');
+  expect(copied['text/html']).toMatch(/<table><tbody><tr><th[^>]*><p>b<\/p><\/th><\/tr><tr><td/);
+  expect(copied['text/plain']).toBe('b\n2');
+
+  const other = await open('Here\n');
+  other.select('Here', 'before');
+  pasteData(other, copied);
+  expect(other.text()).toBe('| b |\n| - |\n| 2 |\n\nHere\n');
 });
 
 test('blocks that are dragged into another note arrive whole', async () => {

@@ -1,4 +1,4 @@
-import { type OpenNote, openNote, pasteForeign } from '@dev/testing/editor';
+import { type OpenNote, openNote, pasteData } from '@dev/testing/editor';
 import { expect, test } from 'vitest';
 
 const NOTE = '| Item  | n |\n| ----- | - |\n| Bread | 2 |\n| Tea   | 3 |\n\nend\n';
@@ -46,7 +46,7 @@ test.each([
 ])('cells keep their columns when they are pasted: %s', async (_name, data, place, expected) => {
   const note = await openNote(NOTE);
   note.select(place, 'after');
-  pasteForeign(note, data);
+  pasteData(note, data);
   await note.type('!');
   expect(rows(note)).toEqual(expected);
   expect(Array.from(note.view.dom.querySelectorAll('tr'), (row) => row.querySelector('th') !== null)).toEqual(

@@ -46,9 +46,18 @@ function pasteIntoTable(state: EditorState, slice: Slice): Transaction | null {
 }
 
 function pasteTable(view: EditorView, slice: Slice): boolean {
-  if (!slice.content.content.some((node) => isNode(node, 'table'))) return false;
+  const { content } = slice;
+  const isRows = roleOf(content.firstChild) === 'row';
+  const blocks = isRows ? Fragment.from(noteTypes(view.state).table.create(null, content)) : content;
+  if (!blocks.content.some((node) => isNode(node, 'table'))) return false;
   const cells = cellsOf(slice);
-  insertPastedSlice(view, cells && isOneCell(cells) ? new Slice(wordsOf(slice.content), 0, 0) : slice);
+  if (cells && isOneCell(cells)) {
+    insertPastedSlice(view, new Slice(wordsOf(content), 0, 0));
+    return true;
+  }
+  // The text around it doesn't go on in a cell.
+  const { openStart, openEnd } = Slice.maxOpen(blocks, false);
+  insertPastedSlice(view, new Slice(blocks, Math.min(slice.openStart, openStart), Math.min(slice.openEnd, openEnd)));
   return true;
 }
 
