@@ -41,7 +41,6 @@ import { codeBlockExitPlugin } from '../plugins/code/codeBlockExit';
 import { codeBlockHighlightPlugin } from '../plugins/code/codeBlockHighlight';
 import { codeBlockRule } from '../plugins/code/codeBlockRule';
 import { dropCursorPlugin } from '../plugins/dropCursor';
-import { foreignPastePlugin } from '../plugins/foreignPaste';
 import { headingFoldPlugin } from '../plugins/fold/headingFold';
 import { headingFoldKeymapPlugin } from '../plugins/fold/headingFoldKeymap';
 import { formatInputRules } from '../plugins/formats/formatInputRules';
@@ -217,7 +216,6 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     usageMomentsPlugin,
     // Before the Markdown paste, which takes every paste.
     primaryPasteGuardPlugin,
-    foreignPastePlugin,
     portableClipboardPlugin,
     keptBlocksPlugin,
     markdownPastePlugin,

@@ -2,25 +2,25 @@
  * HTML of other programs, in elements that a note knows. Office programs write lists as paragraphs with a painted bullet, and
  * a marker as the ground behind a text; browsers write down every style that an element has by itself.
  */
+import { parseHtml } from '../note-text/parse-html';
+
 export function readableForeignHtml(html: string): string {
-  // A template takes anything, also the rows of a table without their table.
-  const page = new DOMParser().parseFromString(`<template>${html}</template>`, 'text/html');
-  const template = page.querySelector('template');
-  if (!template) return html;
-  const { content } = template;
+  const content = parseHtml(html);
+  const { head } = content.ownerDocument;
   if (OFFICE.test(html)) {
     // First of all: whoever changes a style loses what only its own program understands.
     makeLists(content);
     for (const element of content.querySelectorAll<HTMLElement>('span[style*="background"]')) markHighlight(element);
     for (const line of content.querySelectorAll('p')) if (isBlank(line)) line.replaceChildren();
     for (const gap of content.querySelectorAll(':is(p, ul, ol, table, div) + br'))
-      gap.replaceWith(page.createElement('p'));
+      gap.replaceWith(head.ownerDocument.createElement('p'));
   }
   for (const image of content.querySelectorAll('img[src^="file:" i]')) image.remove();
   for (const font of content.querySelectorAll<HTMLElement>('font')) keepFontAttributes(font);
   for (const element of content.querySelectorAll<HTMLElement>('[style]')) dropMeaninglessStyles(element);
   for (const code of content.querySelectorAll('pre > code[class*="language-"]')) nameLanguage(code);
-  return template.innerHTML;
+  // The sheet of styles stands in the head.
+  return head.innerHTML + content.innerHTML;
 }
 
 const OFFICE = /urn:schemas-microsoft-com:office|docs-internal-guid|content="(?:Libre|Open)Office/;
@@ -65,7 +65,7 @@ interface OpenList {
 }
 
 /** Each line says which list it belongs to, and how deep it stands there. Its bullet or number is a text that is ignored. */
-function makeLists(content: DocumentFragment): void {
+function makeLists(content: Element): void {
   let open: OpenList[] = [];
   for (const line of content.querySelectorAll('p[style*="mso-list:"]')) {
     const [, level, id] = /mso-list:\s*l\d+\s+level(\d)\s+(lfo\d+)/.exec(line.getAttribute('style') ?? '') ?? [];

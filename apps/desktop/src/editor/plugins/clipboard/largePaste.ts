@@ -67,12 +67,13 @@ export async function pasteLargeText(view: EditorView, text: string, markdown: N
   const id = Symbol('paste');
   if (view.composing) endComposition(view);
   const { tr } = view.state;
+  const { $from } = tr.selection;
   view.dispatch(tr.setMeta(KEY, [id, makeRoom(tr)] satisfies Change).setMeta('addToHistory', false));
   try {
     await nextTurn();
     const pieces = splitMarkdownBySize(text, PIECE_CHARS);
     await nextTurn();
-    const read = pieceReader(text, view.state.schema, markdown);
+    const read = pieceReader(text, $from, markdown);
     for (let index = 0; index < pieces.length; index += PIECES_AT_ONCE) {
       const blocks: Node[] = [];
       for (const piece of pieces.slice(index, index + PIECES_AT_ONCE)) {

@@ -11,6 +11,7 @@ import { nonEmptyTextOr, parseRecord } from '@/domain/unknown-value';
 import { readableForeignHtml } from '@/text/clipboard/foreign-html';
 import { noteTypes } from '@/text/note-schema/note-types';
 import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
+import { parseHtml } from '@/text/note-text/parse-html';
 import { isInCode } from '../../document/selected-blocks';
 import { noteMarkdown } from '../../markdown/note-markdown';
 import { insertPastedSlice } from './insertPasted';
@@ -33,13 +34,15 @@ export const markdownPastePlugin = $prose((ctx) => {
           return true;
         },
       },
-      transformPastedHTML: (html) => (isFromNote(html) ? html : readableForeignHtml(html)),
-      clipboardTextParser: (text) => sliceOfText(text.replace(/\r\n?/g, '\n'), schema, markdown),
+      transformPastedHTML: (html) => (isFromNote(html) ? parseHtml(html).innerHTML : readableForeignHtml(html)),
+      clipboardTextParser: (text, $place) => sliceOfText(text.replace(/\r\n?/g, '\n'), $place, markdown),
       handlePaste: (view, { clipboardData }, given) => {
-        if (!clipboardData || isInCode(view.state.selection)) return false;
+        const { selection } = view.state;
+        if (!clipboardData || isInCode(selection)) return false;
         const text = textIn(clipboardData);
         const isText = isMarkdownInPlainHtml(text, clipboardData.getData('text/html'));
-        const slice = codeBlockIn(clipboardData, schema) ?? (isText ? sliceOfText(text, schema, markdown) : given);
+        const slice =
+          codeBlockIn(clipboardData, schema) ?? (isText ? sliceOfText(text, selection.$from, markdown) : given);
         if (slice.size === 0) return false;
         insertPastedSlice(view, slice);
         return true;
@@ -92,5 +95,5 @@ const RICH_PASTE_SELECTORS = [
 ].join(', ');
 
 function isPlainPastedHtml(html: string): boolean {
-  return new DOMParser().parseFromString(html, 'text/html').querySelector(RICH_PASTE_SELECTORS) === null;
+  return parseHtml(html).querySelector(RICH_PASTE_SELECTORS) === null;
 }

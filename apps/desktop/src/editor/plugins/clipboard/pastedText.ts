@@ -2,40 +2,64 @@
  * Plain text as a note takes it. What was written as Markdown is read as such. In a letter, an address or a poem every line
  * stays a line, and no sign turns into a format; only addresses and links between notes come to life.
  */
-import { Fragment, type Node, type Schema, Slice } from '@milkdown/kit/prose/model';
-import { noteMarks, noteTypes } from '@/text/note-schema/note-types';
+import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from '@milkdown/kit/prose/model';
+import { isNode, noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
 import { findWikiLinks } from '@/text/note-text/wiki-links';
+import { depthAround } from '../../document/depth-around';
 import type { NoteMarkdown } from '../../markdown/note-markdown';
 import { exceedsParserLimits } from '../../markdown/parser-limits';
 
-export function sliceOfText(text: string, schema: Schema, markdown: NoteMarkdown): Slice {
+export function sliceOfText(text: string, $place: ResolvedPos, markdown: NoteMarkdown): Slice {
   const isMarkdown = looksLikeMarkdown(text) && !exceedsParserLimits(text);
-  return Slice.maxOpen(isMarkdown ? markdown.read(text, 'insertion').content : contentOfLines(text, schema));
+  const blocks = isMarkdown ? markdown.read(text, 'insertion').children : blocksOfLines(text, $place.doc.type.schema);
+  return Slice.maxOpen(Fragment.from(speakingForNobody(blocks, $place)));
 }
 
 /**
  * Reads a long text piece by piece, so that the editor remembers how it was written: to write all of it anew would take
  * seconds. Definitions wouldn't come along with such a piece, so links that need one are written out before.
  */
-export function pieceReader(text: string, schema: Schema, markdown: NoteMarkdown): (piece: string) => readonly Node[] {
+export function pieceReader(text: string, $place: ResolvedPos, markdown: NoteMarkdown) {
+  const { type } = $place.doc;
   const isMarkdown = looksLikeMarkdown(text);
   const isReadAsItIs = isMarkdown && !/^ {0,3}\[[^\]\n]+\]:/m.test(text);
   const rewritten = (piece: string) => {
-    const content = isMarkdown ? markdown.read(piece, 'insertion').content : contentOfLines(piece, schema);
-    return markdown.writeAfresh(schema.topNodeType.create(null, content));
+    const blocks = isMarkdown ? markdown.read(piece, 'insertion').children : blocksOfLines(piece, type.schema);
+    return markdown.writeAfresh(type.create(null, blocks));
   };
-  return (piece) => markdown.read(isReadAsItIs ? piece : rewritten(piece), 'note').children;
+  return (piece: string): readonly Node[] => {
+    const { children } = markdown.read(isReadAsItIs ? piece : rewritten(piece), 'note');
+    return speakingForNobody(children, $place);
+  };
 }
 
-function contentOfLines(text: string, schema: Schema): Fragment {
+/**
+ * The tags of a speaker turn in a text would put words into the mouth of somebody who never said them: in a transcript only
+ * the words come in.
+ */
+function speakingForNobody(blocks: readonly Node[], $place: ResolvedPos): readonly Node[] {
+  return depthAround($place, isSpeech) > 0 ? blocks.flatMap(wordsIn) : blocks;
+}
+
+/** The same block, and in place of a turn or a section its own blocks. */
+function wordsIn(block: Node): readonly Node[] {
+  if (block.isTextblock || block.isLeaf) return [block];
+  const inner = block.children.flatMap(wordsIn);
+  return isSpeech(block) ? inner : [block.copy(Fragment.from(inner))];
+}
+
+function isSpeech(node: Node): boolean {
+  return isNode(node, 'transcription_block') || isNode(node, 'transcript_turn');
+}
+
+function blocksOfLines(text: string, schema: Schema): readonly Node[] {
   const { paragraph, hardbreak } = noteTypes({ schema });
   const paragraphs = text.replace(/^\n+|\n+$/g, '').split(/\n(?:[ \t]*\n)+/);
-  const blocks = paragraphs.map((lines) => {
+  return paragraphs.map((lines) => {
     const inline = lines.split('\n').flatMap((line) => [hardbreak.create(), ...nodesOfLine(line, schema)]);
     return paragraph.create(null, inline.slice(1));
   });
-  return Fragment.from(blocks);
 }
 
 /** Up to what ends the sentence around it, or the bracket. */

@@ -1,4 +1,4 @@
-import { openNote } from '@dev/testing/editor';
+import { openNote, pasteData } from '@dev/testing/editor';
 import { expect, test } from 'vitest';
 
 const TURN = '<div class="qv-turn" data-quenvarlis-block="turn" data-speaker="0" data-name="Ana">';
@@ -21,7 +21,7 @@ test.each([
 ])('%s, pasted as text, ends nothing and speaks for nobody', async (_what, block, text) => {
   const note = await openNote(`${block('Hello')}\nBelow\n`);
   note.select('Hello', 'after');
-  pasteInto(note.view.dom, { 'text/plain': text });
+  pasteData(note, { 'text/plain': text });
   expect(note.view.state.doc.textContent).toContain('b');
 
   const again = await note.reopen();
@@ -46,7 +46,7 @@ test('text that the parser can’t take is pasted as it stands', async () => {
   const text = '>'.repeat(150) + ' x';
   const note = await openNote('Here\n');
   note.select('Here');
-  pasteInto(note.view.dom, { 'text/plain': text });
+  pasteData(note, { 'text/plain': text });
   const again = await note.reopen();
   expect([again.view.state.doc.textContent, again.view.editable]).toEqual([text, true]);
   again.close();
@@ -55,15 +55,9 @@ test('text that the parser can’t take is pasted as it stands', async () => {
 test('a form whose field is named as the parser asks is pasted', async () => {
   const note = await openNote('Here\n');
   note.select('Here', 'after');
-  pasteInto(note.view.dom, {
+  pasteData(note, {
     'text/html': '<form><input name=nodeName><input name=parentNode><i>we</i> <b>are</b></form>',
   });
   expect(note.text()).toBe('Here*we* **are**\n');
   note.close();
 });
-
-function pasteInto(element: Element, data: Readonly<Record<string, string>>): void {
-  const clipboardData = new DataTransfer();
-  for (const [type, text] of Object.entries(data)) clipboardData.setData(type, text);
-  element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-}
