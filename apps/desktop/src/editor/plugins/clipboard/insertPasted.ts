@@ -21,9 +21,11 @@ export function insertPastedSlice(view: EditorView, slice: Slice): void {
 /** A fold that was pasted last stays closed: the caret, which would open it, goes behind it. */
 export function withVisibleCaret(tr: Transaction): Transaction {
   const { doc, selection } = tr;
-  const toggle = depthAround(selection.$head, isFoldedToggle);
+  const { $head } = selection;
+  const toggle = depthAround($head, isFoldedToggle);
+  const isInToggle = toggle > 0 && $head.index(toggle) > 0;
   const fold = foldedRanges(doc).find((range) => foldHolds(range, selection));
-  const end = fold?.to ?? (toggle > 0 ? selection.$head.after(toggle) : null);
+  const end = fold?.to ?? (isInToggle ? $head.after(toggle) : null);
   if (end === null) return tr;
   if (!Selection.findFrom(doc.resolve(end), 1, true)) appendParagraph(tr);
   const behind = Selection.findFrom(tr.doc.resolve(end), 1, true);

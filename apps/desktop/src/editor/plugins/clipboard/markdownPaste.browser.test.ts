@@ -106,3 +106,14 @@ test('black text can be read on a dark page, and is stored as black', async () =
   expect(Number(/oklch\(([\d.]+)/.exec(color)?.[1])).toBeGreaterThan(0.8);
   expect(note.text()).toBe('<span style="color:black">ink</span>\n');
 });
+
+test('what is pasted into the line of a folded toggle stays there, with the caret', async () => {
+  const toggle = (text: string) =>
+    `<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="true">\n\n${text}\n\nFolded\n\n</details>\n`;
+  const note = await openNote(toggle('Seen'));
+  onTestFinished(note.close);
+  note.select('Seen', 'after');
+  pasteData(note, { 'text/html': '<b>and</b>' });
+  await note.type('!');
+  expect(note.text()).toBe(toggle('Seen**and!**'));
+});

@@ -2,10 +2,10 @@
  * Pastes text. The clipboard often holds HTML beside it that says nothing more, such as the lines of a text field: then
  * Markdown counts as Markdown. Code from a code editor becomes a block in its language.
  */
-import { schemaCtx } from '@milkdown/kit/core';
 import { Fragment, type Schema, Slice } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { isInTable } from '@milkdown/kit/prose/tables';
+import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { nonEmptyTextOr, parseRecord } from '@/domain/unknown-value';
 import { readableForeignHtml } from '@/text/clipboard/foreign-html';
@@ -13,37 +13,28 @@ import { noteTypes } from '@/text/note-schema/note-types';
 import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
 import { parseHtml } from '@/text/note-text/parse-html';
 import { isInCode } from '../../document/selected-blocks';
-import { noteMarkdown } from '../../markdown/note-markdown';
+import { type NoteMarkdown, noteMarkdown } from '../../markdown/note-markdown';
 import { insertPastedSlice } from './insertPasted';
 import { pasteLargeText } from './largePaste';
 import { sliceOfText } from './pastedText';
 
 export const markdownPastePlugin = $prose((ctx) => {
-  const schema = ctx.get(schemaCtx);
   const markdown = noteMarkdown(ctx);
   return new Plugin({
     key: new PluginKey('qv-markdown-paste'),
     props: {
       handleDOMEvents: {
-        // The framework would read the whole text before it asks anybody.
         paste: (view, event) => {
-          const text = event.clipboardData ? largeTextIn(event.clipboardData) : null;
-          if (text === null || !view.editable || isInCode(view.state.selection) || isInTable(view.state)) return false;
-          event.preventDefault();
-          void pasteLargeText(view, text, markdown);
-          return true;
+          const { clipboardData } = event;
+          const isTaken = clipboardData !== null && view.editable && pasteText(view, clipboardData, markdown);
+          if (isTaken) event.preventDefault();
+          return isTaken;
         },
       },
       transformPastedHTML: (html) => (isFromNote(html) ? parseHtml(html).innerHTML : readableForeignHtml(html)),
-      clipboardTextParser: (text, $place) => sliceOfText(text.replace(/\r\n?/g, '\n'), $place, markdown),
-      handlePaste: (view, { clipboardData }, given) => {
-        const { selection } = view.state;
-        if (!clipboardData || isInCode(selection)) return false;
-        const text = textIn(clipboardData);
-        const isText = isMarkdownInPlainHtml(text, clipboardData.getData('text/html'));
-        const slice =
-          codeBlockIn(clipboardData, schema) ?? (isText ? sliceOfText(text, selection.$from, markdown) : given);
-        if (slice.size === 0) return false;
+      clipboardTextParser: (text, $place) => sliceOfText(withPlainBreaks(text), $place, markdown),
+      handlePaste: (view, _event, slice) => {
+        if (slice.size === 0 || isInCode(view.state.selection)) return false;
         insertPastedSlice(view, slice);
         return true;
       },
@@ -51,34 +42,39 @@ export const markdownPastePlugin = $prose((ctx) => {
   });
 });
 
-function textIn(data: DataTransfer): string {
-  return data.getData('text/plain').replace(/\r\n?/g, '\n');
+/**
+ * Takes code, Markdown that has no better HTML beside it, and large texts: all that the framework would read at once, or in
+ * another way, before it asks anybody. False leaves the paste to it.
+ */
+function pasteText(view: EditorView, data: DataTransfer, markdown: NoteMarkdown): boolean {
+  const { selection, schema } = view.state;
+  if (isInCode(selection) || isInTable(view.state)) return false;
+  const text = withPlainBreaks(data.getData('text/plain'));
+  const html = data.getData('text/html');
+  const isLarge = text.length > LARGE_CHARS;
+  const code = codeBlockOf(text, data, schema);
+  if (code) insertPastedSlice(view, code);
+  else if (html === '' ? !isLarge : !isMarkdownInPlainHtml(text, html)) return false;
+  else if (isLarge) void pasteLargeText(view, text, markdown);
+  else insertPastedSlice(view, sliceOfText(text, selection.$from, markdown));
+  return true;
 }
 
 const LARGE_CHARS = 100_000;
 
-/** Null also for a large text that has a form of its own, such as code. */
-function largeTextIn(data: DataTransfer): string | null {
-  const text = textIn(data);
-  if (text.length <= LARGE_CHARS || languageOf(data)) return null;
-  const html = data.getData('text/html');
-  return html === '' || isMarkdownInPlainHtml(text, html) ? text : null;
+function withPlainBreaks(text: string): string {
+  return text.replace(/\r\n?/g, '\n');
 }
 
-function codeBlockIn(data: DataTransfer, schema: Schema): Slice | null {
-  const [text, language] = [textIn(data), languageOf(data)];
-  if (!text || !language) return null;
+/** Code editors tell the language of their text. Markdown from there is a text like any other. */
+function codeBlockOf(text: string, data: DataTransfer, schema: Schema): Slice | null {
+  const language = nonEmptyTextOr(parseRecord(data.getData('vscode-editor-data'))?.['mode'], '');
+  if (!text || !language || language === 'markdown') return null;
   return new Slice(Fragment.from(noteTypes({ schema }).code_block.create({ language }, schema.text(text))), 0, 0);
 }
 
-/** The language of code, which code editors tell. Markdown from there is a text like any other. */
-function languageOf(data: DataTransfer): string {
-  const language = nonEmptyTextOr(parseRecord(data.getData('vscode-editor-data'))?.['mode'], '');
-  return language === 'markdown' ? '' : language;
-}
-
 function isMarkdownInPlainHtml(text: string, html: string): boolean {
-  return html !== '' && !isFromNote(html) && looksLikeMarkdown(text) && isPlainPastedHtml(html);
+  return !isFromNote(html) && looksLikeMarkdown(text) && isPlainPastedHtml(html);
 }
 
 /** Its text beside it may look like Markdown, but was none there. */
