@@ -47,19 +47,21 @@ test.each([
   expect(note.text()).toBe(before);
 });
 
-test.each([
-  [
-    'links that need a definition',
-    (text: string) => `${text}\n\n[a][b]\n\n[b]: https://a.example`,
-    '[a](https://a.example)',
-  ],
-  ['lines', (text: string) => text.replace(/^#+ |^- |^ +- |[|*`[\]-]/gm, ''), '.\\\nSomebody had left'],
-])('a long text keeps its %s', async (_name, make, expected) => {
+test('links find their definition, wherever it stands in a long text', async () => {
   const note = await open('');
-  note.view.focus();
-  pasteData(note, { 'text/plain': make(LONG) });
+  pasteData(note, { 'text/plain': `[one][a]\n\n${LONG}\n\n[a]: https://a.example` });
   await pasted(note);
-  expect(note.text()).toContain(expected);
+  expect(note.text()).toContain('[one](https://a.example)\n\n## Day 1:');
+  expect(note.text()).toContain(LONG.slice(40_000, 60_000));
+});
+
+test('a long log keeps its lines', async () => {
+  const lines = Array.from({ length: 4_000 }, (_, number) => `[12:30]: <b> line ${number} of a log`);
+  const note = await open('');
+  pasteData(note, { 'text/plain': lines.join('\r\n') });
+  await pasted(note);
+  const { doc } = (await note.reopen()).view.state;
+  expect(doc.textBetween(0, doc.content.size, '\n', '\n').trim().split('\n')).toEqual(lines);
 });
 
 test('a note that is closed too early says so', async () => {

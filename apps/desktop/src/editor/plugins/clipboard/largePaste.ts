@@ -8,17 +8,15 @@ import { EditorState, Plugin, PluginKey, Selection, type Transaction } from '@mi
 import { ReplaceStep } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import { splitMarkdownBySize } from '@/domain/markdown-blocks/split';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
 import { noteTypes } from '@/text/note-schema/note-types';
 import { endComposition } from '../../document/changes';
 import { isTypingArea } from '../../markdown/empty-lines';
 import type { NoteMarkdown } from '../../markdown/note-markdown';
-import { pieceReader } from './pastedText';
+import { inPieces } from './pastedText';
 
 /** Reading a piece is a turn, and so is showing a few: neither may be felt. */
-const PIECE_CHARS = 5_000;
 const PIECES_AT_ONCE = 2;
 
 /** Where a text comes in. Its pieces stand from `from` on, and the next one follows at `gap`. */
@@ -71,9 +69,7 @@ export async function pasteLargeText(view: EditorView, text: string, markdown: N
   view.dispatch(tr.setMeta(KEY, [id, makeRoom(tr)] satisfies Change).setMeta('addToHistory', false));
   try {
     await nextTurn();
-    const pieces = splitMarkdownBySize(text, PIECE_CHARS);
-    await nextTurn();
-    const read = pieceReader(text, $from, markdown);
+    const { pieces, read } = inPieces(text, $from, markdown);
     for (let index = 0; index < pieces.length; index += PIECES_AT_ONCE) {
       const blocks: Node[] = [];
       for (const piece of pieces.slice(index, index + PIECES_AT_ONCE)) {

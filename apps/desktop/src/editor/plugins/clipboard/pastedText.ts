@@ -7,30 +7,45 @@ import { isNode, noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
 import { findWikiLinks } from '@/text/note-text/wiki-links';
 import { depthAround } from '../../document/depth-around';
+import { cutMarkdown } from '../../markdown/cut-markdown';
 import type { NoteMarkdown } from '../../markdown/note-markdown';
 import { exceedsParserLimits } from '../../markdown/parser-limits';
 
 export function sliceOfText(text: string, $place: ResolvedPos, markdown: NoteMarkdown): Slice {
-  const isMarkdown = looksLikeMarkdown(text) && !exceedsParserLimits(text);
-  const blocks = isMarkdown ? markdown.read(text, 'insertion').children : blocksOfLines(text, $place.doc.type.schema);
+  const blocks = isMarkdown(text)
+    ? markdown.read(text, 'insertion').children
+    : blocksOfLines(text, $place.doc.type.schema);
   return Slice.maxOpen(Fragment.from(speakingForNobody(blocks, $place)));
 }
 
+function isMarkdown(text: string): boolean {
+  return looksLikeMarkdown(text) && !exceedsParserLimits(text);
+}
+
+interface Pieces {
+  readonly pieces: readonly string[];
+  readonly read: (piece: string) => readonly Node[];
+}
+
+const PIECE_CHARS = 5_000;
+const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m;
+/** Plain text is cut at an empty line if one is near, else at the end of a line. */
+const PLAIN_PIECES = /[^]{5000,10000}?\n[ \t]*\n|[^]{5000,}?\n|[^]+$/g;
+
 /**
- * Reads a long text piece by piece, so that the editor remembers how it was written: to write all of it anew would take
- * seconds. Definitions wouldn't come along with such a piece, so links that need one are written out before.
+ * A long text, to be read piece by piece. The editor remembers how each was written, for writing all of it anew would take
+ * seconds. Definitions wouldn't come along with a piece, so links that need one are written out before.
  */
-export function pieceReader(text: string, $place: ResolvedPos, markdown: NoteMarkdown) {
+export function inPieces(text: string, $place: ResolvedPos, markdown: NoteMarkdown): Pieces {
   const { type } = $place.doc;
-  const isMarkdown = looksLikeMarkdown(text);
-  const isReadAsItIs = isMarkdown && !/^ {0,3}\[[^\]\n]+\]:/m.test(text);
-  const rewritten = (piece: string) => {
-    const blocks = isMarkdown ? markdown.read(piece, 'insertion').children : blocksOfLines(piece, type.schema);
-    return markdown.writeAfresh(type.create(null, blocks));
-  };
-  return (piece: string): readonly Node[] => {
-    const { children } = markdown.read(isReadAsItIs ? piece : rewritten(piece), 'note');
-    return speakingForNobody(children, $place);
+  const read = (piece: string) => speakingForNobody(markdown.read(piece, 'note').children, $place);
+  const readAnew = (blocks: readonly Node[]) => read(markdown.writeAfresh(type.create(null, blocks)));
+  if (!isMarkdown(text)) {
+    return { pieces: text.match(PLAIN_PIECES) ?? [], read: (piece) => readAnew(blocksOfLines(piece, type.schema)) };
+  }
+  return {
+    pieces: cutMarkdown(text, PIECE_CHARS),
+    read: (piece) => (DEFINITION.test(piece) ? readAnew(markdown.read(piece, 'insertion').children) : read(piece)),
   };
 }
 
