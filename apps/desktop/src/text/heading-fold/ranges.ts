@@ -73,14 +73,14 @@ export function foldedChildIndexes(parent: Node): Set<number> {
   return hidden;
 }
 
-const known = new WeakMap<Node, boolean>();
+const foldable = new WeakMap<Node, boolean>();
 
 /** Whether a heading or a running recording stands in the node. Walks over long notes pass by all others. */
 export function holdsFoldable(node: Node): boolean {
   if (node.isTextblock || node.isLeaf) return false;
   const isMeant = (child: Node) => isNode(child, 'heading') || isLiveCaptureBlock(child) || holdsFoldable(child);
-  const holds = known.get(node) ?? node.children.some(isMeant);
-  known.set(node, holds);
+  const holds = foldable.get(node) ?? node.children.some(isMeant);
+  foldable.set(node, holds);
   return holds;
 }
 

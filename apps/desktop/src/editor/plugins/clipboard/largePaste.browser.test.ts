@@ -47,12 +47,13 @@ test.each([
   expect(note.text()).toBe(before);
 });
 
-test('links find their definition, wherever it stands in a long text', async () => {
+test('links find their definition, and lists their numbers, wherever they stand in a long text', async () => {
   const note = await open('');
-  pasteData(note, { 'text/plain': `[one][a]\n\n${LONG}\n\n[a]: https://a.example` });
+  pasteData(note, { 'text/plain': `[one][a]\n\n${LONG}\n\n7. x\n7. y\n\n[a]: https://a.example` });
   await pasted(note);
   expect(note.text()).toContain('[one](https://a.example)\n\n## Day 1:');
   expect(note.text()).toContain(LONG.slice(40_000, 60_000));
+  expect(note.text()).toMatch(/\n\n7\. x\n8\. y\n$/);
 });
 
 test('a long log keeps its lines', async () => {

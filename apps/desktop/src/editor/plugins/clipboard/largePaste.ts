@@ -120,7 +120,7 @@ function insert(view: EditorView, id: symbol, blocks: readonly Node[]): void {
   const { from, gap, to, selectedTo } = opening;
   const next: Opening = { from, gap: gap + size, to: to + size, selectedTo: selectedTo + size };
   view.dispatch(tr.setMeta(KEY, [id, next] satisfies Change).setMeta('addToHistory', false));
-  if (openingOf(view, id) !== next) throw new Error('markdown paste: the text could not be inserted');
+  if (view.state.doc === tr.before) throw new Error('markdown paste: the text could not be inserted');
 }
 
 /**
@@ -148,6 +148,7 @@ function finish(view: EditorView, id: symbol): void {
       .setMeta(history, { historyState: told, redo: true })
       .setMeta(KEY, [id, null] satisfies Change),
   );
+  view.dispatch(closeHistory(view.state.tr));
 }
 
 /** Removes what was selected, and the line in which the text was pasted if nothing is left of it. */

@@ -6,7 +6,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
-import { foldedSectionEnd, holdsLiveCaptureBlock, isCollapsedHeading, holdsFoldable } from '@/text/heading-fold/ranges';
+import { foldedSectionEnd, holdsFoldable, holdsLiveCaptureBlock, isCollapsedHeading } from '@/text/heading-fold/ranges';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 
 export interface FoldState {

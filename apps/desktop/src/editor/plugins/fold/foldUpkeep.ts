@@ -12,8 +12,8 @@ import {
   foldedRanges,
   foldHolds,
   foldHoldsLiveCapture,
-  isLiveCaptureBlock,
   holdsFoldable,
+  isLiveCaptureBlock,
   unfoldHeadingAt,
   unfoldOverlapping,
 } from '@/text/heading-fold/ranges';
