@@ -52,6 +52,7 @@ import { historyKeysPlugin } from '../plugins/historyKeys';
 import { imageView } from '../plugins/image-resize/imageView';
 import { lazyBlocksPlugin } from '../plugins/lazy/lazyBlocks';
 import { emptyListItemPlugin } from '../plugins/lists/emptyListItem';
+import { itemMarkerRule } from '../plugins/lists/itemMarkerRule';
 import { listKeymapPlugin } from '../plugins/lists/listKeymap';
 import { primaryPasteGuardPlugin } from '../plugins/primaryPasteGuard';
 import { caretControlsPlugin } from '../plugins/selection/caretControls';
@@ -154,6 +155,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
       wrapInTaskListInputRule,
     ),
     taskInputRule,
+    itemMarkerRule,
     tablePastePlugin,
     tableEditingPlugin,
     tableUpkeepPlugin,

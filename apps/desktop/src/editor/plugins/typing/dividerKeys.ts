@@ -1,8 +1,12 @@
-/** The arrow keys pass a divider. By themselves they would select it, and the next letter would take its place. */
+/**
+ * The arrow keys pass a divider. By themselves they would select it, and the next letter would take its place. The Enter that
+ * ends the line "---" leads below it, where the caret is already.
+ */
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Command, NodeSelection, Plugin, PluginKey, Selection } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { isNode } from '@/text/note-schema/note-types';
+import { lettersOfRule } from './typedRules';
 
 export const dividerKeysPlugin = $prose(
   () =>
@@ -14,10 +18,17 @@ export const dividerKeysPlugin = $prose(
           ArrowLeft: passDivider('left'),
           ArrowDown: passDivider('down'),
           ArrowRight: passDivider('right'),
+          Enter: endDividerLine,
         }),
       },
     }),
 );
+
+const endDividerLine: Command = (state, dispatch) => {
+  if (!/^[-_*]{3}\s?$/.test(lettersOfRule(state) ?? '')) return false;
+  dispatch?.(state.tr.setSelection(state.selection));
+  return true;
+};
 
 function passDivider(direction: 'up' | 'left' | 'down' | 'right'): Command {
   const side = direction === 'up' || direction === 'left' ? -1 : 1;

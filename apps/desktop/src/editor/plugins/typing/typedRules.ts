@@ -7,7 +7,7 @@ import { inputRulesCtx } from '@milkdown/kit/core';
 import { closeHistory, undo } from '@milkdown/kit/prose/history';
 import { inputRules } from '@milkdown/kit/prose/inputrules';
 import type { ResolvedPos } from '@milkdown/kit/prose/model';
-import { Plugin, PluginKey, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { mayEndFormat } from '../formats/formatInputRules';
@@ -70,7 +70,12 @@ export const typedRulesPlugin = $prose((ctx) => {
 });
 
 function hasJustRun({ state }: EditorView): boolean {
-  return KEY.getState(state) != null;
+  return lettersOfRule(state) !== null;
+}
+
+/** What was typed for the rule that has just run; null once anything else has happened. */
+export function lettersOfRule(state: EditorState): string | null {
+  return KEY.getState(state) ?? null;
 }
 
 /**

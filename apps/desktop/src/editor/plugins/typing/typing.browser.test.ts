@@ -15,6 +15,16 @@ test.each([
   expect(texts[1]).toContain('!');
 });
 
+test.each([
+  ['a\n\n|\n', ['---', 'Enter', 'b'], 'a\n\n***\n\nb\n'],
+  ['a\n\n|\n', ['---', 'Enter', 'Enter', 'b'], 'a\n\n***\n\n<br />\n\nb\n'],
+  ['- a|\n', ['Enter', '- ', 'b', 'Enter', '1. ', 'c'], '- a\n- b\n- 1\\. c\n'],
+  ['1. a|\n', ['Enter', '2. ', 'b'], '1. a\n2. b\n'],
+  ['- [ ] a|\n', ['Enter', '- ', 'b'], '- [ ] a\n- [ ] b\n'],
+])('in %j whoever types the Markdown of each line (%j) gets no line or mark too many', async (marked, keys, saved) => {
+  expect((await textsAfter(marked, keys, pressOrWrite)).at(-1)).toBe(saved);
+});
+
 test('each line is a step for undo, however fast it was typed', async () => {
   const texts = await textsAfter('a|\n', ['Enter', 'b ', 'Enter', 'c ', 'Control+z', 'Control+z'], pressOrWrite);
   expect(texts.slice(3)).toEqual(['a\n\nb \n\nc \n', 'a\n\nb \n', 'a\n']);
