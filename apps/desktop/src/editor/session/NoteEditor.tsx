@@ -4,7 +4,6 @@ import { capabilitySupports, editorCapabilitiesForFormat } from '@host-shared/do
 import { useT } from '@/foundation/i18n/use-t';
 import { rewriteTexts } from '../document/control-texts';
 import { BlockHandleMenu } from '../menus/BlockHandleMenu';
-import '../editor.css';
 import { type EditorHandle, getHandleView } from '../handle/editor-handle';
 import { createStandbyEditorHandle } from '../handle/standby-handle';
 import { type NoteSession, type NoteSessionProps, openNoteSession } from './note-session';
@@ -64,7 +63,7 @@ export function NoteEditor({ ref, placeholder = '', documentFormat, compact = fa
   };
   return (
     <>
-      <div className="qv-note-editor" data-qv-compact={compact || undefined} style={style} ref={root} />
+      <div data-qv-compact={compact || undefined} style={style} ref={root} />
       <BlockHandleMenu hostRef={root} />
     </>
   );

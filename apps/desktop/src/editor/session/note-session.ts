@@ -13,6 +13,7 @@ import { checkNoteTypes } from '@/text/note-schema/note-types';
 import { keepTexts } from '../document/control-texts';
 import { readNote } from '../document/note-head';
 import { plainTextOf } from '../document/plain-text';
+import '../editor.css';
 import type { JournalHost } from '../journal/contract';
 import { noteMarkdown } from '../markdown/note-markdown';
 import { armNote } from './arm-note';
@@ -49,6 +50,7 @@ export type PluginList = (own: { readonly changeEmitter: Plugin; readonly journa
 const COMPOSITION_CHECK_MS = 50;
 
 export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps, plugins: PluginList): NoteSession {
+  root.classList.add('qv-note-editor');
   let isClosed = false;
   let latest = props();
   const bodyOf = (document: Node) => noteMarkdown(editor.ctx).write(document);

@@ -2,7 +2,6 @@
  * The page that the phone app loads into its web view for one note. It asks the app for the note and its journal, shows
  * the editor, and obeys the app's commands through `__quenvarEditor`. It opens no connection but to its own origin.
  */
-import { createRoot } from 'react-dom/client';
 import { setImageDisplayUrlResolver } from '@/editor/plugins/image-resize/imageView';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { applyDocumentLocale } from '@/foundation/i18n/locales';
@@ -11,9 +10,9 @@ import { deliveries } from './bridge/deliveries';
 import { reportEditorError } from './bridge/events';
 import { handleAppMessage } from './bridge/messages';
 import { runEditorCommand } from './commands';
-import { AndroidEditorRoot } from './page/AndroidEditorRoot';
 import { toMediaProxyUrl } from './page/media-url';
 import { currentNote, textForEditor } from './page/note-text';
+import { openEditor } from './page/open-editor';
 import { type EditorPageMetrics, editorReady } from './page/ready';
 import { fetchRecovery } from './page/recovery';
 import { page } from './page/state';
@@ -73,5 +72,5 @@ async function startEditorPage(element: HTMLElement): Promise<void> {
   const onReady = (handle: SessionHandle) => {
     pageObject.metrics = editorReady(handle, { at: openedAt, isReplayed: replay !== undefined });
   };
-  createRoot(element).render(<AndroidEditorRoot content={content} replay={replay} onReady={onReady} />);
+  openEditor(element, { content, replay, onReady });
 }

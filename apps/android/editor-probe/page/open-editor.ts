@@ -1,0 +1,47 @@
+/**
+ * Opens the page's note, with the app as the host that makes its edits durable. Nothing here waits for React: what is drawn
+ * with it comes later, in a root of its own.
+ */
+import type { CrashJournalReplay } from '@/editor/journal/contract';
+import { type NoteSessionProps, openNoteSession } from '@/editor/session/note-session';
+import { notePlugins } from '@/editor/session/plugin-list';
+import type { SessionHandle } from '@/editor/session/session-handle';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { appendDurableTransaction, compactDurableNote, handleJournalReplay, noteChanged } from '../bridge/durability';
+import { reportEditorError } from '../bridge/events';
+import { page } from './state';
+
+interface Opening {
+  readonly content: string;
+  readonly replay: CrashJournalReplay | undefined;
+  readonly onReady: (handle: SessionHandle) => void;
+}
+
+export function openEditor(root: HTMLElement, { content, replay, onReady }: Opening): void {
+  useNotificationsStore.subscribe(reportUnreadError);
+  let props: NoteSessionProps = {
+    documentId: page.documentId,
+    content,
+    readOnly: true,
+    nodeViews: page.blocks.nodeViews(),
+    transformCopied: page.blocks.copied,
+    crashJournalReplay: replay,
+    onChange: noteChanged,
+    onCrashJournalTransaction: appendDurableTransaction,
+    onCrashJournalCompact: compactDurableNote,
+    onCrashJournalReplay: handleJournalReplay,
+    onEditorReady: onReady,
+  };
+  const element = root.appendChild(document.createElement('div'));
+  const session = openNoteSession(element, () => props, notePlugins);
+  page.setEditable = (isEditable) => {
+    props = { ...props, readOnly: !isEditable };
+    session.update();
+  };
+}
+
+/** The page has no inbox, so the app shows what went wrong. */
+function reportUnreadError({ items }: ReturnType<typeof useNotificationsStore.getState>): void {
+  const error = items.find(({ tone, read }) => tone === 'error' && !read);
+  if (error) reportEditorError(error.message);
+}
