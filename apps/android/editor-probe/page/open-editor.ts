@@ -25,6 +25,7 @@ export function openEditor(root: HTMLElement, { content, replay, onReady }: Open
     readOnly: true,
     nodeViews: page.blocks.nodeViews(),
     transformCopied: page.blocks.copied,
+    crashJournalReady: false,
     crashJournalReplay: replay,
     onChange: noteChanged,
     onCrashJournalTransaction: appendDurableTransaction,
@@ -34,10 +35,24 @@ export function openEditor(root: HTMLElement, { content, replay, onReady }: Open
   };
   const element = root.appendChild(document.createElement('div'));
   const session = openNoteSession(element, () => props, notePlugins);
-  page.setEditable = (isEditable) => {
-    props = { ...props, readOnly: !isEditable };
+  const give = (changes: Partial<NoteSessionProps>) => {
+    props = { ...props, ...changes };
     session.update();
   };
+  page.setEditable = (isEditable) => give({ readOnly: !isEditable });
+  // The person sees the note before anything else is done for it.
+  afterPaint(() => give({ crashJournalReady: true }));
+}
+
+const LONGEST_WAIT_FOR_PAINT_MS = 500;
+
+/** A page that isn't on screen paints nothing, and it must open its note all the same. */
+function afterPaint(then: () => void): void {
+  const latest = setTimeout(then, LONGEST_WAIT_FOR_PAINT_MS);
+  requestAnimationFrame(() => {
+    clearTimeout(latest);
+    setTimeout(then);
+  });
 }
 
 /** The page has no inbox, so the app shows what went wrong. */
