@@ -44,10 +44,6 @@ export async function buildEditorPage(): Promise<void> {
         // This package looks at a stack trace as it loads. For that the browser parses the whole script around it anew,
         // which took a sixth of the time until the note appeared.
         output: { codeSplitting: { groups: [{ name: 'note-model', test: /node_modules\/prosemirror-model\// }] } },
-        // The animation library marks its modules for servers that render pages. There are none here.
-        onLog: (level, log, handle) => {
-          if (log.code !== 'MODULE_LEVEL_DIRECTIVE') handle(level, log);
-        },
       },
     },
   });

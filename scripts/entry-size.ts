@@ -22,10 +22,12 @@ export function entrySize(recordFile = 'scripts/entry-size.json'): Plugin {
     name: 'entry-size',
     apply: 'build',
     async generateBundle(_, bundle) {
-      const entry = Object.values(bundle).find((output) => output.type === 'chunk' && output.isEntry);
-      if (entry?.type !== 'chunk') return;
-      const size = entry.code.length / 1000;
-      const parts = partsOf(entry.modules);
+      const chunks = Object.values(bundle).filter((output) => output.type === 'chunk');
+      const entry = chunks.find(({ isEntry }) => isEntry);
+      if (!entry) return;
+      const first = chunks.filter((chunk) => chunk === entry || entry.imports.includes(chunk.fileName));
+      const size = first.reduce((sum, { code }) => sum + code.length, 0) / 1000;
+      const parts = partsOf(Object.assign({}, ...first.map(({ modules }) => modules)));
       if (!existsSync(recordFile)) {
         const record: SizeRecord = { limit: Math.ceil(size * HEADROOM), parts };
         await writeFile(recordFile, `${JSON.stringify(record, null, 2)}\n`);

@@ -9,7 +9,7 @@ import { deleteTopLevelBlock, duplicateBlock, moveBlockByOne } from '../blocks/b
 import { canMoveBlock } from '../blocks/block-moves';
 import { BLOCK_MENU_EVENT, type BlockMenuRequest, isStillThere } from '../plugins/blocks/blockHandle';
 
-/** Loaded with the first request: the phone's page never makes one, for the app shows its own menu. */
+/** Loaded with the first request, so that no note waits for it. */
 const ContextMenu = lazy(async () => {
   const { ContextMenu: menu } = await import('@/ui/ContextMenu');
   return { default: menu };

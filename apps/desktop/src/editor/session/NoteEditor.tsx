@@ -1,4 +1,4 @@
-/** The rich-text editor of one note, shared by the phone's page and the workspace. */
+/** The rich-text editor of one note, as a component. The session does the work; the phone's page opens one without this. */
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { capabilitySupports, editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
 import { useT } from '@/foundation/i18n/use-t';
