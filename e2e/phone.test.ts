@@ -68,6 +68,17 @@ test('neither a picture nor a link of a note reaches the app’s journal', async
   await hand.close();
 });
 
+test('a note opens in a page that isn’t painted yet', async () => {
+  const hand = await phoneWithNote('Start\n');
+  const page = await hand.show();
+  await page.addInitScript(() => {
+    window.requestAnimationFrame = () => 0;
+  });
+  await page.reload();
+  await page.locator('.ProseMirror[contenteditable=true]').waitFor();
+  await hand.close();
+});
+
 test('a browser that is killed loses nothing that was typed', async () => {
   const hand = await phoneWithNote('Start\n');
   const page = await hand.open();

@@ -3,19 +3,14 @@
  * changes; a run that is off the screen is one box to them. The runs stand in the editor's shadow tree, so the note's own
  * elements, its selections, a search in the page and screen readers find every block where it always was.
  */
-import { createRestWork } from './restWork';
-
 interface Run {
   /** Stands directly in the shadow tree: Chromium extends no selection from a slot in one element to one in another. */
   readonly slot: HTMLSlotElement;
   blocks: readonly ChildNode[];
-  /** The browser remembers the height of what was laid out once; before that it guesses. */
-  hasHeight: boolean;
 }
 
 const NEW_RUN_BLOCKS = 32;
 const LONGEST_RUN_BLOCKS = 64;
-const RUNS_MEASURED_AT_ONCE = 2;
 
 export function gatherRuns(editor: HTMLElement) {
   const shadow = editor.shadowRoot ?? editor.attachShadow({ mode: 'open', slotAssignment: 'manual' });
@@ -34,7 +29,6 @@ export function gatherRuns(editor: HTMLElement) {
       else shadow.insertBefore(slot, place);
     }
     runs = next;
-    measuring.queue();
   };
 
   /** Keys move a selection only through what is laid out: the runs around its ends, and those at the note's ends. */
@@ -52,33 +46,11 @@ export function gatherRuns(editor: HTMLElement) {
     kept = next;
   };
 
-  const measuring = createRestWork(async () => {
-    for (const run of runs) run.hasHeight ||= isOnScreen(run);
-    const some = runs.filter((run) => !run.hasHeight).slice(0, RUNS_MEASURED_AT_ONCE);
-    for (const { slot } of some) slot.part.add('measured');
-    await new Promise(requestAnimationFrame);
-    await new Promise(requestAnimationFrame);
-    for (const run of some) {
-      run.slot.part.remove('measured');
-      run.hasHeight = true;
-    }
-    return some.length > 0;
-  });
-
-  let look = '';
-  const sizes = new ResizeObserver(() => {
-    const { inlineSize, font } = getComputedStyle(editor);
-    if (look === inlineSize + font) return;
-    look = inlineSize + font;
-    for (const run of runs) run.hasHeight = false;
-    measuring.queue();
-  });
   const changes = new MutationObserver(() => {
     gather();
     keep();
   });
   changes.observe(editor, { childList: true });
-  sizes.observe(editor);
   gather();
 
   return {
@@ -86,11 +58,7 @@ export function gatherRuns(editor: HTMLElement) {
       if (changes.takeRecords().length > 0) gather();
       keep();
     },
-    stop: () => {
-      changes.disconnect();
-      sizes.disconnect();
-      measuring.stop();
-    },
+    stop: () => changes.disconnect(),
   };
 }
 
@@ -123,11 +91,7 @@ function hasSpaceAbove(node: ChildNode): boolean {
 function createRun(): Run {
   const slot = document.createElement('slot');
   slot.part.add('run');
-  return { slot, blocks: [], hasHeight: false };
-}
-
-function isOnScreen({ blocks: [first] }: Run): boolean {
-  return first instanceof Element && first.checkVisibility({ contentVisibilityAuto: true });
+  return { slot, blocks: [] };
 }
 
 function fill(run: Run, blocks: readonly ChildNode[]): void {

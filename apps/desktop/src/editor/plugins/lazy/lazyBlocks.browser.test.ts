@@ -86,3 +86,29 @@ test('a place far down is reached and stays, though what lies before it had gues
   await frames(10);
   expect(target.getBoundingClientRect().top).toBeCloseTo(0, 0);
 });
+
+test('who reads upwards from a place far down sees every line move as far as the page is scrolled', async () => {
+  page.scrollTop = page.scrollHeight / 2;
+  await frames(4);
+  const { scrollHeight } = page;
+  const step = innerHeight / 4;
+  const moves = new Set<number>();
+  for (let steps = 0; steps < 150; steps += 1) {
+    const line = lineAt(innerHeight / 2);
+    const { top } = line.getBoundingClientRect();
+    page.scrollBy(0, -step);
+    await frames(2);
+    moves.add(Math.round((line.getBoundingClientRect().top - top) / step));
+  }
+  expect([...moves]).toEqual([1]);
+  expect(page.scrollHeight).not.toBe(scrollHeight);
+});
+
+/** Asked from the screen: whoever measures a line that isn't painted has it laid out. */
+function lineAt(top: number): Element {
+  for (let place = top; place > 0; place -= 4) {
+    const line = document.elementFromPoint(40, place)?.closest('.ProseMirror > p');
+    if (line) return line;
+  }
+  throw new Error('There is no line on the screen.');
+}
