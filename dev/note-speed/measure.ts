@@ -10,6 +10,7 @@ import { type Browser, chromium } from 'playwright-core';
 import { build, type InlineConfig, preview } from 'vite';
 import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
 import type { DocumentName } from './documents';
+import { openPhonePage } from './phone-page';
 
 /** Milliseconds of one opening. */
 interface Figures {
@@ -48,6 +49,9 @@ const ON_PHONE: readonly (readonly [DocumentName, Partial<Figures>])[] = [
 ];
 const PACE: DocumentName = '95,000 characters';
 
+/** The page of the phone app as a whole, from asking for it on. */
+const PHONE_PAGE = ["the phone's page, 2,000 characters", { firstText: 0.33, canType: 0.35 }] as const;
+
 const FIGURES: Readonly<Record<keyof Figures, string>> = {
   firstText: 'first text on screen',
   canType: 'until one can type',
@@ -65,7 +69,7 @@ export async function measureNoteSpeed(): Promise<void> {
   const config: InlineConfig = {
     configFile: false,
     root: fileURLToPath(new URL('.', import.meta.url)),
-    logLevel: 'warn',
+    logLevel: 'error',
     resolve: { tsconfigPaths: true },
     build: { outDir: folder, emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: Infinity },
   };
@@ -83,7 +87,7 @@ export async function measureNoteSpeed(): Promise<void> {
   };
   try {
     await compareWithFramework(measure);
-    await measureOnPhone(measure);
+    await measureOnPhone(browser, measure);
   } finally {
     await browser.close();
     await server.close();
@@ -106,21 +110,27 @@ async function compareWithFramework(measure: Measure): Promise<void> {
   console.table(rows);
 }
 
-async function measureOnPhone(measure: Measure): Promise<void> {
+async function measureOnPhone(browser: Browser, measure: Measure): Promise<void> {
   const pace = (await measure('framework', PACE, PHONE)).firstText;
-  const rows = [];
-  for (const [document, atFirst] of ON_PHONE) {
-    const figures = await measure('ours', document, PHONE);
+  const rows: object[] = [];
+  const compare = (name: string, atFirst: Partial<Figures>, now: Partial<Figures>) => {
     for (const [figure, paces] of Object.entries(atFirst) as [keyof Figures, number][]) {
+      const measured = now[figure] ?? 0;
       rows.push({
-        [`in ms, slowed ${PHONE} times`]: `${document}: ${FIGURES[figure]}`,
-        now: Math.round(figures[figure]),
+        [`in ms, slowed ${PHONE} times`]: `${name}: ${FIGURES[figure]}`,
+        now: Math.round(measured),
         'at first': Math.round(paces * pace),
-        times: ratio(paces * pace, figures[figure]),
-        'now in paces': ratio(figures[figure], pace),
+        times: ratio(paces * pace, measured),
+        'now in paces': ratio(measured, pace),
       });
     }
-  }
+  };
+  const openings = await openPhonePage(browser, PHONE, OPENINGS);
+  compare(...PHONE_PAGE, {
+    firstText: median(openings.map(({ firstText }) => firstText)),
+    canType: median(openings.map(({ canType }) => canType)),
+  });
+  for (const [document, atFirst] of ON_PHONE) compare(document, atFirst, await measure('ours', document, PHONE));
   console.table(rows);
 }
 
