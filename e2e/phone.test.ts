@@ -1,3 +1,4 @@
+import { longNote } from '@dev/testing/long-note';
 import { phoneWithNote } from '@dev/testing/phone';
 import { expect, test, vi } from 'vitest';
 
@@ -68,8 +69,8 @@ test('neither a picture nor a link of a note reaches the app’s journal', async
   await hand.close();
 });
 
-test('a note opens in a page that isn’t painted yet', async () => {
-  const hand = await phoneWithNote('Start\n');
+test('a long note opens in a page that isn’t painted yet', async () => {
+  const hand = await phoneWithNote(longNote(20_000));
   const page = await hand.show();
   await page.addInitScript(() => {
     window.requestAnimationFrame = () => 0;

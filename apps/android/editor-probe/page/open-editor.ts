@@ -4,6 +4,7 @@
  */
 import type { CrashJournalReplay } from '@/editor/journal/contract';
 import { type NoteSessionProps, openNoteSession } from '@/editor/session/note-session';
+import { painted } from '@/editor/session/painted';
 import { notePlugins } from '@/editor/session/plugin-list';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
@@ -40,19 +41,8 @@ export function openEditor(root: HTMLElement, { content, replay, onReady }: Open
     session.update();
   };
   page.setEditable = (isEditable) => give({ readOnly: !isEditable });
-  // The person sees the note before anything else is done for it.
-  afterPaint(() => give({ crashJournalReady: true }));
-}
-
-const LONGEST_WAIT_FOR_PAINT_MS = 500;
-
-/** A page that isn't on screen paints nothing, and it must open its note all the same. */
-function afterPaint(then: () => void): void {
-  const latest = setTimeout(then, LONGEST_WAIT_FOR_PAINT_MS);
-  requestAnimationFrame(() => {
-    clearTimeout(latest);
-    setTimeout(then);
-  });
+  // The note is seen before anything else is done for it.
+  void painted().then(() => give({ crashJournalReady: true }));
 }
 
 /** The page has no inbox, so the app shows what went wrong. */

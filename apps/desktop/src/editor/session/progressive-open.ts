@@ -10,6 +10,7 @@ import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 import { editorDocumentJson, editorDocumentOf } from '../journal/document-json';
 import { cutMarkdown } from '../markdown/cut-markdown';
 import { joinSourceRecords } from '../markdown/source-record';
+import { painted } from './painted';
 
 export interface SplitBody {
   /** What the editor opens with. */
@@ -44,8 +45,8 @@ export async function openDocumentProgressively(
     await new Promise((resolve) => setTimeout(resolve));
     return !view.isDestroyed && isCurrent();
   };
-  // The first screen comes before all else. A hidden page draws none.
-  if (!document.hidden) await new Promise(requestAnimationFrame);
+  // The first screen comes before all else.
+  await painted();
   let shown = 0;
   while (shown < rest.length) {
     const blocks: Node[] = [];
