@@ -49,14 +49,15 @@ const step: fc.Arbitrary<string | Partial<Faults>> = fc.oneof(
       { appendsRefused: true, receiptsMissing: true },
     ),
   },
-  { weight: 1, arbitrary: fc.constant('crash') },
+  { weight: 3, arbitrary: fc.constantFrom('large edit', 'crash', 'large edit, crash') },
 );
 
 test.concurrent('keys, faults and crashes in any order end with the file holding what is on screen', async (context) => {
   const note = '# Title\n\nSome words\n\n1. a\n2. b\n\n> quote\n\n| c | d |\n| - | - |\n| e | f |\n';
   const { hand, page } = await openNote(note, context);
   const walk: Walk = { hand, page, screens: [await shownDocument(page)], stored: 0, heard: 0 };
-  for (const next of fc.sample(step, { numRuns: 300, seed: 5 })) {
+  const steps = fc.sample(step, { numRuns: 300, seed: 5 });
+  for (const next of steps.flatMap((each) => (typeof each === 'string' ? each.split(', ') : [each]))) {
     if (next === 'crash') await crash(walk);
     else if (typeof next === 'string') await press(walk, next);
     else hand.phone.setFaults(next);
@@ -79,13 +80,25 @@ interface Walk {
 const shownDocument = (page: Page) => page.evaluate(() => JSON.stringify(window.__quenvarEditor?.snapshot().document));
 
 async function press(walk: Walk, key: string): Promise<void> {
-  await walk.page.keyboard.press(key);
+  if (key === 'large edit') await editLargely(walk.page);
+  else await walk.page.keyboard.press(key);
   walk.screens.push(await shownDocument(walk.page));
   const messages = await messagesOf(walk.page);
   const edit = messages.findLastIndex(({ kind }) => kind === 'append');
   const isStored = edit >= walk.heard && messages[edit + 1]?.payload['type'] === 'saved';
   if (isStored) walk.stored = walk.screens.length - 1;
   walk.heard = messages.length;
+}
+
+/** Of so many steps that the journal has no record for them, though only a letter stays. */
+function editLargely(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const { view } = window.__quenvarEditor?.handle() ?? {};
+    const passing = 'x'.repeat(140_000);
+    const { tr, selection } = view?.state ?? {};
+    if (tr && selection)
+      view?.dispatch(tr.insertText(`L${passing}`).delete(selection.from + 1, selection.from + 1 + passing.length));
+  });
 }
 
 /** The note comes back as it was when the app last confirmed an edit, or as it was later. */

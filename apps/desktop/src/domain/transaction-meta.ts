@@ -6,6 +6,12 @@
  */
 export const EXTERNAL_SYNC_META = 'qv-external-sync';
 
+/**
+ * Set by whoever puts another note text in the place of the one on screen. Steps hold only its body, so the journal sends
+ * the whole note instead; and it may replace a note that can only be read.
+ */
+export const WHOLE_NOTE_META = 'qv-whole-note';
+
 /** Set by whoever changes the note away from where the person reads. The change promises to leave the scroll offset alone. */
 export const PRESERVE_SCROLL_META = 'qv-preserve-scroll';
 

@@ -1,7 +1,7 @@
 /** Whatever the host refuses, loses or answers late, and whenever the page dies: nothing that was confirmed is lost. */
 import { DEFAULT_DOC_TEXT_PREFS } from '@host-shared/document-text';
 import { undo } from '@milkdown/kit/prose/history';
-import { Plugin, Selection } from '@milkdown/kit/prose/state';
+import { Plugin, Selection, type Transaction } from '@milkdown/kit/prose/state';
 import { canSplit } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
 import fc from 'fast-check';
@@ -22,6 +22,7 @@ import { messageOf } from './note-journal';
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   setReportErrorSink();
   document.body.replaceChildren();
 });
@@ -65,7 +66,7 @@ function createStore(text: string) {
 type Step =
   | { readonly do: 'type'; readonly at: number; readonly text: string }
   | { readonly do: 'delete'; readonly at: number; readonly size: number }
-  | { readonly do: 'split' | 'undo' | 'paste'; readonly at: number }
+  | { readonly do: 'split' | 'undo' | 'paste' | 'large'; readonly at: number }
   /** The note was also changed elsewhere, where all is known that the host was told. */
   | { readonly do: 'give'; readonly where: 'above' | 'below' }
   | { readonly do: 'wait'; readonly ms: number }
@@ -78,7 +79,7 @@ const place = fc.nat(1_000);
 const step: fc.Arbitrary<Step> = fc.oneof(
   { weight: 12, arbitrary: fc.record({ do: fc.constant('type'), at: place, text: fc.constantFrom('a', 'b ', '*') }) },
   { weight: 3, arbitrary: fc.record({ do: fc.constant('delete'), at: place, size: fc.integer({ min: 1, max: 9 }) }) },
-  { weight: 3, arbitrary: fc.record({ do: fc.constantFrom('split', 'undo', 'paste'), at: place }) },
+  { weight: 5, arbitrary: fc.record({ do: fc.constantFrom('split', 'undo', 'paste', 'large'), at: place }) },
   { weight: 4, arbitrary: fc.record({ do: fc.constant('wait'), ms: fc.constantFrom(5, 50, 250, 1_500, 11_000) }) },
   {
     weight: 2,
@@ -94,7 +95,7 @@ const step: fc.Arbitrary<Step> = fc.oneof(
       fault: fc.constantFrom('none', 'refused', 'unanswered', 'broken', 'slow'),
     }),
   },
-  { weight: 1, arbitrary: fc.record({ do: fc.constantFrom('blur', 'crash') }) },
+  { weight: 2, arbitrary: fc.record({ do: fc.constantFrom('blur', 'crash') }) },
   { weight: 1, arbitrary: fc.record({ do: fc.constant('give'), where: fc.constantFrom('above', 'below') }) },
 ) as fc.Arbitrary<Step>;
 
@@ -144,6 +145,35 @@ test('after a large edit that the host refuses while it stores the edits before,
   await vi.advanceTimersByTimeAsync(0);
   type('c');
   expect(onCrashJournalTransaction).not.toHaveBeenCalled();
+  close();
+});
+
+test.each<[cause: string, happen: (note: OpenNote) => unknown]>([
+  ['its frame is drawn', () => vi.advanceTimersByTime(20)],
+  ['another edit follows', ({ view }) => view.dispatch(view.state.tr.insertText('a', 1))],
+  ['the editor loses the focus', ({ view }) => view.dom.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))],
+  ['the page hides', hidePage],
+  ['the app asks for it', ({ flushCrashJournal }) => void flushCrashJournal()],
+  ['the note closes', ({ close }) => close()],
+])('a large edit is shown first, and sent once %s', async (_cause, happen) => {
+  const bodies: string[] = [];
+  const note = await openWith({
+    onCrashJournalTransaction: () => true,
+    onCrashJournalCompact: ({ body }) => bodies.push(body) > 0,
+  });
+  note.view.dispatch(insertLarge(note.view.state.tr, 'Large ', 1));
+  expect(bodies).toEqual(['Text\n']);
+  happen(note);
+  expect(bodies.slice(1)).toEqual([expect.stringContaining('Large Text\n')]);
+  note.close();
+});
+
+test('a hidden page, which draws no frame, sends a large edit at once', async () => {
+  const onCrashJournalCompact = vi.fn(() => true);
+  const { view, close } = await openWith({ onCrashJournalCompact });
+  hidePage();
+  view.dispatch(insertLarge(view.state.tr, 'Large ', 1));
+  expect(onCrashJournalCompact).toHaveBeenLastCalledWith(expect.objectContaining({ body: 'Large Text\n' }));
   close();
 });
 
@@ -256,7 +286,21 @@ test('a quote that was typed as a callout is one when the note comes back from i
   close();
 });
 
-async function openWith(host: JournalHost, content = 'Text\n'): Promise<SessionHandle & { close(): void }> {
+function hidePage(): void {
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  document.dispatchEvent(new Event('visibilitychange'));
+}
+
+/** An edit with too many steps for a record, of which only a few letters stay. */
+function insertLarge(transaction: Transaction, text: string, at: number): Transaction {
+  const passing = 'x'.repeat(140_000);
+  return transaction.insertText(text + passing, at).delete(at + text.length, at + text.length + passing.length);
+}
+
+type OpenNote = SessionHandle & { close(): void };
+
+async function openWith(host: JournalHost, content = 'Text\n'): Promise<OpenNote> {
   const root = document.createElement('div');
   document.body.append(root);
   let close = () => {};
@@ -367,6 +411,7 @@ async function startWalk(text: string) {
     if (next.do === 'delete') view.dispatch(tr.delete(at, Math.min(at + next.size, doc.content.size)));
     if (next.do === 'split' && canSplit(doc, at)) view.dispatch(tr.split(at));
     if (next.do === 'paste') view.dispatch(tr.insert(at, doc.slice(0, at).content));
+    if (next.do === 'large') view.dispatch(insertLarge(tr, 'L', at));
     if (next.do === 'undo') undo(state, view.dispatch);
     if (next.do === 'blur') view.dom.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
     isEditing = false;

@@ -5,7 +5,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
-import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
+import { EXTERNAL_SYNC_META, WHOLE_NOTE_META } from '@/domain/transaction-meta';
 import { reportError } from '@/foundation/failures/report-error';
 import type { CrashJournalCompaction, CrashJournalReplay, DurabilityAnswer, JournalHost } from './contract';
 import { editorDocumentOf } from './document-json';
@@ -181,24 +181,17 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
 
   /** Goes on after the gap is closed, with the edits that were made meanwhile. */
   const takeUp = ({ buffered, hasOverflowed }: Compacting) => {
-    if (hasOverflowed) {
-      oweNote();
-      return;
-    }
     succeed(state.txSeq);
     for (const steps of buffered) if (!handOver(steps)) return;
+    if (hasOverflowed) oweNote();
     // The host has these edits now, but not yet the text with them.
-    if (buffered.length > 0) scheduleRetry();
+    else if (buffered.length > 0) scheduleRetry();
   };
 
+  /** From here on the host lacks edits that no step will tell it; those that wait for an answer still get there. */
   const overflow = () => {
-    const { stored } = state;
-    if (stored.kind === 'compacting') {
-      stored.buffered.length = 0;
-      stored.hasOverflowed = true;
-    } else {
-      oweNote();
-    }
+    if (state.stored.kind === 'compacting') state.stored.hasOverflowed = true;
+    else oweNote();
   };
 
   /** Gives up waiting for the host's answer to a compaction. */
@@ -220,20 +213,44 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
       return true;
     }
     if (!state.isArmed) return false;
-    keep(stepsOf(transaction), transaction.doc);
+    keep(transaction);
     return true;
   };
 
   /** Brings one edit to the host, or makes it wait there where the host can't take it yet. */
-  const keep = (steps: readonly unknown[], document: Node) => {
+  const keep = (transaction: Transaction) => {
     const { stored } = state;
     if (stored.kind === 'compacting' && !stored.hasOverflowed && stored.buffered.length >= MOST_BUFFERED) {
       stall(stored, 'snapshot-buffer-limit');
     }
-    const mustBeWhole = state.stored.kind === 'failed' || JSON.stringify(steps).length > LARGEST_TRANSACTION_CHARS;
-    if (mustBeWhole) closeGap(document, 'external-sync');
-    else if (state.stored.kind !== 'compacting') handOver(steps);
-    else if (!state.stored.hasOverflowed) state.stored.buffered.push(steps);
+    if (isGapOpen()) {
+      // What a plugin adds to an edit is shown, and sent, together with it.
+      const isAddition = transaction.before !== liveDocument();
+      if (isAddition) overflow();
+      else closeGap(transaction.doc, 'external-sync');
+      return;
+    }
+    const steps = stepsOf(transaction);
+    const isRecord = transaction.getMeta(WHOLE_NOTE_META) !== true && isSmall(steps);
+    if (!isRecord) showFirst(transaction.doc);
+    else if (state.stored.kind === 'compacting') state.stored.buffered.push(steps);
+    else handOver(steps);
+  };
+
+  const isGapOpen = () =>
+    state.stored.kind === 'compacting' ? state.stored.hasOverflowed : state.stored.kind === 'failed';
+
+  /** Writing a long note takes its time, so the person sees the edit before the host gets it. */
+  const showFirst = (document: Node) => {
+    overflow();
+    // A hidden page draws no frame.
+    if (window.document.hidden) closeGap(document, 'external-sync');
+    else requestAnimationFrame(() => setTimeout(sendGap));
+  };
+
+  const sendGap = () => {
+    const document = liveDocument();
+    if (document && !isStopped && isGapOpen()) closeGap(document, 'lifecycle');
   };
 
   const compactChange = (document: Node, text: string) => {
@@ -328,6 +345,10 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
 function isFromOutside(transaction: Transaction): boolean {
   const cause = transaction.getMeta('appendedTransaction') as Transaction | undefined;
   return [transaction, cause].some((each) => each?.getMeta(EXTERNAL_SYNC_META) === true);
+}
+
+function isSmall(steps: readonly unknown[]): boolean {
+  return JSON.stringify(steps).length <= LARGEST_TRANSACTION_CHARS;
 }
 
 function stepsOf(transaction: Transaction): readonly unknown[] {
