@@ -56,11 +56,9 @@ test.concurrent('keys, faults and crashes in any order end with the file holding
   const note = '# Title\n\nSome words\n\n1. a\n2. b\n\n> quote\n\n| c | d |\n| - | - |\n| e | f |\n';
   const { hand, page } = await openNote(note, context);
   const walk: Walk = { hand, page, screens: [await shownDocument(page)], stored: 0, heard: 0 };
-  const steps = fc.sample(step, { numRuns: 300, seed: 5 });
-  for (const next of steps.flatMap((each) => (typeof each === 'string' ? each.split(', ') : [each]))) {
-    if (next === 'crash') await crash(walk);
-    else if (typeof next === 'string') await press(walk, next);
-    else hand.phone.setFaults(next);
+  for (const next of fc.sample(step, { numRuns: 300, seed: 5 })) {
+    if (typeof next !== 'string') hand.phone.setFaults(next);
+    else for (const each of next.split(', ')) await (each === 'crash' ? crash(walk) : press(walk, each));
   }
   hand.phone.setFaults({});
   await vi.waitFor(async () => expect(hand.file()).toBe(await noteText(walk.page)), 45_000);

@@ -4,7 +4,14 @@
  */
 import type { Node, ResolvedPos } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
-import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceAroundStep, ReplaceStep } from '@milkdown/kit/prose/transform';
+import {
+  AddMarkStep,
+  Mapping,
+  RemoveMarkStep,
+  ReplaceAroundStep,
+  ReplaceStep,
+  StepMap,
+} from '@milkdown/kit/prose/transform';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import type { NoteAttributes } from '@/text/note-schema/note-types';
 
@@ -22,7 +29,8 @@ export function changedRangesOfTransaction(transaction: Transaction, doc: Node):
 
 /** The changed ranges of transactions that were applied one after another, in the document after the last one. */
 export function changedRangesOfTransactions(transactions: readonly Transaction[], doc: Node): TextRange[] {
-  const maps = transactions.flatMap((transaction) => transaction.mapping.maps);
+  // A format over a long note is thousands of steps, which move nothing.
+  const maps = transactions.flatMap(({ mapping }) => mapping.maps).filter((map) => map !== StepMap.empty);
   const ranges: TextRange[] = [];
   maps.forEach((map, index) => {
     const rest = new Mapping(maps.slice(index + 1));

@@ -3,7 +3,7 @@
  * would be written inside. Soft breaks keep it: they are blanks of the text.
  */
 import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
-import { AddMarkStep, Mapping, ReplaceStep } from '@milkdown/kit/prose/transform';
+import { AddMarkStep, ReplaceStep, StepMap } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
 import { isNode } from '@/text/note-schema/note-types';
@@ -29,17 +29,16 @@ export const hardbreakClearMarksPlugin = $prose(() =>
 
 /** Where formats were added or a line break came in, in the document after the last transaction. */
 function markedRanges(transactions: readonly Transaction[]): TextRange[] {
-  const maps = transactions.flatMap(({ mapping }) => mapping.maps);
-  const ranges: TextRange[] = [];
-  let done = 0;
+  let ranges: TextRange[] = [];
   for (const transaction of transactions) {
     for (const [index, step] of transaction.steps.entries()) {
-      done += 1;
+      const map = step.getMap();
+      // A format over a long note is thousands of steps, which move nothing.
+      if (map !== StepMap.empty)
+        ranges = ranges.map(({ from, to }) => ({ from: map.map(from, -1), to: map.map(to, 1) }));
       const isBreak = index === 0 && step instanceof ReplaceStep && transaction.getMeta('hardbreak') !== undefined;
-      if (!isBreak && !(step instanceof AddMarkStep)) continue;
-      const rest = new Mapping(maps.slice(done));
-      const to = isBreak ? step.from + step.slice.size : step.to;
-      ranges.push({ from: rest.map(step.from, -1), to: rest.map(to, 1) });
+      if (isBreak) ranges.push({ from: step.from, to: step.from + step.slice.size });
+      else if (step instanceof AddMarkStep) ranges.push({ from: step.from, to: step.to });
     }
   }
   return ranges;
