@@ -247,22 +247,53 @@ test('the first letter takes no block away', async () => {
   expect(await noteText(page)).toBe('***\n\nx\n');
 });
 
-test('a crash while the note is replaced costs none of its blocks', async () => {
-  const page = await openNote('Old\n');
-  let isReplaced = false;
-  await page.route('**/journal/append**', (route) => {
-    isReplaced = true;
-    return route.continue();
-  });
-  // No whole note arrives after the replacement itself.
-  await page.route('**/phone/compact', (route) => (isReplaced ? undefined : route.continue()));
-  await page.evaluate((value) => void window.__quenvarEditor?.command({ id: 'content', value }), WITH_BLOCKS);
-  await page.getByText('After').waitFor();
+test('a replaced note shows at once, and a crash leaves the old one or the new one with its blocks', async () => {
+  let page = await openNote('Old\n');
+  const replace = async () => {
+    await page.evaluate((value) => void window.__quenvarEditor?.command({ id: 'content', value }), WITH_BLOCKS);
+    await page.getByText('After').waitFor();
+  };
+  // No whole note arrives.
+  await page.route('**/phone/compact', () => undefined);
+  await replace();
   await hand.kill();
+  page = await hand.open();
+  expect(await noteText(page)).toBe('Old\n');
 
-  const reopened = await hand.open();
-  await command(reopened, 'flush');
-  expect(hand.file()).toContain(CARD);
+  await replace();
+  await eventually(() => expect(hand.file()).toBe(WITH_BLOCKS));
+  await hand.kill();
+  expect(await noteText(await hand.open())).toBe(WITH_BLOCKS);
+});
+
+test('a note that can only be read says why, refuses what would change it, and takes another text', async () => {
+  const note = '---\ntitle: open\n\n* [ ] task\n';
+  hand = await phoneWithNote(note);
+  const page = await hand.show();
+  await eventually(async () => expect(await events(page, 'ready')).toHaveLength(1));
+  const notice = page.getByText('This note can only be read');
+  await notice.waitFor();
+  const changes: [what: string, change: () => Promise<void>][] = [
+    ['paste', () => command(page, 'paste', { value: 'pasted' })],
+    ['bold', () => command(page, 'AND-055')],
+    ['spacing', () => command(page, 'AND-085', { value: 'compact' })],
+    ['tick', () => page.getByRole('checkbox').click()],
+  ];
+  await command(page, 'copyAll');
+  expect(await lastEvent(page, 'clipboard')).toMatchObject({ text: expect.stringContaining('task') });
+  expect(await events(page, 'error')).toEqual([]);
+  const shown = await page.locator('.ProseMirror').innerHTML();
+  for (const [index, [what, change]] of changes.entries()) {
+    await change();
+    const errors = await events(page, 'error');
+    expect([what, errors.length, errors.at(-1)?.['message']]).toEqual([what, index + 1, 'note_locked']);
+  }
+  expect(await page.locator('.ProseMirror').innerHTML()).toBe(shown);
+
+  await command(page, 'content', { value: note.replace('\n\n', '\n---\n\n') });
+  await notice.waitFor({ state: 'detached' });
+  await page.getByRole('checkbox').click();
+  await eventually(() => expect(hand.file()).toBe('---\ntitle: open\n---\n\n* [x] task\n'));
 });
 
 test('a long note is sent whole only now and then, or when the app asks', async () => {

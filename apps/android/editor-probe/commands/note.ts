@@ -4,7 +4,7 @@ import { settleAssistantCall } from '../bridge/assistant-relay';
 import { flushDurableNote } from '../bridge/durability';
 import { sendEditorEvent } from '../bridge/events';
 import { sendClipboard } from '../page/clipboard-event';
-import { replaceNote } from '../page/replace-note';
+import { textForEditor } from '../page/note-text';
 import type { CommandTable } from './command-table';
 
 export const noteCommands: CommandTable = {
@@ -16,9 +16,10 @@ export const noteCommands: CommandTable = {
       sendEditorEvent('flushed', { error: (failure instanceof Error && failure.message) || 'flush_failed' });
     }
   },
-  content: ({ value, title, metadata }) => {
+  content: async ({ value, title, metadata }, handle) => {
     if (title != null) sendEditorEvent('restoreTitle', { title, metadata: fieldsOf(metadata) });
-    return replaceNote(String(value));
+    await handle.takeText(textForEditor(String(value)));
+    await flushDurableNote();
   },
   assistantResult: settleAssistantCall,
   paste: ({ html, value }, handle) => {

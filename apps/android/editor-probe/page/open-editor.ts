@@ -32,6 +32,7 @@ export function openEditor(root: HTMLElement, { content, replay, onReady }: Open
     onCrashJournalTransaction: appendDurableTransaction,
     onCrashJournalCompact: compactDurableNote,
     onCrashJournalReplay: handleJournalReplay,
+    onEditRefused: reportEditorError,
     onEditorReady: onReady,
   };
   const element = root.appendChild(document.createElement('div'));

@@ -7,8 +7,8 @@
 export const EXTERNAL_SYNC_META = 'qv-external-sync';
 
 /**
- * Set by whoever puts another note text in the place of the one on screen. Steps hold only its body, so the journal sends
- * the whole note instead; and it may replace a note that can only be read.
+ * Set by whoever puts another note text in the place of the one on screen, to that text's head. Steps hold only a body, so
+ * the journal sends the whole note instead.
  */
 export const WHOLE_NOTE_META = 'qv-whole-note';
 

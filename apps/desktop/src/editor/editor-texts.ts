@@ -7,6 +7,14 @@ export const editorTexts = {
     'This note can’t be changed now: its edits could not be stored. Free some space, then open it again.',
     'Esta nota no se puede cambiar ahora: sus cambios no se pudieron guardar. Libera espacio y ábrela de nuevo.',
   ],
+  'editor.locked.frontMatter': [
+    'This note can only be read: the line “---” at its start begins its properties, and no other “---” ends them.',
+    'Esta nota solo se puede leer: la línea «---» del principio abre sus propiedades y ninguna otra «---» las cierra.',
+  ],
+  'editor.locked.body': [
+    'This note can only be read: its text is nested too deeply, or holds too many marks, to be edited here.',
+    'Esta nota solo se puede leer: su texto está demasiado anidado o tiene demasiadas marcas para editarlo aquí.',
+  ],
 
   // Blocks
   'editor.toggle.expand': ['Expand', 'Desplegar'],

@@ -12,26 +12,33 @@ import {
 import { normalizeIncomingBody } from '@/text/note-text/legacy-html';
 import { exceedsParserLimits } from '../markdown/parser-limits';
 
-/** A whole note text, taken apart. */
-export interface ReadNote {
-  /** As it came. */
-  readonly text: string;
+export interface HeadText {
   readonly envelope: DocumentTextEnvelope;
   readonly prefs: DocTextPrefs;
+  /** The whole text of a note that can only be read. */
+  readonly lockedText: string | null;
+}
+
+/** A whole note text, taken apart. */
+export interface ReadNote extends HeadText {
+  /** As it came. */
+  readonly text: string;
   readonly body: string;
   /** The body is to be shown word for word: the Markdown parser can't take it. */
   readonly isPlainText: boolean;
-  /** The text of a note that can only be read. */
-  readonly lockedText: string | null;
 }
+
+/** Why a note can only be read: its front matter never ends, or the Markdown parser can't take its body. */
+export type LockReason = 'frontMatter' | 'body';
 
 export interface NoteHead {
   readonly prefs: () => DocTextPrefs;
   readonly setPrefs: (prefs: DocTextPrefs) => void;
   /** True for a note that can only be read; whatever happens, its text goes out as it came. */
   readonly isLocked: () => boolean;
-  /** From now on texts go out with the head of this note. */
-  keep(note: ReadNote): void;
+  readonly kept: () => HeadText;
+  /** From now on texts go out with this head. */
+  keep(head: HeadText): void;
   /** The whole note text with this body. */
   compose(body: () => string): string;
 }
@@ -55,22 +62,28 @@ export function asPlainText(note: ReadNote): ReadNote {
   return { ...note, body: splitDocumentText(note.text).body, isPlainText: true, lockedText: note.text };
 }
 
-/** `showPrefs` hears the reading preferences whenever they may have changed. */
-export function createNoteHead(showPrefs: (prefs: DocTextPrefs) => void): NoteHead {
-  let envelope: DocumentTextEnvelope = { bom: '', frontmatter: '', state: 'none' };
-  let prefs = DEFAULT_DOC_TEXT_PREFS;
-  let lockedText: string | null = null;
-  return {
-    prefs: () => prefs,
-    setPrefs: (next) => {
-      prefs = next;
-      showPrefs(prefs);
-    },
-    isLocked: () => lockedText !== null,
-    keep: (note) => {
-      ({ envelope, prefs, lockedText } = note);
-      showPrefs(prefs);
-    },
-    compose: (body) => lockedText ?? joinDocumentText(envelope, prefs, body()),
+/** `show` hears the reading preferences, and why nothing can be changed, whenever that may be new. */
+export function createNoteHead(show: (prefs: DocTextPrefs, lock: LockReason | null) => void): NoteHead {
+  let kept: HeadText = {
+    envelope: { bom: '', frontmatter: '', state: 'none' },
+    prefs: DEFAULT_DOC_TEXT_PREFS,
+    lockedText: null,
   };
+  const keep = (head: HeadText) => {
+    kept = head;
+    show(head.prefs, lockReasonOf(head));
+  };
+  return {
+    prefs: () => kept.prefs,
+    setPrefs: (prefs) => keep({ ...kept, prefs }),
+    isLocked: () => kept.lockedText !== null,
+    kept: () => kept,
+    keep,
+    compose: (body) => kept.lockedText ?? joinDocumentText(kept.envelope, kept.prefs, body()),
+  };
+}
+
+function lockReasonOf({ envelope, lockedText }: HeadText): LockReason | null {
+  if (lockedText === null) return null;
+  return envelope.state === 'unterminated' ? 'frontMatter' : 'body';
 }

@@ -20,7 +20,7 @@ export interface HandlePorts {
     set(prefs: DocTextPrefs): void;
   };
   /** Front matter and reading preferences of the note on screen. */
-  readonly head: Pick<NoteHead, 'keep' | 'compose'>;
+  readonly head: Pick<NoteHead, 'isLocked' | 'keep' | 'compose'>;
 }
 
 /** For commands whose text or format would be lost without a word. */

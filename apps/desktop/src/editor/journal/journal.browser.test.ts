@@ -149,7 +149,7 @@ test('after a large edit that the host refuses while it stores the edits before,
 });
 
 test.each<[cause: string, happen: (note: OpenNote) => unknown]>([
-  ['its frame is drawn', () => vi.advanceTimersByTime(20)],
+  ['its frame is drawn', () => vi.advanceTimersByTimeAsync(20)],
   ['another edit follows', ({ view }) => view.dispatch(view.state.tr.insertText('a', 1))],
   ['the editor loses the focus', ({ view }) => view.dom.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))],
   ['the page hides', hidePage],
@@ -163,7 +163,7 @@ test.each<[cause: string, happen: (note: OpenNote) => unknown]>([
   });
   note.view.dispatch(insertLarge(note.view.state.tr, 'Large ', 1));
   expect(bodies).toEqual(['Text\n']);
-  happen(note);
+  await happen(note);
   expect(bodies.slice(1)).toEqual([expect.stringContaining('Large Text\n')]);
   note.close();
 });
@@ -173,6 +173,7 @@ test('a hidden page, which draws no frame, sends a large edit at once', async ()
   const { view, close } = await openWith({ onCrashJournalCompact });
   hidePage();
   view.dispatch(insertLarge(view.state.tr, 'Large ', 1));
+  await Promise.resolve();
   expect(onCrashJournalCompact).toHaveBeenLastCalledWith(expect.objectContaining({ body: 'Large Text\n' }));
   close();
 });

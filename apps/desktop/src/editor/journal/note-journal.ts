@@ -7,6 +7,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
 import { EXTERNAL_SYNC_META, WHOLE_NOTE_META } from '@/domain/transaction-meta';
 import { reportError } from '@/foundation/failures/report-error';
+import { frameDrawn } from '../document/frame-drawn';
 import type { CrashJournalCompaction, CrashJournalReplay, DurabilityAnswer, JournalHost } from './contract';
 import { editorDocumentOf } from './document-json';
 import { type Compacting, createJournalState, type NoteJournalState, stateAfterReplay } from './journal-state';
@@ -231,8 +232,8 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
       return;
     }
     const steps = stepsOf(transaction);
-    const isRecord = transaction.getMeta(WHOLE_NOTE_META) !== true && isSmall(steps);
-    if (!isRecord) showFirst(transaction.doc);
+    const isRecord = transaction.getMeta(WHOLE_NOTE_META) === undefined && isSmall(steps);
+    if (!isRecord) showFirst();
     else if (state.stored.kind === 'compacting') state.stored.buffered.push(steps);
     else handOver(steps);
   };
@@ -241,16 +242,12 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
     state.stored.kind === 'compacting' ? state.stored.hasOverflowed : state.stored.kind === 'failed';
 
   /** Writing a long note takes its time, so the person sees the edit before the host gets it. */
-  const showFirst = (document: Node) => {
+  const showFirst = () => {
     overflow();
-    // A hidden page draws no frame.
-    if (window.document.hidden) closeGap(document, 'external-sync');
-    else requestAnimationFrame(() => setTimeout(sendGap));
-  };
-
-  const sendGap = () => {
-    const document = liveDocument();
-    if (document && !isStopped && isGapOpen()) closeGap(document, 'lifecycle');
+    void frameDrawn().then(() => {
+      const document = liveDocument();
+      if (document && !isStopped && isGapOpen()) closeGap(document, 'external-sync');
+    });
   };
 
   const compactChange = (document: Node, text: string) => {

@@ -11,6 +11,8 @@ export interface ChangeEmitter {
   readonly plugin: Plugin;
   /** Takes note that the host knows this document. Edits on screen that aren't in it still wait to be told. */
   accept(document: Node): void;
+  /** Takes note that an edit of the host's own led to this document, which it is told about like the others. */
+  rebase(document: Node): void;
   /** The document that the host knows, while an edit of it waits to be told. */
   editedDocument(): Node | null;
   /** Tells the host at once what it doesn't know yet. */
@@ -86,6 +88,9 @@ export function createChangeEmitter({ document: liveDocument, noteText, emit }: 
   return {
     flush,
     accept,
+    rebase: (document) => {
+      if (known) known = { ...known, document };
+    },
     editedDocument: () => (timer === undefined ? null : (known?.document ?? null)),
     postpone: () => {
       if (timer !== undefined) wait();

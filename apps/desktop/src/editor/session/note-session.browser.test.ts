@@ -1,4 +1,4 @@
-import { openNote, phoneKeyboard, settled } from '@dev/testing/editor';
+import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/editor';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { CrashJournalCompaction, CrashJournalTransaction, JournalHost } from '../journal/contract';
 import { type NoteSessionProps, openNoteSession } from './note-session';
@@ -43,19 +43,22 @@ test('a text that the host gives back changes nothing, and a text changed elsewh
   note.close();
 });
 
-test('what the person writes while the host gives another text stays, and the host is told of both', async () => {
+test.each<[how: string, give: (note: OpenNote, text: string) => Promise<void>]>([
+  ['gives', (note, content) => note.give({ content })],
+  ['asks for', async ({ handle }, text) => void handle.takeText(text)],
+])('what the person writes while the host %s another text stays, and the host is told of both', async (_how, give) => {
   const onChange = vi.fn<(text: string) => void>();
   const note = await openNote('# Plan\n\n* one\n* two\n\nLast words\n', { onChange });
   note.select('one', 'after');
   await note.type(' more');
-  await note.give({ content: '# Our plan\n\n* one\n* two\n\nNew\n\nLast words\n' });
+  await give(note, '# Our plan\n\n* one\n* two\n\nNew\n\nLast words\n');
   const both = '# Our plan\n\n* one more\n* two\n\nNew\n\nLast words\n';
   expect(note.text()).toBe(both);
   await vi.waitFor(() => expect(onChange.mock.lastCall?.[0]).toBe(both));
 
   note.select('Last', 'after');
   await phoneKeyboard.show('i');
-  await note.give({ content: `${both}\nEnd\n` });
+  await give(note, `${both}\nEnd\n`);
   await phoneKeyboard.show('ing');
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(onChange).toHaveBeenCalledOnce();
@@ -63,6 +66,32 @@ test('what the person writes while the host gives another text stays, and the ho
   const composed = `${both.replace('Last', 'Lasting')}\nEnd\n`;
   await vi.waitFor(() => expect(onChange.mock.lastCall?.[0]).toBe(composed));
   expect(note.text()).toBe(composed);
+  note.close();
+});
+
+test('a text that the host asks for goes again with undo, its head too, also where one of them can only be read', async () => {
+  const onChange = vi.fn<(text: string) => void>();
+  const texts = [
+    '---\ntags: [a]\n---\n+ one\n+ two\n',
+    '---\ntags: [b]\n---\n* one\n',
+    '---\nno: end\n\n* one\n',
+    'End\n',
+  ];
+  const [first = '', ...others] = texts;
+  const note = await openNote(first, { onChange });
+  for (const text of others) {
+    await note.handle.takeText(text);
+    await vi.waitFor(() => expect(onChange.mock.lastCall?.[0]).toBe(text));
+  }
+  for (const text of [...texts.slice(0, -1)].reverse()) {
+    note.handle.undo();
+    expect(note.text()).toBe(text);
+    expect(note.view.editable).toBe(!text.includes('no: end'));
+  }
+  for (const text of others) {
+    note.handle.redo();
+    expect(note.text()).toBe(text);
+  }
   note.close();
 });
 

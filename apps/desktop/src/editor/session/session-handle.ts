@@ -5,6 +5,8 @@ import type { ChangeEmitter } from './change-emitter';
 import type { ShownNote } from './shown-note';
 
 export interface SessionHandle extends EditorHandle {
+  /** Puts another whole note text on screen, as an edit that undo takes back. Words that the host doesn't know yet stay. */
+  takeText(text: string): Promise<void>;
   /** Tells the host at once about a change that still waits for a pause in typing; answers the note text as told. */
   flushPendingChange(): string | null;
   /** Whether the host gave a text that isn't on screen yet. */
@@ -20,9 +22,16 @@ interface SessionPorts extends Pick<HandlePorts, 'ctx' | 'view' | 'bodyOf'> {
   /** The note on screen. */
   readonly note: () => ShownNote;
   readonly isContentSyncPending: () => boolean;
+  readonly takeText: (text: string) => Promise<void>;
 }
 
-export function createSessionHandle({ emitter, note, isContentSyncPending, ...ports }: SessionPorts): SessionHandle {
+export function createSessionHandle({
+  emitter,
+  note,
+  isContentSyncPending,
+  takeText,
+  ...ports
+}: SessionPorts): SessionHandle {
   const editorHandle = createEditorHandle({
     ...ports,
     withoutTelling: emitter.withoutTelling,
@@ -34,11 +43,13 @@ export function createSessionHandle({ emitter, note, isContentSyncPending, ...po
       },
     },
     head: {
+      isLocked: () => note().head.isLocked(),
       keep: (text) => note().head.keep(text),
       compose: (body) => note().head.compose(body),
     },
   });
   const own: Omit<SessionHandle, keyof EditorHandle> = {
+    takeText,
     flushPendingChange: () => {
       if (isContentSyncPending()) return null;
       if (emitter.isWaiting()) emitter.flush();

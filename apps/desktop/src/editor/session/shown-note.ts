@@ -2,7 +2,6 @@
  * One note on screen, with all that ends when another takes its place in the same editor. Whoever waited for something
  * asks `note === session.note` before going on.
  */
-import type { DocTextPrefs } from '@host-shared/document-text';
 import type { Node } from '@milkdown/kit/prose/model';
 import { createNoteHead, type NoteHead } from '../document/note-head';
 import type { CrashJournalReplay, JournalHost } from '../journal/contract';
@@ -25,6 +24,8 @@ export interface ShownNote {
   readonly isTakeover: boolean;
   /** A replay is for one time; a host may go on giving it. */
   usedReplay: CrashJournalReplay | undefined;
+  /** The latest text that is to take the place of this one. Those before it may still wait for a composed word. */
+  incoming: symbol | null;
   /** The latest attempt to arm the journal. It makes the ones before it void, which may still wait for the host. */
   arming: symbol | null;
 }
@@ -34,16 +35,16 @@ export interface ShownNotePorts {
   readonly host: () => JournalHost;
   readonly document: () => Node | null;
   readonly bodyOf: (document: Node) => string;
-  readonly showPrefs: (prefs: DocTextPrefs) => void;
+  readonly showHead: Parameters<typeof createNoteHead>[0];
 }
 
 /** `before` is the replay that the host gave with the note before, if there was one in this editor. */
 export function showNote(
   given: GivenNote,
-  { opener, host, document, bodyOf, showPrefs }: ShownNotePorts,
+  { opener, host, document, bodyOf, showHead }: ShownNotePorts,
   before?: { readonly replay: CrashJournalReplay | undefined },
 ): ShownNote {
-  const head = createNoteHead(showPrefs);
+  const head = createNoteHead(showHead);
   const noteText = (shown: Node) => head.compose(() => bodyOf(shown));
   const journal = createNoteJournal({ host, document, noteText });
   return {
@@ -57,6 +58,7 @@ export function showNote(
     journal,
     isTakeover: before !== undefined,
     usedReplay: before?.replay,
+    incoming: null,
     arming: null,
   };
 }

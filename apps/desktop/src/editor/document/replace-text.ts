@@ -1,0 +1,32 @@
+/** Puts another text in the note's place, in one step for undo. Answers false for one that makes the same document. */
+import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import type { Node } from '@milkdown/kit/prose/model';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { WHOLE_NOTE_META } from '@/domain/transaction-meta';
+import { applyAsOwnStep } from './changes';
+import type { HeadText } from './note-head';
+import { replaceDocument } from './replace-document';
+import { withCaretInText } from './text-caret';
+
+export function replaceBody(view: EditorView, next: Node): boolean {
+  return applyAsOwnStep(view, (state) => withBody(state, next));
+}
+
+/** The head goes along, and comes back with the old text when that is undone. */
+export function replaceText(view: EditorView, head: HeadText, next: Node): boolean {
+  return applyAsOwnStep(view, (state) => withBody(state, next)?.setMeta(WHOLE_NOTE_META, head) ?? null);
+}
+
+/**
+ * All blocks are replaced, also those that look the same: each knows the text that it came from, and so undo brings the
+ * old text back as it was written.
+ */
+function withBody(state: EditorState, next: Node): Transaction | null {
+  const changed = replaceDocument(state.tr, next);
+  if (!changed.docChanged) return null;
+  const transaction = state.tr.replaceWith(0, state.doc.content.size, next.content);
+  const { doc } = transaction;
+  const place = (position: number) => doc.resolve(Math.min(position, doc.content.size));
+  const { anchor, head } = changed.selection;
+  return withCaretInText(transaction.setSelection(TextSelection.between(place(anchor), place(head))));
+}
