@@ -1,7 +1,7 @@
 /** Whatever the host refuses, loses or answers late, and whenever the page dies: nothing that was confirmed is lost. */
 import { DEFAULT_DOC_TEXT_PREFS } from '@host-shared/document-text';
 import { undo } from '@milkdown/kit/prose/history';
-import { Plugin, Selection, type Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin, Selection, type Transaction } from '@milkdown/kit/prose/state';
 import { canSplit } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
 import fc from 'fast-check';
@@ -194,21 +194,43 @@ test('reading preferences are sent until the host takes them, though no edit tel
   close();
 });
 
-test('a note that comes back from its journal is written on in its own style', async () => {
+test.each<[what: string, text: string, edit: (state: EditorState) => Transaction, saved: string]>([
+  ['an edited list', '- one\n- two\n', ({ tr }) => tr.insertText('!', 3), '- !one\n- two\n'],
+  ['a note that ends in an empty line', 'Text\n\n<br />\n', ({ tr }) => tr.insertText('!', 1), '!Text\n\n<br />\n'],
+  [
+    'of two lists that look alike the second one',
+    '- a\n\nText\n\n* a\n\nEnd\n',
+    ({ doc, tr }) => tr.delete(0, doc.child(0).nodeSize).insertText('!', tr.doc.content.size - 1),
+    'Text\n\n* a\n\nEnd!\n',
+  ],
+  [
+    'a list that was moved',
+    '+ a\n\nText\n\n* b\n\nEnd\n',
+    ({ doc, tr }) => tr.delete(0, doc.child(0).nodeSize).insert(tr.doc.child(0).nodeSize, doc.child(0)),
+    'Text\n\n+ a\n\n* b\n\nEnd\n',
+  ],
+  [
+    'a note that lost its empty line',
+    'Text\n\n<br />\n\n- a\n',
+    ({ doc, tr }) => tr.delete(doc.child(0).nodeSize, doc.child(0).nodeSize + 2),
+    'Text\n\n- a\n',
+  ],
+])('%s comes back from the journal as it was written', async (_what, text, edit, saved) => {
   const first: CrashJournalCompaction[] = [];
   const edits: CrashJournalTransaction[] = [];
   const host: JournalHost = {
     onCrashJournalTransaction: (transaction) => edits.push(transaction) > 0,
     onCrashJournalCompact: (compaction) => first.push(compaction) > 0,
   };
-  const before = await openWith(host, '- one\n- two\n');
-  before.view.dispatch(before.view.state.tr.insertText('!', 3));
+  const before = await openWith(host, text);
+  before.view.dispatch(edit(before.view.state));
+  expect(before.getDocumentMarkdown()).toBe(saved);
   const { generation = '', throughSeq: baseThroughSeq = 0, editorDocument } = first[0] ?? {};
   const crashJournalReplay = { generation, baseThroughSeq, editorDocument, transactions: [...edits] };
   before.close();
 
-  const after = await openWith({ ...host, crashJournalReplay }, '- one\n- two\n');
-  expect(after.getDocumentMarkdown()).toBe('- !one\n- two\n');
+  const after = await openWith({ ...host, crashJournalReplay }, text);
+  expect(after.getDocumentMarkdown()).toBe(saved);
   after.close();
 });
 

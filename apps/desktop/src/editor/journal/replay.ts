@@ -1,6 +1,7 @@
 /** Rebuilds the document that the person last saw: the host's base, and every step that was stored after it. */
 import { Node, type Schema } from '@milkdown/kit/prose/model';
 import { Step } from '@milkdown/kit/prose/transform';
+import { adoptRecordedBlocks } from '../markdown/source-record';
 import type { CrashJournalReplay } from './contract';
 
 export interface Replayed {
@@ -35,5 +36,6 @@ function baseDocument(schema: Schema, { editorDocument }: CrashJournalReplay, op
   if (editorDocument.version !== 1) throw new Error('editor-crash-journal-document-version');
   const document = Node.fromJSON(schema, editorDocument.document);
   document.check();
-  return document;
+  // The steps then lead every block along with its text, as they did before.
+  return adoptRecordedBlocks(document, opened);
 }

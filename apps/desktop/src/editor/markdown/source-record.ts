@@ -4,6 +4,7 @@
  */
 import { Fragment, type Node, type Schema } from '@milkdown/kit/prose/model';
 import { type Definitions, definitionsByLabel, type FoundDefinition } from './definitions';
+import { isTypingArea } from './empty-lines';
 import { detectNoteMarkdownStyle, type NoteMarkdownStyle } from './note-style';
 
 export interface SourceRecord {
@@ -107,19 +108,37 @@ export function rememberLastSourceRecord(document: Node, opened = document): voi
 
 /**
  * The same document, with every block that `recorded` holds, too, taken from there. A note that comes back from the
- * journal was never parsed; without this its first edit would write all of it anew.
+ * journal was never parsed; without this its first edit would write all of it anew. Of blocks that look alike, but may be
+ * written in different ways, the one that follows on the block before is meant.
  */
 export function adoptRecordedBlocks(document: Node, recorded: Node): Node {
+  const placeOf = new Map(recorded.children.map((node, place) => [node, place]));
+  const own = new Set(document.children);
+  const isEdited = document.children.some((node) => placeOf.has(node));
   const byText = new Map<string, Node[]>();
   for (const node of recorded.children) {
+    if (own.has(node)) continue;
     const alike = byText.get(node.textContent);
     if (alike) alike.push(node);
     else byText.set(node.textContent, [node]);
   }
-  const children = document.children.map((node) => {
+
+  let before = -1;
+  const adopted = (node: Node): Node => {
+    if (placeOf.has(node)) return node;
+    // After an edit the empty line at the end may be a new one, which is no part of the text.
+    if (isEdited && node === document.lastChild && isTypingArea(node)) return node;
     const alike = byText.get(node.textContent) ?? [];
-    const index = alike.findIndex((candidate) => candidate.eq(node));
-    return index < 0 ? node : (alike.splice(index, 1)[0] ?? node);
+    const same = alike.filter((candidate) => candidate.eq(node));
+    const next = same.find((candidate) => (placeOf.get(candidate) ?? 0) > before);
+    const found = next ?? (isTypingArea(node) ? undefined : same[0]);
+    if (found) alike.splice(alike.indexOf(found), 1);
+    return found ?? node;
+  };
+  const children = document.children.map((node) => {
+    const kept = adopted(node);
+    before = placeOf.get(kept) ?? before;
+    return kept;
   });
   return document.copy(Fragment.from(children));
 }

@@ -83,7 +83,7 @@ test('a text that the host asks for goes again with undo, its head too, also whe
     await note.handle.takeText(text);
     await vi.waitFor(() => expect(onChange.mock.lastCall?.[0]).toBe(text));
   }
-  for (const text of [...texts.slice(0, -1)].reverse()) {
+  for (const text of texts.slice(0, -1).toReversed()) {
     note.handle.undo();
     expect(note.text()).toBe(text);
     expect(note.view.editable).toBe(!text.includes('no: end'));
