@@ -4,7 +4,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { WHOLE_NOTE_META } from '@/domain/transaction-meta';
 import { applyAsOwnStep } from './changes';
-import type { HeadText } from './note-head';
+import type { HeadText, NoteHead } from './note-head';
 import { replaceDocument } from './replace-document';
 import { withCaretInText } from './text-caret';
 
@@ -12,9 +12,12 @@ export function replaceBody(view: EditorView, next: Node): boolean {
   return applyAsOwnStep(view, (state) => withBody(state, next));
 }
 
-/** The head goes along, and comes back with the old text when that is undone. */
-export function replaceText(view: EditorView, head: HeadText, next: Node): boolean {
-  return applyAsOwnStep(view, (state) => withBody(state, next)?.setMeta(WHOLE_NOTE_META, head) ?? null);
+/** The new text's head goes along, and the old one comes back when that is undone. */
+export function replaceText(view: EditorView, head: Pick<NoteHead, 'keep'>, text: HeadText, next: Node): boolean {
+  const transaction = withBody(view.state, next);
+  if (transaction) return applyAsOwnStep(view, () => transaction.setMeta(WHOLE_NOTE_META, text));
+  head.keep(text);
+  return false;
 }
 
 /**

@@ -89,10 +89,9 @@ export function noteText(ports: HandlePorts): NoteText {
       const note = readNote(text);
       const next = documentOf(ctx, note);
       const change = () => {
-        if (replaceText(live, note, next)) return;
+        const isEdit = replaceText(live, ports.head, note, next);
         // Another head alone is no edit, and the host would never hear of it.
-        ports.head.keep(note);
-        if (emitChange) prefs.set(note.prefs);
+        if (!isEdit && emitChange) prefs.set(prefs.get());
       };
       if (emitChange) change();
       else ports.withoutTelling(change);

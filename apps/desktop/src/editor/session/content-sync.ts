@@ -92,14 +92,14 @@ export async function takeText(session: SessionParts, text: string): Promise<voi
   // Nothing can be added to a text that can only be read, so the host hears of the latest words before it.
   if (read.lockedText !== null) emitter.flush();
   const merged = withUntoldEdits(session, view, next);
-  if (replaceText(view, read, merged ? adoptRecordedBlocks(merged.doc, next) : next)) {
+  const isEdit = replaceText(view, note.head, read, merged ? adoptRecordedBlocks(merged.doc, next) : next);
+  session.refreshEditable();
+  if (isEdit) {
     emitter.rebase(next);
     await frameDrawn();
   } else {
-    note.head.keep(read);
     emitter.flush();
   }
-  session.refreshEditable();
 }
 
 /** Changes only what differs: the person keeps place, undo history, and the words that the host doesn't know yet. */
@@ -117,7 +117,10 @@ function bringIn(session: SessionParts, view: EditorView, text: ReadNote): void 
   if (!merged) takeOverSourceRecord(view.state.doc, next);
 }
 
-/** The change to the host's text that leaves the edits there which the host doesn't know. Null where there are none, or both changed the same place. */
+/**
+ * The change to a text of the host that leaves those edits there which the host doesn't know. Null without such edits, and
+ * where both changed the same place.
+ */
 function withUntoldEdits({ emitter }: SessionParts, view: EditorView, next: Node): Transaction | null {
   const edited = emitter.editedDocument();
   return edited && mergeDocument(view.state.tr, edited, next);
