@@ -129,9 +129,8 @@ export function adoptRecordedBlocks(document: Node, recorded: Node): Node {
     // After an edit the empty line at the end may be a new one, which is no part of the text.
     if (isEdited && node === document.lastChild && isTypingArea(node)) return node;
     const alike = byText.get(node.textContent) ?? [];
-    const same = alike.filter((candidate) => candidate.eq(node));
-    const next = same.find((candidate) => (placeOf.get(candidate) ?? 0) > before);
-    const found = next ?? (isTypingArea(node) ? undefined : same[0]);
+    const next = alike.find((candidate) => (placeOf.get(candidate) ?? 0) > before && candidate.eq(node));
+    const found = next ?? (isTypingArea(node) ? undefined : alike.find((candidate) => candidate.eq(node)));
     if (found) alike.splice(alike.indexOf(found), 1);
     return found ?? node;
   };

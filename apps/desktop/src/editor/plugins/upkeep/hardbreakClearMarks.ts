@@ -3,7 +3,7 @@
  * would be written inside. Soft breaks keep it: they are blanks of the text.
  */
 import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
-import { AddMarkStep, ReplaceStep, StepMap } from '@milkdown/kit/prose/transform';
+import { AddMarkStep, ReplaceStep, type Step, StepMap } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
 import { isNode } from '@/text/note-schema/note-types';
@@ -32,14 +32,17 @@ function markedRanges(transactions: readonly Transaction[]): TextRange[] {
   let ranges: TextRange[] = [];
   for (const transaction of transactions) {
     for (const [index, step] of transaction.steps.entries()) {
-      const map = step.getMap();
       // A format over a long note is thousands of steps, which move nothing.
-      if (map !== StepMap.empty)
-        ranges = ranges.map(({ from, to }) => ({ from: map.map(from, -1), to: map.map(to, 1) }));
+      if (step.getMap() !== StepMap.empty) ranges = movedBy(step, ranges);
       const isBreak = index === 0 && step instanceof ReplaceStep && transaction.getMeta('hardbreak') !== undefined;
       if (isBreak) ranges.push({ from: step.from, to: step.from + step.slice.size });
       else if (step instanceof AddMarkStep) ranges.push({ from: step.from, to: step.to });
     }
   }
   return ranges;
+}
+
+function movedBy(step: Step, ranges: readonly TextRange[]): TextRange[] {
+  const map = step.getMap();
+  return ranges.map(({ from, to }) => ({ from: map.map(from, -1), to: map.map(to, 1) }));
 }
