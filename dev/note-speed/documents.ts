@@ -3,6 +3,7 @@ import { longNote } from '@dev/testing/long-note';
 
 export const documents = {
   '1,000,000 characters': () => longNote(1_000_000),
+  '200,000 characters': () => longNote(200_000),
   '95,000 characters': () => longNote(95_000),
   '20,000 characters': () => longNote(20_000),
   '1,000,000 characters without headings': () => longNote(1_000_000).replace(/^## /gm, ''),

@@ -10,6 +10,7 @@ import { type Browser, chromium } from 'playwright-core';
 import { build, type InlineConfig, preview } from 'vite';
 import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
 import type { DocumentName } from './documents';
+import { type LargeEdits, measureLargeEdits } from './large-edits';
 import { openPhonePage } from './phone-page';
 
 /** Milliseconds of one opening. */
@@ -52,12 +53,19 @@ const PACE: DocumentName = '95,000 characters';
 /** The page of the phone app as a whole, from asking for it on. */
 const PHONE_PAGE = ["the phone's page, 2,000 characters", { firstText: 0.33, canType: 0.35 }] as const;
 
-const FIGURES: Readonly<Record<keyof Figures, string>> = {
+/** In paces as well, on a processor that isn't slowed. */
+const LARGE_EDITS: LargeEdits = { format: 2, undo: 1.6, paste: 0.8 };
+const CHANGED_LARGELY: DocumentName = '200,000 characters';
+
+const FIGURES: Readonly<Record<keyof (Figures & LargeEdits), string>> = {
   firstText: 'first text on screen',
   canType: 'until one can type',
   key: 'key to painted frame',
   pause: 'work after a pause in typing',
   longestTask: 'longest task after the first screen',
+  format: 'all of it bold',
+  undo: 'not bold again',
+  paste: 'a paste of 50,000 more',
 };
 
 const OPENINGS = 3;
@@ -78,8 +86,10 @@ export async function measureNoteSpeed(): Promise<void> {
   const server = await preview({ ...config, preview: { port: 0 } });
   const browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
   const known = new Map<string, Promise<Figures>>();
+  const addressOf = (editor: EditorName, document: DocumentName) =>
+    `${server.resolvedUrls?.local[0]}?${new URLSearchParams({ editor, document })}`;
   const measure: Measure = (editor, document, slowed = 1) => {
-    const address = `${server.resolvedUrls?.local[0]}?${new URLSearchParams({ editor, document })}`;
+    const address = addressOf(editor, document);
     const key = `${address} ${slowed}`;
     const figures = known.get(key) ?? mediansOf(() => measureOpening(browser, address, slowed));
     known.set(key, figures);
@@ -88,6 +98,9 @@ export async function measureNoteSpeed(): Promise<void> {
   try {
     await compareWithFramework(measure);
     await measureOnPhone(browser, measure);
+    const largeEdits = await mediansOf(() => measureLargeEdits(browser, addressOf('ours', CHANGED_LARGELY)));
+    const pace = (await measure('framework', PACE)).firstText;
+    console.table(sinceFirst('in ms', CHANGED_LARGELY, LARGE_EDITS, largeEdits, pace));
   } finally {
     await browser.close();
     await server.close();
@@ -112,43 +125,48 @@ async function compareWithFramework(measure: Measure): Promise<void> {
 
 async function measureOnPhone(browser: Browser, measure: Measure): Promise<void> {
   const pace = (await measure('framework', PACE, PHONE)).firstText;
-  const rows: object[] = [];
-  const compare = (name: string, atFirst: Partial<Figures>, now: Partial<Figures>) => {
-    for (const [figure, paces] of Object.entries(atFirst) as [keyof Figures, number][]) {
-      const measured = now[figure] ?? 0;
-      rows.push({
-        [`in ms, slowed ${PHONE} times`]: `${name}: ${FIGURES[figure]}`,
-        now: Math.round(measured),
-        'at first': Math.round(paces * pace),
-        times: ratio(paces * pace, measured),
-        'now in paces': ratio(measured, pace),
-      });
-    }
-  };
+  const unit = `in ms, slowed ${PHONE} times`;
   const openings = await openPhonePage(browser, PHONE, OPENINGS);
-  compare(...PHONE_PAGE, {
+  const opened = {
     firstText: median(openings.map(({ firstText }) => firstText)),
     canType: median(openings.map(({ canType }) => canType)),
-  });
-  for (const [document, atFirst] of ON_PHONE) compare(document, atFirst, await measure('ours', document, PHONE));
+  };
+  const rows = sinceFirst(unit, ...PHONE_PAGE, opened, pace);
+  for (const [document, atFirst] of ON_PHONE) {
+    rows.push(...sinceFirst(unit, document, atFirst, await measure('ours', document, PHONE), pace));
+  }
   console.table(rows);
+}
+
+/** A row for each figure that was measured at first. */
+function sinceFirst<Figure extends keyof typeof FIGURES>(
+  unit: string,
+  name: string,
+  atFirst: Partial<Record<Figure, number>>,
+  figures: Readonly<Record<Figure, number>>,
+  pace: number,
+) {
+  return (Object.entries(atFirst) as [Figure, number][]).map(([figure, paces]) => ({
+    [unit]: `${name}: ${FIGURES[figure]}`,
+    now: Math.round(figures[figure]),
+    'at first': Math.round(paces * pace),
+    times: ratio(paces * pace, figures[figure]),
+    'now in paces': ratio(figures[figure], pace),
+  }));
 }
 
 function ratio(value: number, by: number): number {
   return Math.round((value / by) * 100) / 100;
 }
 
-async function mediansOf(measure: () => Promise<Figures>): Promise<Figures> {
-  const all: Figures[] = [];
-  for (let opening = 0; opening < OPENINGS; opening += 1) all.push(await measure());
-  const of = (figure: keyof Figures) => median(all.map((figures) => figures[figure]));
-  return {
-    firstText: of('firstText'),
-    canType: of('canType'),
-    key: of('key'),
-    pause: of('pause'),
-    longestTask: of('longestTask'),
-  };
+async function mediansOf<Name extends string>(
+  measure: () => Promise<Readonly<Record<Name, number>>>,
+): Promise<Record<Name, number>> {
+  const all = [await measure()];
+  while (all.length < OPENINGS) all.push(await measure());
+  const names = Object.keys(all[0] ?? {}) as Name[];
+  const medians = names.map((name) => [name, median(all.map((figures) => figures[name]))]);
+  return Object.fromEntries(medians) as Record<Name, number>;
 }
 
 async function measureOpening(browser: Browser, address: string, slowed: number): Promise<Figures> {

@@ -112,9 +112,9 @@ export function rememberLastSourceRecord(document: Node, opened = document): voi
  * written in different ways, the one that follows on the block before is meant.
  */
 export function adoptRecordedBlocks(document: Node, recorded: Node): Node {
-  const placeOf = new Map(recorded.children.map((node, place) => [node, place]));
+  const orderOf = new Map(recorded.children.map((node, place) => [node, place]));
   const own = new Set(document.children);
-  const isEdited = document.children.some((node) => placeOf.has(node));
+  const isEdited = document.children.some((node) => orderOf.has(node));
   const byText = new Map<string, Node[]>();
   for (const node of recorded.children) {
     if (own.has(node)) continue;
@@ -125,18 +125,18 @@ export function adoptRecordedBlocks(document: Node, recorded: Node): Node {
 
   let before = -1;
   const adopted = (node: Node): Node => {
-    if (placeOf.has(node)) return node;
+    if (orderOf.has(node)) return node;
     // After an edit the empty line at the end may be a new one, which is no part of the text.
     if (isEdited && node === document.lastChild && isTypingArea(node)) return node;
     const alike = byText.get(node.textContent) ?? [];
-    const next = alike.find((candidate) => (placeOf.get(candidate) ?? 0) > before && candidate.eq(node));
+    const next = alike.find((candidate) => (orderOf.get(candidate) ?? 0) > before && candidate.eq(node));
     const found = next ?? (isTypingArea(node) ? undefined : alike.find((candidate) => candidate.eq(node)));
     if (found) alike.splice(alike.indexOf(found), 1);
     return found ?? node;
   };
   const children = document.children.map((node) => {
     const kept = adopted(node);
-    before = placeOf.get(kept) ?? before;
+    before = orderOf.get(kept) ?? before;
     return kept;
   });
   return document.copy(Fragment.from(children));
