@@ -27,7 +27,7 @@ export type Stored =
 export interface Compacting {
   readonly kind: 'compacting';
   readonly buffered: (readonly unknown[])[];
-  /** More was typed than the buffer holds; another compaction is owed. */
+  /** Later edits aren't in the buffer, which was full or couldn't take one so large; another compaction is owed. */
   hasOverflowed: boolean;
 }
 

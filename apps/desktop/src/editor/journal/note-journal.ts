@@ -1,7 +1,8 @@
 /**
  * The crash journal of the note on screen. Its filter hands the steps of every edit to the host before the edit applies.
- * When the host refuses, the edit stands and the whole note is sent as soon as the host takes it. Until the journal is
- * armed nothing can be typed, for nothing could be kept.
+ * When the host refuses, the edit stands and the whole note is sent as soon as the host takes it; one too large for a
+ * record shows first, and the whole note follows. Until the journal is armed nothing can be typed, for nothing could be
+ * kept.
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
