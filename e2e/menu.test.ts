@@ -68,6 +68,8 @@ async function select(words: string): Promise<void> {
 
 /** A fresh note with these words selected; answers what the page tells the app about the command, all but its edits. */
 async function run(selected: string, id: string, fields: object = {}): Promise<object[]> {
+  // What the app doesn't know yet would stay in the note.
+  await command(page, 'flush');
   await command(page, 'content', { value: NOTE });
   await select(selected);
   await page.evaluate(() => void (messagesToApp.length = 0));

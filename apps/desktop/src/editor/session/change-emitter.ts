@@ -11,7 +11,7 @@ export interface ChangeEmitter {
   readonly plugin: Plugin;
   /** Takes note that the host knows this document. Edits on screen that aren't in it still wait to be told. */
   accept(document: Node): void;
-  /** Takes note that an edit of the host's own led to this document, which it is told about like the others. */
+  /** Takes note that the host has this document already, though it is told about the change like about others. */
   rebase(document: Node): void;
   /** The document that the host knows, while an edit of it waits to be told. */
   editedDocument(): Node | null;

@@ -57,7 +57,12 @@ export function createSessionHandle({
     },
     isContentSyncPending,
     isSettling: () => emitter.isWaiting() || isContentSyncPending(),
-    flushCrashJournal: () => note().journal.flush(),
+    flushCrashJournal: async () => {
+      const { journal } = note();
+      await journal.flush();
+      const document = ports.view()?.state.doc;
+      if (document && journal === note().journal && journal.state.stored.kind === 'clean') emitter.rebase(document);
+    },
   };
   return Object.assign(editorHandle, own);
 }
