@@ -6,6 +6,7 @@ import { receiveAppLink } from '@/foundation/account/wiring';
 import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
 import { Button } from '@/ui/Button';
 import { handoffLink } from '../person';
+import { StateTable } from '../StateTable';
 
 export default function AccountPage() {
   return (
@@ -137,19 +138,5 @@ function BrowserSignIn() {
 /** Without the session, because it holds the tokens. */
 function StoreState() {
   const { session: _, ...state } = useAuthStore();
-  const fields = Object.entries(state).filter(([, value]) => typeof value !== 'function');
-  return (
-    <table>
-      <tbody>
-        {fields.map(([name, value]) => (
-          <tr key={name}>
-            <td>{name}</td>
-            <td>
-              <code>{JSON.stringify(value)}</code>
-            </td>
-          </tr>
-        ))}
-      </tbody>
-    </table>
-  );
+  return <StateTable state={state} />;
 }

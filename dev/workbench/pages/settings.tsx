@@ -6,6 +6,7 @@ import { BYOK_KEY_NAMES } from '@/foundation/settings/values/provider-keys';
 import { formatShortcut } from '@/foundation/shortcuts/bindings';
 import { Button } from '@/ui/Button';
 import { Appearance, Choice } from '../Appearance';
+import { StateTable } from '../StateTable';
 
 export default function SettingsPage() {
   return (
@@ -111,19 +112,5 @@ function Shortcuts() {
 
 function Everything() {
   const { codexApiKey: _, byokKeys: __, ...settings } = useSettingsStore();
-  const fields = Object.entries(settings).filter(([, value]) => typeof value !== 'function');
-  return (
-    <table>
-      <tbody>
-        {fields.map(([name, value]) => (
-          <tr key={name}>
-            <td>{name}</td>
-            <td>
-              <code>{JSON.stringify(value)}</code>
-            </td>
-          </tr>
-        ))}
-      </tbody>
-    </table>
-  );
+  return <StateTable state={settings} />;
 }

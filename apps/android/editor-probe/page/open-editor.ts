@@ -4,7 +4,7 @@
  */
 import type { CrashJournalReplay } from '@/editor/journal/contract';
 import { type NoteSessionProps, openNoteSession } from '@/editor/session/note-session';
-import { painted } from '@/editor/session/painted';
+import { frameDrawn } from '@/editor/document/frame-drawn';
 import { notePlugins } from '@/editor/session/plugin-list';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
@@ -43,7 +43,7 @@ export function openEditor(root: HTMLElement, { content, replay, onReady }: Open
   };
   page.setEditable = (isEditable) => give({ readOnly: !isEditable });
   // The note is seen before anything else is done for it.
-  void painted().then(() => give({ crashJournalReady: true }));
+  void frameDrawn().then(() => give({ crashJournalReady: true }));
 }
 
 /** The page has no inbox, so the app shows what went wrong. */

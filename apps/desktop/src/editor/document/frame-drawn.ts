@@ -1,10 +1,11 @@
-/** Resolves when the browser has drawn what changed: at once on a hidden page, and soon on one that hides meanwhile. */
-export function frameDrawn(): Promise<void> {
-  return new Promise((resolve) => {
-    if (document.hidden) resolve();
+/** A page that isn't on screen draws nothing, and doesn't always say that it is hidden. */
+const LONGEST_WAIT_MS = 500;
+
+/** Resolves when the person sees what is there now. Where nobody looks, it holds nobody up. */
+export async function frameDrawn(): Promise<void> {
+  if (document.hidden) return;
+  await new Promise<void>((resolve) => {
     requestAnimationFrame(() => setTimeout(resolve));
-    setTimeout(resolve, LONGEST_FRAME_MS);
+    setTimeout(resolve, LONGEST_WAIT_MS);
   });
 }
-
-const LONGEST_FRAME_MS = 1_000;

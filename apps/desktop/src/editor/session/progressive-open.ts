@@ -10,7 +10,7 @@ import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 import { editorDocumentJson, editorDocumentOf } from '../journal/document-json';
 import { cutMarkdown } from '../markdown/cut-markdown';
 import { joinSourceRecords } from '../markdown/source-record';
-import { painted } from './painted';
+import { frameDrawn } from '../document/frame-drawn';
 
 export interface SplitBody {
   /** What the editor opens with. */
@@ -46,7 +46,7 @@ export async function openDocumentProgressively(
     return !view.isDestroyed && isCurrent();
   };
   // The first screen comes before all else.
-  await painted();
+  await frameDrawn();
   let shown = 0;
   while (shown < rest.length) {
     const blocks: Node[] = [];
