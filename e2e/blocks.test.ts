@@ -167,3 +167,30 @@ test('the handle of a block asks the app for the menu', async () => {
   await command(page, 'AND-101');
   expect(await stored(page)).toBe(note('One', '## Two', 'Three'));
 });
+
+test('on a phone the margin holds what a finger needs: a block’s handle, and room to hit a fold button', async () => {
+  const page = await openNote(note('# One', 'Two', 'Three'));
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Emulation.setDeviceMetricsOverride', {
+    width: 390,
+    height: 780,
+    deviceScaleFactor: 2,
+    mobile: true,
+  });
+  await browser.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  await page.getByText('Two').hover();
+  const handle = await page.getByTestId('editor-block-handle').boundingBox();
+  const text = await page.getByText('Two').boundingBox();
+  expect(handle?.x).toBeGreaterThanOrEqual(0);
+  expect((handle?.x ?? 0) + (handle?.width ?? 0)).toBeLessThanOrEqual(text?.x ?? 0);
+
+  const heading = await page.getByText('One').boundingBox();
+  const middle = (heading?.y ?? 0) + (heading?.height ?? 0) / 2;
+  for (const [x, y] of [
+    [3, middle - 18],
+    [25, middle + 18],
+  ] as const) {
+    await tap(page, { x, y });
+    await expect.poll(() => page.getByText('Three').isVisible()).toBe(y > middle);
+  }
+});

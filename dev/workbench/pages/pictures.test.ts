@@ -5,7 +5,7 @@ import { CHROMIUM_FLAGS, findChromium } from '../../../scripts/chromium';
 import { workbenchConfig } from '../server';
 
 test('a dropped picture is read in English and Spanish, and nothing is asked of another origin or stored', async () => {
-  const server = await createServer({ ...workbenchConfig, cacheDir: 'node_modules/.vite/workbench-test' });
+  const server = await createServer({ ...workbenchConfig, cacheDir: `${workbenchConfig.cacheDir}-test` });
   onTestFinished(() => server.close());
   await server.listen();
   const address = server.resolvedUrls?.local[0] ?? '';
