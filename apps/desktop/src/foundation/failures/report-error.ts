@@ -6,7 +6,7 @@ import { appendErrorLog } from './error-log';
 import { useNotificationsStore } from './notifications';
 import { type PersonFacingFailure, toPersonFacingError } from './person-facing';
 
-interface ReportOptions {
+export interface ReportOptions {
   /** Shown in place of the classified message. */
   readonly message?: string;
   readonly actionId?: string;
