@@ -4,7 +4,7 @@
  */
 import type { UnknownRecord } from '@/domain/unknown-value';
 import type { ReportOptions } from '@/foundation/failures/report-error';
-import type { DraftChannel, EntityFields, EntitySnapshot } from './draft-record';
+import type { DraftChannel, EntityFields, EntitySnapshot, SendingWrite } from './draft-record';
 
 export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
   /** What this window holds of the entity. */
@@ -14,19 +14,19 @@ export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
   /** The entity as the write with this operation id left it; null when the server knows no such write. */
   acknowledge?(id: string, operationId: string): Promise<EntitySnapshot | null>;
   /** The entity after a write, where no receipt can be asked for. */
-  confirmed?(id: string, result: Result): EntitySnapshot;
+  confirmed?(id: string, result: Result): EntitySnapshot | Promise<EntitySnapshot>;
   /** The fields that a call changes; its first argument by default. */
   patch?(id: string, args: Args): EntityFields;
   /** The arguments that send a patch. `meta` are those of the latest call; by default the patch takes the place of its first. */
-  arguments?(patch: EntityFields, meta: Args, remote: EntitySnapshot, operationId: string): Args;
+  arguments?(patch: EntityFields, meta: Args, remote: EntitySnapshot, operationId: string): Args | Promise<Args>;
   /** False for entities that are written directly, without a draft. */
   enabled?(id: string): boolean;
   /** The server turned this write down for good, and nothing is gained by sending it again. */
   rejected?(error: unknown): boolean;
   rejection?: DraftRejection<Args>;
   /**
-   * Keeps what the person wrote where the server has a change of its own; called until it ends. When it throws what
-   * `rejected` accepts, that counts as a write that was turned down.
+   * Keeps beside what the person wrote, where the server has a change of its own: the channel names both. Called again
+   * until it ends or throws what `rejected` accepts, which counts as a write that was turned down.
    */
   onConflict?(id: string, channel: DraftChannel): Promise<void>;
 }
@@ -40,4 +40,33 @@ export interface DraftRejection<Args extends readonly unknown[]> {
   same(rejection: UnknownRecord, args: Args, channel: DraftChannel): boolean;
   /** The error that such a call gets. */
   restore(id: string, rejection: UnknownRecord): Error;
+}
+
+/** A line of edits as the sync sees it: an entity's own row, or one custom field. */
+export interface EntityDraftAdapter {
+  current(id: string): EntitySnapshot;
+  read(id: string, channel: DraftChannel): Promise<EntitySnapshot>;
+  write(id: string, write: SendingWrite): Promise<unknown>;
+  /** What the server holds after the write; null when that can't be told. */
+  confirm(id: string, write: SendingWrite, result: unknown): Promise<EntitySnapshot | null>;
+  /** What the caller gets for a write; by default the write's own result. */
+  written?(result: unknown, confirmed: EntitySnapshot): unknown;
+  /** What the caller gets when the server held everything already; by default its fields. */
+  unchanged?(remote: EntitySnapshot): unknown;
+  /** The arguments for later writes, with what this one's result adds to them. */
+  metaAfter?(meta: readonly unknown[], result: unknown): readonly unknown[];
+  rejected?(error: unknown): boolean;
+  rejection?: DraftRejection<readonly unknown[]>;
+  onConflict?(id: string, channel: DraftChannel): Promise<void>;
+}
+
+const adapters = new Map<string, EntityDraftAdapter>();
+
+export function registerDraftAdapter(type: string, adapter: EntityDraftAdapter): void {
+  adapters.set(type, adapter);
+}
+
+/** Undefined until the module that knows the type has loaded. */
+export function draftAdapterOf(type: string): EntityDraftAdapter | undefined {
+  return adapters.get(type);
 }

@@ -1,0 +1,75 @@
+/** The ways in which the sync of a draft ends without the edit being saved, as callers and people meet them. */
+import { fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
+import { plainText } from '@/foundation/failures/technical-text';
+import { type ReportOptions, reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
+import type { DraftChannel, EntityFields, FieldConflict, RefusedError } from './draft-record';
+
+/** The server and the person changed the same fields in ways that don't go together. The draft keeps both. */
+export class EntityConflictError extends Error {
+  override readonly name = 'EntityConflictError';
+
+  constructor(readonly conflicts: Readonly<Record<string, FieldConflict>>) {
+    const values = Object.values(conflicts).map(({ server, desired }) =>
+      translateNow('draftState.conflictValues', { saved: shortJson(server), mine: shortJson(desired) }),
+    );
+    super(`${translateNow('draftState.conflict')} ${values.join('. ')}`);
+  }
+}
+
+function shortJson(value: unknown): string {
+  return (JSON.stringify(value) ?? '').slice(0, 160);
+}
+
+const reported = new WeakSet<object>();
+
+/** Tells the person of a failure. The same one isn't told again when it ends the whole sync. */
+export function reportOnce(context: string, failure: unknown, options?: ReportOptions): void {
+  const known = typeof failure === 'object' && failure !== null ? failure : undefined;
+  if (known && reported.has(known)) return;
+  if (known) reported.add(known);
+  reportError(context, failure, options);
+}
+
+// What the server finds too large
+
+const refusals = new Map<string, { readonly pictures: string; readonly error: unknown }>();
+
+/** Undefined for any other failure. */
+export function tooLargeError(failure: unknown): RefusedError | undefined {
+  const { code, params, message } = fieldsOf(fieldsOf(failure)['data']);
+  if (code === 'ROW_TOO_LARGE') {
+    return { code, ...(params !== undefined && { params }), ...(typeof message === 'string' && { message }) };
+  }
+  const text = plainText(failure);
+  return /value is too large/i.test(text) ? { code: 'ROW_TOO_LARGE', message: text } : undefined;
+}
+
+/** The error for these values. The person hears of it once for each cover and icon, which are what fills a row. */
+export function reportRefusal(key: string, name: string, values: EntityFields, failure: unknown): unknown {
+  const slot = slotOf(key, name);
+  const pictures = picturesOf(values);
+  const known = refusals.get(slot);
+  if (known?.pictures === pictures) return known.error;
+  reportOnce('entity.desired.write', failure);
+  refusals.set(slot, { pictures, error: failure });
+  return failure;
+}
+
+export function refusalError(key: string, name: string, refused: NonNullable<DraftChannel['refused']>): unknown {
+  const { desired, error } = refused;
+  const slot = slotOf(key, name);
+  const pictures = picturesOf(desired);
+  const known = refusals.get(slot);
+  if (known?.pictures === pictures) return known.error;
+  const failure = Object.assign(new Error(nonEmptyTextOr(error.message, error.code)), { data: error });
+  refusals.set(slot, { pictures, error: failure });
+  return failure;
+}
+
+const slotOf = (key: string, name: string) => JSON.stringify([key, name]);
+
+function picturesOf(values: EntityFields): string {
+  const pictures = Object.entries(values).filter(([field]) => /(?:^|\.)(?:cover|icon)$/.test(field));
+  return JSON.stringify(pictures.toSorted(([a], [b]) => (a < b ? -1 : 1)));
+}

@@ -1,0 +1,286 @@
+/**
+ * Sends what an entity's draft holds. Each pass reads the server, merges, and either writes a prepared write to disk or
+ * sends one that lies there, so that a page that ends at any moment leaves a draft from which the next one goes on. Edits
+ * may be staged all the while: nothing is settled that changed since it was read.
+ */
+import type { UnknownRecord } from '@/domain/unknown-value';
+import { logErrorOnly } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
+import { EntityRevisionError } from '../entity-revision-error';
+import { customFieldDraftAdapter } from './custom-field-drafts';
+import { draftAdapterOf, type EntityDraftAdapter } from './draft-adapters';
+import { EntityConflictError, refusalError, reportOnce, reportRefusal, tooLargeError } from './draft-failures';
+import { draftKeyOf } from './draft-key';
+import type {
+  DraftChannel,
+  EntityDraftRecord,
+  EntityFields,
+  EntityRef,
+  EntitySnapshot,
+  SendingWrite,
+} from './draft-record';
+import { countStagings, setConflict, stagingsSettled, withField } from './draft-staging';
+import { readDraftRecord, updateDraftRecord, withDraftLock } from './entity-desired-storage';
+import { isEntityGone, keepGoneEdits } from './entity-gone-copy';
+import { entityValuesEqual, fieldConflict, mergeEntityDraft } from './entity-three-way';
+import { importLegacyEntityEdits } from './legacy-drafts';
+
+/** The notification's offer to send what is left: `retryEntityDrafts` answers it. */
+export const RETRY_ACTION = 'retry-entity-edits';
+
+/** What was saved, by channel. */
+export type DraftResults = ReadonlyMap<string, unknown>;
+
+interface Sync {
+  readonly entity: EntityRef;
+  readonly key: string;
+  readonly results: Map<string, unknown>;
+  /** What only the person can resolve. Everything else is sent before it is told. */
+  readonly failures: unknown[];
+}
+
+/** One line of edits on its way. */
+interface Line {
+  readonly name: string;
+  readonly channel: DraftChannel;
+  readonly adapter: EntityDraftAdapter;
+}
+
+const running = new Map<string, Promise<DraftResults>>();
+
+/** Sends the entity's draft, or joins the sync that does so already. Among all windows one runs at a time. */
+export function syncEntityDraft(entity: EntityRef): Promise<DraftResults> {
+  const key = draftKeyOf(entity);
+  const joined = running.get(key);
+  if (joined) return joined;
+  const sync: Sync = { entity, key, results: new Map(), failures: [] };
+  const end = () => running.delete(key);
+  // Forgotten before the lock is free: who comes after the last look at the draft needs a sync of its own.
+  const run = withDraftLock(`sync:${key}`, () => syncAll(sync).finally(end)).catch((failure: unknown) => {
+    end();
+    const isForPeople = failure instanceof EntityConflictError;
+    reportOnce('entity.desired.sync', failure, isForPeople ? { message: failure.message } : undefined);
+    throw failure;
+  });
+  running.set(key, run);
+  return run;
+}
+
+async function syncAll(sync: Sync): Promise<DraftResults> {
+  const { entity, key, results, failures } = sync;
+  await importLegacyEntityEdits(entity, key);
+  for (;;) {
+    await stagingsSettled(key);
+    const stagings = countStagings();
+    checkAccount(sync);
+    const record = await readDraftRecord(key);
+    const next = Object.entries(record.channels).find(([, channel]) => isSendable(channel));
+    if (next) {
+      await syncChannel(sync, ...next);
+    } else if (stagings === countStagings()) {
+      if (results.size === 0 && failures.length === 0) failures.push(...waitingFailures(key, record));
+      if (failures.length > 0) throw failures[0];
+      return results;
+    }
+  }
+}
+
+/** Work that began for one account ends with it: what follows would land in the next one's. */
+function checkAccount({ entity, key }: Sync): void {
+  if (draftKeyOf(entity) !== key) throw new Error(translateNow('draftState.otherSession'));
+}
+
+/** True while something can be sent without the person. */
+export function isSendable(channel: DraftChannel): boolean {
+  return channel.submitted && !isHeld(channel) && Object.keys(openFields(channel)).length > 0;
+}
+
+/** Refused as too large, and not changed since. */
+function isHeld({ refused, desired }: DraftChannel): boolean {
+  return refused !== undefined && entityValuesEqual(refused.desired, desired);
+}
+
+/** What the person wants, without the fields on which only the person can decide. */
+function openFields({ desired, conflicts = {} }: DraftChannel): EntityFields {
+  return Object.fromEntries(Object.entries(desired).filter(([field]) => !Object.hasOwn(conflicts, field)));
+}
+
+/** Why nothing could be sent. */
+function waitingFailures(key: string, { channels }: EntityDraftRecord): unknown[] {
+  const submitted = Object.entries(channels).filter(([, channel]) => channel.submitted);
+  return [
+    ...submitted.flatMap(([, { conflicts, rejection }]) =>
+      conflicts && !rejection ? [new EntityConflictError(conflicts)] : [],
+    ),
+    ...submitted.flatMap(([name, channel]) =>
+      channel.refused && isHeld(channel) ? [refusalError(key, name, channel.refused)] : [],
+    ),
+  ];
+}
+
+async function syncChannel(sync: Sync, name: string, channel: DraftChannel): Promise<void> {
+  const { entity, key } = sync;
+  const adapter = name.startsWith('property:') ? customFieldDraftAdapter : draftAdapterOf(entity.type);
+  if (!adapter) throw new Error(translateNow('draftState.openEntity'));
+  const line = { name, channel, adapter };
+  try {
+    const remote = await adapter.read(entity.id, channel);
+    checkAccount(sync);
+    if (channel.sending) await send(sync, line, channel.sending);
+    else await prepare(sync, line, remote);
+  } catch (failure) {
+    checkAccount(sync);
+    if (!isEntityGone(failure, entity.type)) throw failure;
+    await keepGoneEdits(entity, key, draftAdapterOf(entity.type)?.current(entity.id).fields);
+  }
+}
+
+/** Merges, and puts the write that follows from it on disk. The next pass sends it. */
+async function prepare(sync: Sync, line: Line, remote: EntitySnapshot): Promise<void> {
+  const { name, channel, adapter } = line;
+  const { server, desired, conflicts } = mergeWith(channel, remote);
+  if (Object.keys(conflicts).length > 0) return keepBeside(sync, line, remote);
+
+  const patch = Object.fromEntries(
+    Object.entries(desired).filter(([field, value]) => !entityValuesEqual(value, server[field])),
+  );
+  const write = { patch, remote, desired, meta: channel.meta, source: channel.desired, revision: remote.revision };
+  if (Object.keys(patch).length === 0) {
+    sync.results.set(name, adapter.unchanged ? adapter.unchanged(remote) : remote.fields);
+    return changeChannel(sync, name, (current) => settle(current, write, remote));
+  }
+  await changeChannel(sync, name, (current) => {
+    if (current.counter === channel.counter) current.sending = { ...write, id: crypto.randomUUID() };
+  });
+}
+
+function mergeWith(channel: DraftChannel, remote: EntitySnapshot) {
+  const open = openFields(channel);
+  const server = Object.fromEntries(Object.keys(open).map((field) => [field, remote.fields[field] ?? null]));
+  return { server, ...mergeEntityDraft({ ...server, ...channel.base }, server, open) };
+}
+
+async function send(sync: Sync, line: Line, write: SendingWrite): Promise<void> {
+  const { type, id } = sync.entity;
+  const { name, adapter } = line;
+  try {
+    const result = await adapter.write(id, write);
+    const confirmed = await adapter.confirm(id, write, result);
+    if (!confirmed) throw new Error(translateNow('draftState.receiptUnchecked'));
+    sync.results.set(name, adapter.written ? adapter.written(result, confirmed) : result);
+    await changeChannel(sync, name, (channel) => {
+      if (channel.sending?.id !== write.id) return;
+      settle(channel, write, confirmed);
+      channel.meta = adapter.metaAfter?.(channel.meta, result) ?? channel.meta;
+      delete channel.sending;
+      delete channel.refused;
+    });
+  } catch (failure) {
+    checkAccount(sync);
+    if (isEntityGone(failure, type)) throw failure;
+    await takeBack(sync, line, write, failure);
+  }
+}
+
+/** Ends the fields that are saved. Those that changed meanwhile go on from what was saved of them. */
+function settle(channel: DraftChannel, write: Omit<SendingWrite, 'id'>, saved: EntitySnapshot): void {
+  for (const [field, expected] of Object.entries(write.desired)) {
+    const isAsExpected = entityValuesEqual(saved.fields[field] ?? null, expected ?? null);
+    if (isAsExpected && entityValuesEqual(channel.desired[field], write.source[field])) {
+      channel.desired = withField(channel.desired, field, undefined);
+      channel.base = withField(channel.base, field, undefined);
+      continue;
+    }
+    const start = isAsExpected ? write.source[field] : write.remote.fields[field];
+    channel.base = withField(channel.base, field, start ?? null);
+  }
+  channel.revision = saved.revision;
+}
+
+/** A write that failed: it is merged anew, left to the person, or sent again as it is. */
+async function takeBack(sync: Sync, { name, adapter }: Line, write: SendingWrite, failure: unknown): Promise<void> {
+  const withdraw = (change: (channel: DraftChannel) => void = () => undefined) =>
+    changeChannel(sync, name, (channel) => {
+      if (channel.sending?.id !== write.id) return;
+      delete channel.sending;
+      change(channel);
+    });
+  if (failure instanceof EntityRevisionError) {
+    // The next pass merges what changed meanwhile, so nobody needs to hear of it.
+    logErrorOnly('entity.desired.write', failure);
+    return withdraw();
+  }
+  if (adapter.rejected?.(failure)) {
+    const rejection = tellRejection(sync, adapter, write.meta, failure);
+    return withdraw((channel) => leaveToPerson(channel, write, rejection));
+  }
+  const refused = tooLargeError(failure);
+  if (refused) {
+    sync.failures.push(reportRefusal(sync.key, name, write.source, failure));
+    return withdraw((channel) => {
+      channel.refused = { desired: write.source, error: refused };
+    });
+  }
+  reportOnce('entity.desired.write', failure, { actionId: RETRY_ACTION });
+  throw failure;
+}
+
+/** Both sides changed the same field: the person's part is kept beside before the draft waits for a decision. */
+async function keepBeside(sync: Sync, { name, channel, adapter }: Line, remote: EntitySnapshot): Promise<void> {
+  const { id } = sync.entity;
+  const { conflicts } = mergeWith(channel, remote);
+  try {
+    await adapter.onConflict?.(id, { ...channel, conflicts: { ...channel.conflicts, ...conflicts } });
+  } catch (failure) {
+    checkAccount(sync);
+    if (!adapter.rejected?.(failure)) throw failure;
+    const rejection = tellRejection(sync, adapter, channel.meta, failure);
+    const turnedDown = { patch: conflicts, source: channel.desired, remote };
+    return changeChannel(sync, name, (current) => leaveToPerson(current, turnedDown, rejection));
+  }
+  // The server may have taken it after all.
+  const now = adapter.onConflict ? await adapter.read(id, channel) : remote;
+  const after = mergeWith(channel, now);
+  if (Object.keys(after.conflicts).length === 0) return;
+  await changeChannel(sync, name, (current) => {
+    if (current.counter !== channel.counter) return;
+    for (const [field, value] of Object.entries(after.desired)) {
+      current.desired = withField(current.desired, field, value ?? null);
+      if (after.conflicts[field]) setConflict(current, field, after.conflicts[field]);
+      else current.base = withField(current.base, field, after.server[field]);
+    }
+    sync.failures.push(new EntityConflictError(after.conflicts));
+  });
+}
+
+/** Tells the person that the server turned a write down for good, and gives what is remembered of it. */
+function tellRejection(sync: Sync, adapter: EntityDraftAdapter, meta: readonly unknown[], failure: unknown) {
+  const rejection = adapter.rejection?.keep(failure, meta);
+  reportOnce('entity.desired.write', failure, rejection && adapter.rejection?.notice(sync.entity.id));
+  sync.failures.push(failure);
+  return rejection;
+}
+
+/** The fields that were turned down wait for the person. Those that were written again meanwhile go out once more. */
+function leaveToPerson(
+  channel: DraftChannel,
+  { patch, source, remote }: Pick<SendingWrite, 'patch' | 'source' | 'remote'>,
+  rejection: UnknownRecord | undefined,
+): void {
+  const fields = Object.keys(patch);
+  const unchanged = fields.filter((field) => entityValuesEqual(channel.desired[field], source[field]));
+  for (const field of unchanged) {
+    setConflict(channel, field, fieldConflict(channel.base[field], remote.fields[field], channel.desired[field]));
+  }
+  if (rejection && unchanged.length === fields.length) channel.rejection = rejection;
+}
+
+/** Changes the channel if it is still there, and removes it once nothing is wanted any more. */
+function changeChannel({ key }: Sync, name: string, change: (channel: DraftChannel) => void): Promise<void> {
+  return updateDraftRecord(key, ({ channels }) => {
+    const channel = channels[name];
+    if (!channel) return;
+    change(channel);
+    if (Object.keys(channel.desired).length === 0) delete channels[name];
+  });
+}

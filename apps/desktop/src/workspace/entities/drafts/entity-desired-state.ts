@@ -1,0 +1,126 @@
+/**
+ * The one way in which stores save entities of the cloud. Each edit becomes a draft on this device before anything is sent,
+ * and stays there until the server is known to hold it: through a reload, a lost line, another window, and a change by
+ * somebody else.
+ */
+import { fieldsOf } from '@/domain/unknown-value';
+import { registerAccountSteps } from '@/foundation/account/account-session';
+import { reportError } from '@/foundation/failures/report-error';
+import {
+  type EntityDraftAdapter,
+  draftAdapterOf,
+  type EntityDraftOptions,
+  registerDraftAdapter,
+} from './draft-adapters';
+import { refusalError } from './draft-failures';
+import { draftKeyOf, draftKeyPrefix, entityOfDraftKey } from './draft-key';
+import type { EntityFields, EntityRef } from './draft-record';
+import { isLineOf, pendingDraftKeys, restagePending, stageEntityDraft } from './draft-staging';
+import { isSendable, syncEntityDraft } from './draft-sync';
+import { listDraftKeys, readDraftRecord } from './entity-desired-storage';
+
+export { flattenEntityMetadata, unflattenEntityMetadata } from './entity-three-way';
+
+/**
+ * Gives the function that a store saves with. It resolves once the server holds the edit, with what `update` gave or, when
+ * nothing had to be sent, with the server's fields.
+ */
+export function withEntityDesiredState<Args extends readonly unknown[], Result>(
+  type: string,
+  update: (id: string, ...args: Args) => Promise<Result>,
+  options: EntityDraftOptions<Args, Result>,
+): (id: string, ...args: Args) => Promise<Result | EntityFields> {
+  const name = `domain:${type}`;
+  registerDraftAdapter(type, adapterFor(update, options));
+  // A type that loads after the sign-in catches up.
+  registerAccountSteps({ retry: () => retryEntityDrafts(type) });
+
+  return async (id, ...args) => {
+    if (options.enabled?.(id) === false) return update(id, ...args);
+    const entity = { type, id };
+    const key = draftKeyOf(entity);
+    const snapshot = options.current(id);
+    const patch = options.patch ? options.patch(id, args) : fieldsOf(args[0]);
+    const { rejection } = options;
+    if (rejection) {
+      const channels = Object.entries((await readDraftRecord(key)).channels);
+      for (const [line, channel] of channels) {
+        if (!isLineOf(line, name) || !channel.rejection || !rejection.same(channel.rejection, args, channel)) continue;
+        throw rejection.restore(id, channel.rejection);
+      }
+    }
+    const line = await stageEntityDraft(entity, name, patch, snapshot, args);
+    const results = await syncEntityDraft(entity);
+    // The channel took the edit from this very call, so its result is the call's.
+    if (results.has(line)) return results.get(line) as Result | EntityFields;
+    const waiting = (await readDraftRecord(key)).channels[line];
+    if (rejection && waiting?.rejection) throw rejection.restore(id, waiting.rejection);
+    if (waiting?.refused) throw refusalError(key, line, waiting.refused);
+    return (await options.read(id)).fields;
+  };
+}
+
+/** What a call brought comes back from the draft as it was put there, so its arguments keep their types. */
+function adapterFor<Args extends readonly unknown[], Result>(
+  update: (id: string, ...args: Args) => Promise<Result>,
+  options: EntityDraftOptions<Args, Result>,
+): EntityDraftAdapter {
+  const { acknowledge, confirmed, current, read, rejected, rejection, onConflict } = options;
+  return {
+    current,
+    read,
+    async write(id, { patch, meta, remote, id: operationId }) {
+      const args = options.arguments
+        ? await options.arguments(patch, meta as Args, remote, operationId)
+        : ([patch, ...meta.slice(1)] as readonly unknown[] as Args);
+      return update(id, ...args);
+    },
+    async confirm(id, write, result) {
+      if (acknowledge) return acknowledge(id, write.id);
+      return confirmed ? confirmed(id, result as Result) : current(id);
+    },
+    ...(rejected && { rejected }),
+    ...(rejection && { rejection }),
+    ...(onConflict && { onConflict }),
+  };
+}
+
+/** Sends all that was left unsent, of one type or of all. Every entity is tried before the first failure is told. */
+export async function retryEntityDrafts(only?: string): Promise<void> {
+  if (typeof indexedDB === 'undefined') return;
+  const failures: unknown[] = [];
+  const prefix = draftKeyPrefix();
+  for (const key of new Set([...(await listDraftKeys(prefix)), ...pendingDraftKeys(prefix)])) {
+    const entity = entityOfDraftKey(key);
+    if (only !== undefined && entity.type !== only) continue;
+    try {
+      if (await isWaiting(entity, key)) await resume(entity);
+    } catch (failure) {
+      failures.push(failure);
+    }
+  }
+  if (failures.length > 0) throw failures[0];
+}
+
+async function isWaiting({ type }: EntityRef, key: string): Promise<boolean> {
+  const { channels } = await readDraftRecord(key);
+  return (
+    pendingDraftKeys(key).length > 0 ||
+    Object.entries(channels).some(
+      ([name, channel]) => isSendable(channel) && (name.startsWith('property:') || draftAdapterOf(type) !== undefined),
+    )
+  );
+}
+
+async function resume(entity: EntityRef): Promise<void> {
+  await restagePending(entity);
+  await syncEntityDraft(entity);
+}
+
+registerAccountSteps({
+  start() {
+    const retry = () => void retryEntityDrafts().catch((error: unknown) => reportError('entity.desired.retry', error));
+    window.addEventListener('online', retry);
+    return () => window.removeEventListener('online', retry);
+  },
+});

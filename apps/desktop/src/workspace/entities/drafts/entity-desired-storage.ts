@@ -1,0 +1,172 @@
+/**
+ * Where unsent edits lie on this device, for all windows together. A record changes under a lock and within one
+ * transaction, so no window's edit drives out another's, and a write counts only once it is on disk.
+ */
+import { reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
+import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import { isRecord, parseRecord } from '@/domain/unknown-value';
+import type { EntityDraftRecord } from './draft-record';
+
+/** This window, as long as its page lives. */
+export const DRAFTS_WINDOW_ID = crypto.randomUUID();
+
+/** Tells this window that a record changed, here or in another window. Its detail is the draft key. */
+export const DRAFTS_CHANGED_EVENT = 'quenvarlis:desired-changed';
+
+const STORE = 'desired';
+
+/** Runs the work while no other window holds the same lock. */
+export async function withDraftLock<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
+  // Browsers offer none to pages that came over an open line.
+  const locks: LockManager | undefined = navigator.locks;
+  if (!locks) throw new Error(translateNow('draftState.noLocks'));
+  return locks.request(`quenvarlis:${name}`, work);
+}
+
+export async function readDraftRecord(key: string): Promise<EntityDraftRecord> {
+  const database = await openDrafts();
+  const stored = await resultOf(
+    database,
+    STORE,
+    'draftState.readFailed',
+    (store): IDBRequest<EntityDraftRecord | undefined> => store.get(key),
+  );
+  return stored ?? firstRecord(key);
+}
+
+/** All keys that begin with the prefix. */
+export async function listDraftKeys(prefix: string): Promise<string[]> {
+  const database = await openDrafts();
+  const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+  const keys = await resultOf(database, STORE, 'draftState.readManyFailed', (store) => store.getAllKeys(range));
+  return keys.map(String);
+}
+
+/**
+ * Changes one record in place and gives what `mutate` returned, once the change is on disk. `mutate` can't wait for
+ * anything: it runs within the transaction. When it throws, the record stays as it was.
+ */
+export function updateDraftRecord<Result>(key: string, mutate: (record: EntityDraftRecord) => Result): Promise<Result> {
+  return withDraftLock(`draft:${key}`, async () => {
+    const result = await writeRecord(await openDrafts(), key, mutate);
+    announce(key);
+    return result;
+  });
+}
+
+function writeRecord<Result>(
+  database: IDBDatabase,
+  key: string,
+  mutate: (record: EntityDraftRecord) => Result,
+): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const transaction = database.transaction(STORE, 'readwrite', { durability: 'strict' });
+    let outcome: { readonly result: Result } | { readonly failure: unknown } | undefined;
+    const store = transaction.objectStore(STORE);
+    const stored: IDBRequest<EntityDraftRecord | undefined> = store.get(key);
+    stored.onsuccess = () => {
+      try {
+        const record = stored.result ?? firstRecord(key);
+        const version = record.version ?? 0;
+        const result = mutate(record);
+        store.put({ ...record, version: version + 1 }, key);
+        outcome = { result };
+      } catch (failure) {
+        reportError('entity.desired.storage', failure);
+        outcome = { failure };
+        transaction.abort();
+      }
+    };
+    transaction.oncomplete = () => {
+      if (outcome && 'result' in outcome) resolve(outcome.result);
+    };
+    transaction.onabort = () => {
+      const failure = outcome && 'failure' in outcome ? outcome.failure : transaction.error;
+      reject(failure ?? new Error(translateNow('draftState.keepFailed')));
+    };
+  });
+}
+
+/** Earlier versions kept the record in local storage. It is only read there. */
+function firstRecord(key: string): EntityDraftRecord {
+  const legacy = parseRecord(localStorage.getItem(`${key}:state`) ?? '');
+  const isDraft = legacy && isRecord(legacy['channels']) && typeof legacy['counter'] === 'number';
+  return isDraft ? (legacy as unknown as EntityDraftRecord) : { counter: 0, windowId: DRAFTS_WINDOW_ID, channels: {} };
+}
+
+// Windows tell each other
+
+const otherWindows = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('quenvarlis:local-drafts');
+otherWindows?.addEventListener('message', ({ data }) => tellWindow(data));
+
+function announce(key: string): void {
+  try {
+    otherWindows?.postMessage(key);
+    tellWindow(key);
+  } catch (error) {
+    reportError('entity.desired.notify', error);
+  }
+}
+
+function tellWindow(key: unknown): void {
+  window.dispatchEvent(new CustomEvent(DRAFTS_CHANGED_EVENT, { detail: key }));
+}
+
+// The database
+
+let opening: Promise<IDBDatabase> | null = null;
+
+/** One connection for the whole page. A window with a newer version may close it; the next call opens another. */
+export function openDrafts(): Promise<IDBDatabase> {
+  opening ??= openDatabase().catch((error: unknown) => {
+    opening = null;
+    throw error;
+  });
+  return opening;
+}
+
+function openDatabase(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open('quenvarlis-entity-edits', 3);
+    request.onupgradeneeded = () => {
+      if (!request.result.objectStoreNames.contains(STORE)) request.result.createObjectStore(STORE);
+    };
+    let isGivenUp = false;
+    request.onblocked = () => {
+      isGivenUp = true;
+      const failure = new Error(translateNow('draftState.closeOtherWindows'));
+      reportError('entity.desired.upgrade', failure);
+      reject(failure);
+    };
+    request.onerror = () => reject(request.error ?? new Error(translateNow('draftState.openFailed')));
+    request.onsuccess = () => {
+      const database = request.result;
+      if (isGivenUp) return database.close();
+      const forget = () => {
+        opening = null;
+      };
+      database.onclose = forget;
+      database.onversionchange = () => {
+        database.close();
+        forget();
+      };
+      resolve(database);
+    };
+  });
+}
+
+/** What one request on a store gives, after its transaction has ended. */
+export function resultOf<Result>(
+  database: IDBDatabase,
+  store: string,
+  failureKey: TextKey,
+  ask: (store: IDBObjectStore) => IDBRequest<Result>,
+): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const transaction = database.transaction(store, 'readonly');
+    const request = ask(transaction.objectStore(store));
+    transaction.oncomplete = () => resolve(request.result);
+    transaction.onabort = () => reject(transaction.error ?? new Error(translateNow(failureKey)));
+  });
+}

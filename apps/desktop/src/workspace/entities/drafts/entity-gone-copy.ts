@@ -1,0 +1,194 @@
+/**
+ * Keeps what people wrote when the place for it is gone: the texts go into a new note, and a notification leads there. How a
+ * note is made is told by the module that has the notes.
+ */
+import { trimmedText } from '@/domain/unknown-value';
+import { registerNotificationActions, useNotificationsStore } from '@/foundation/failures/notifications';
+import { plainText } from '@/foundation/failures/technical-text';
+import { translateNow } from '@/foundation/i18n/translate';
+import { useUiStore } from '@/foundation/screens/ui-store';
+import { draftKeyOf } from './draft-key';
+import type { EntityDraftRecord, EntityFields, EntityRef } from './draft-record';
+import { WRITTEN_FIELDS } from './draft-staging';
+import { readDraftRecord, updateDraftRecord } from './entity-desired-storage';
+
+/** The notes, as far as keeping a text needs them. */
+export interface KeptNotes {
+  /** A repeated request with the same `capture_request_id` gives the note that the first one made. */
+  create(note: {
+    readonly title: string;
+    readonly content: string;
+    readonly capture_request_id: string;
+  }): Promise<{ readonly id: string }>;
+  update(id: string, changes: { readonly title?: string; readonly content?: string }): Promise<unknown>;
+}
+
+let registeredNotes: KeptNotes | null = null;
+
+export function registerKeptNotes(notes: KeptNotes): void {
+  registeredNotes = notes;
+}
+
+function keptNotes(): KeptNotes {
+  // Whoever keeps a text tries again later, and the draft stays until then.
+  if (!registeredNotes) throw new Error(translateNow('draftState.openEntity'));
+  return registeredNotes;
+}
+
+interface KeptCopy {
+  readonly noteId: string;
+  readonly parts: ReadonlyMap<string, string>;
+}
+
+/** What this window has kept already, by draft key: a second loss of the same entity goes into the same note. */
+const keptCopies = new Map<string, KeptCopy>();
+
+/** Drops the drafts of an entity that is gone, once their texts are in a note. `current` is what the window still shows. */
+export async function keepGoneEdits(entity: EntityRef, key: string, current: EntityFields = {}): Promise<void> {
+  const record = await readDraftRecord(key);
+  if (draftKeyOf(entity) !== key) throw new Error(translateNow('draftState.otherSession'));
+  const drafts = Object.values(record.channels).map(({ desired }) => desired);
+  const draftTitle = firstTitle(drafts);
+  const title = draftTitle ?? firstTitle([current]) ?? translateNow('entityEdits.goneUntitled');
+  const earlier = keptCopies.get(key);
+  const parts = writtenParts(record);
+
+  const isWorthKeeping = draftTitle !== undefined || parts.size > 0;
+  const requestId = `entity-copy:${entity.type}:${entity.id}:${record.version ?? 0}`;
+  const kept = isWorthKeeping
+    ? await keepCopy(
+        earlier,
+        parts,
+        translateNow('entityEdits.goneCopy', { title }),
+        draftTitle !== undefined,
+        requestId,
+      )
+    : undefined;
+  if (kept) keptCopies.set(key, kept);
+
+  await updateDraftRecord(key, ({ channels }) => {
+    for (const [name, { counter }] of Object.entries(record.channels)) {
+      if (channels[name]?.counter === counter) delete channels[name];
+    }
+  });
+  if (kept && kept.noteId === earlier?.noteId) return;
+  const context = 'entity.desired.gone';
+  const { push } = useNotificationsStore.getState();
+  if (kept) {
+    push(
+      { message: translateNow('entityEdits.goneKept', { title }), context, actionId: OPEN + kept.noteId },
+      'warning',
+    );
+  } else push({ message: translateNow('entityEdits.goneDropped', { title }), context }, 'info');
+}
+
+function firstTitle(all: readonly EntityFields[]): string | undefined {
+  const names = all.flatMap((fields) => [fields['title'], fields['name']]);
+  return names.find((name): name is string => trimmedText(name) !== '');
+}
+
+function writtenParts({ channels }: EntityDraftRecord): ReadonlyMap<string, string> {
+  const parts = WRITTEN_FIELDS.flatMap((field) =>
+    Object.entries(channels).flatMap(([name, { desired }]): [string, string][] => {
+      const text = desired[field];
+      return typeof text === 'string' && text.trim() !== '' ? [[`${name}.${field}`, text]] : [];
+    }),
+  );
+  return new Map(parts);
+}
+
+async function keepCopy(
+  earlier: KeptCopy | undefined,
+  newParts: ReadonlyMap<string, string>,
+  title: string,
+  isNewTitle: boolean,
+  requestId: string,
+): Promise<KeptCopy> {
+  const parts = new Map([...(earlier?.parts ?? []), ...newParts]);
+  const content = [...parts.values()].join('\n\n');
+  if (earlier) {
+    try {
+      await keptNotes().update(earlier.noteId, { ...(isNewTitle && { title }), ...(newParts.size > 0 && { content }) });
+      return { noteId: earlier.noteId, parts };
+    } catch (failure) {
+      if (!isEntityGone(failure, 'note')) throw failure;
+    }
+  }
+  const { id } = await keptNotes().create({ title, content, capture_request_id: requestId });
+  return { noteId: id, parts };
+}
+
+interface UndeliveredText {
+  readonly title: string;
+  readonly content: string;
+  /** The same text keeps the same id, so that a repeated attempt makes no second note. */
+  readonly requestId: string;
+  readonly message: string;
+  readonly context: string;
+  /** False once another account has signed in. */
+  readonly stillOwner?: () => boolean;
+}
+
+/** Gives the note's id, or null when the text belongs to another account. */
+export async function keepTextInNewNote(text: UndeliveredText): Promise<string | null> {
+  const { title, content, requestId, message, context, stillOwner = () => true } = text;
+  if (!stillOwner()) return null;
+  const { id } = await keptNotes().create({ title, content, capture_request_id: requestId.slice(0, 200) });
+  if (stillOwner()) {
+    useNotificationsStore.getState().push({ message, context, actionId: OPEN_KEPT + id }, 'warning');
+  }
+  return id;
+}
+
+const NOT_AVAILABLE = /entidad(?: ya)? no está disponible/i;
+const GONE = new Map([
+  ['note', /document not found/i],
+  ['task', /task not found/i],
+  ['lead', /flow card not found|tarjeta(?: ya)? no está disponible/i],
+]);
+
+/** True when the failure says that the entity is no longer there. */
+export function isEntityGone(error: unknown, type: string): boolean {
+  const text = plainText(error);
+  return NOT_AVAILABLE.test(text) || GONE.get(type)?.test(text) === true;
+}
+
+// What the notifications offer
+
+const OPEN = 'open-note:';
+const OPEN_CONFLICT = 'open-note-conflict:';
+const OPEN_KEPT = 'open-kept-note:';
+
+const LABELS = new Map([
+  [OPEN, 'entityEdits.openCopy'],
+  [OPEN_CONFLICT, 'notes.saveConflictReview'],
+  [OPEN_KEPT, 'editor.keptNote.open'],
+] as const);
+
+/** The action of a notification that leads to a note. */
+export function keptCopyAction(actionId: string) {
+  for (const [prefix, labelKey] of LABELS) {
+    if (actionId.startsWith(prefix)) {
+      return { labelKey, run: () => openNoteOnNotesPage(actionId.slice(prefix.length)) };
+    }
+  }
+  return undefined;
+}
+
+registerNotificationActions(keptCopyAction);
+
+export function conflictReviewAction(noteId: string): string {
+  return OPEN_CONFLICT + noteId;
+}
+
+export function openNoteOnNotesPage(id: string): void {
+  const { requestOpenNote, requestPage } = useUiStore.getState();
+  requestOpenNote(id);
+  requestPage('dictate');
+}
+
+export function focusProcessActivity(id: string): void {
+  const { requestActivityFocus, requestPage } = useUiStore.getState();
+  requestActivityFocus(id);
+  requestPage('processes');
+}
