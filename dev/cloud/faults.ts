@@ -14,6 +14,8 @@ export interface Fault {
   /** A text goes as it is, anything else as JSON. */
   readonly body?: unknown;
   readonly headers?: Readonly<Record<string, string>>;
+  /** The request comes in twice, as over a line that repeats what it isn't sure of. */
+  readonly doubled?: boolean;
   /** Waits before anything is answered. */
   readonly delayMs?: number;
   /** Never answers; the line stays open. */

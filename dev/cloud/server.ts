@@ -90,6 +90,7 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     });
     if (fault?.silent) return;
     if (fault?.delayMs) await pause(fault.delayMs);
+    if (fault?.doubled) await answerCall(request.clone(), functionCall);
     await sendResponse(outgoing, fault?.status ? faultResponse(fault) : await answerCall(request, functionCall), fault);
   }
 

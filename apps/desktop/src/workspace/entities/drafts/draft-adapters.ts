@@ -17,8 +17,13 @@ export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
   confirmed?(id: string, result: Result): EntitySnapshot | Promise<EntitySnapshot>;
   /** The fields that a call changes; its first argument by default. */
   patch?(id: string, args: Args): EntityFields;
+  /**
+   * Names the sitting in which a call's text was written. For types whose texts can be opened from the server again while an
+   * earlier one of the same window is unsent: a text of one sitting is never typed over by another.
+   */
+  sitting?(args: Args): string | undefined;
   /** The arguments that send a patch. `meta` are those of the latest call; by default the patch takes the place of its first. */
-  arguments?(patch: EntityFields, meta: Args, remote: EntitySnapshot, operationId: string): Args | Promise<Args>;
+  arguments?(patch: EntityFields, meta: Args, remote: EntitySnapshot, operationId: string): Args;
   /** False for entities that are written directly, without a draft. */
   enabled?(id: string): boolean;
   /** The server turned this write down for good, and nothing is gained by sending it again. */

@@ -53,7 +53,7 @@ export interface DraftChannel {
   submitted: boolean;
   /** The arguments of the latest call. */
   meta: readonly unknown[];
-  /** Which window wrote each field last. */
+  /** In which sitting each field was written last. */
   writers?: Readonly<Record<string, string>>;
   /** What each window last wrote into a list, and the server's list that it saw then. */
   staged?: Readonly<Record<string, StagedLists>>;

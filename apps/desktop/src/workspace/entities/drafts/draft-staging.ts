@@ -1,7 +1,7 @@
 /**
  * Puts an edit into the entity's draft, before anything is sent. Windows of one device share the draft: their lists are
- * merged element by element, a short value is the one written last, and a text that another window wrote is never typed
- * over by a window that hasn't seen it.
+ * merged element by element, a short value is the one written last, and a text is never typed over by somebody who hasn't
+ * seen it.
  */
 import { reportError } from '@/foundation/failures/report-error';
 import { draftKeyOf } from './draft-key';
@@ -29,16 +29,19 @@ export const WRITTEN_FIELDS = [
   'lostReason',
 ];
 
-interface Staging {
+export interface DraftEdit {
   readonly patch: EntityFields;
-  /** What this window held when the first of the edits came. */
+  /** What this window held when the edit came. */
   readonly snapshot: EntitySnapshot;
   readonly meta: readonly unknown[];
-  readonly submitted: boolean;
+  /** False keeps it on this device until a later edit of the same channel is submitted. */
+  readonly submitted?: boolean;
+  /** In which it was written: the time from opening a text to leaving it. By default the life of this window. */
+  readonly sitting?: string | undefined;
 }
 
-/** Edits that are not on disk yet, by draft key and channel. One whose write failed stays, for the next retry. */
-const pending = new Map<string, Map<string, Staging>>();
+/** Edits that are not on disk yet, by draft key, then by channel and sitting. One whose write failed waits for the next retry. */
+const pending = new Map<string, Map<string, DraftEdit & { readonly name: string }>>();
 const inFlight = new Map<string, Set<Promise<unknown>>>();
 let begun = 0;
 
@@ -64,30 +67,22 @@ export function pendingDraftKeys(prefix: string): string[] {
 export async function restagePending(entity: EntityRef): Promise<void> {
   const key = draftKeyOf(entity);
   await stagingsSettled(key);
-  for (const [name, { patch, snapshot, meta, submitted }] of pending.get(key) ?? []) {
-    await stageEntityDraft(entity, name, patch, snapshot, meta, submitted);
-  }
+  for (const { name, ...edit } of pending.get(key)?.values() ?? []) await stageEntityDraft(entity, name, edit);
 }
 
-/** Gives the name of the channel that took the edit. */
-export function stageEntityDraft(
-  entity: EntityRef,
-  name: string,
-  patch: EntityFields,
-  snapshot: EntitySnapshot,
-  meta: readonly unknown[],
-  submitted = true,
-): Promise<string> {
+/** Gives the name of the channel that took the edit, once it is on disk. */
+export function stageEntityDraft(entity: EntityRef, name: string, edit: DraftEdit): Promise<string> {
   begun += 1;
   const key = draftKeyOf(entity);
-  const waiting = pending.get(key) ?? new Map<string, Staging>();
-  const staging = joined(waiting.get(name), { patch, snapshot, meta, submitted });
-  pending.set(key, waiting.set(name, staging));
+  const waiting = pending.get(key) ?? new Map<string, DraftEdit & { readonly name: string }>();
+  const slot = lineOf(name, edit);
+  const staging = { ...joined(waiting.get(slot), edit), name };
+  pending.set(key, waiting.set(slot, staging));
 
   const write = updateDraftRecord(key, (record) => stageInto(record, name, staging)).then(
-    (channel) => {
-      if (waiting.get(name) === staging) waiting.delete(name);
-      return channel;
+    (line) => {
+      if (waiting.get(slot) === staging) waiting.delete(slot);
+      return line;
     },
     (error: unknown) => {
       reportError('entity.desired.draft', error);
@@ -102,7 +97,7 @@ export function stageEntityDraft(
 }
 
 /** Both edits as one, seen from where the earlier one began. */
-function joined(earlier: Staging | undefined, later: Staging): Staging {
+function joined(earlier: DraftEdit | undefined, later: DraftEdit): DraftEdit {
   if (!earlier) return later;
   const isEarlier = (field: string) => Object.hasOwn(earlier.patch, field);
   const known = Object.entries(earlier.snapshot.fields).filter(([field]) => isEarlier(field));
@@ -118,60 +113,70 @@ function joined(earlier: Staging | undefined, later: Staging): Staging {
   };
 }
 
-function stageInto(record: EntityDraftRecord, name: string, staging: Staging): string {
-  const line = lineFor(record, name, staging);
+function stageInto(record: EntityDraftRecord, name: string, edit: DraftEdit): string {
+  const line = channelFor(record, name, edit);
   record.counter += 1;
   record.windowId = DRAFTS_WINDOW_ID;
-  const channel = record.channels[line] ?? emptyChannel(staging);
+  const channel = record.channels[line] ?? emptyChannel(edit);
   record.channels[line] = channel;
   channel.counter = record.counter;
   channel.windowId = DRAFTS_WINDOW_ID;
-  channel.revision ??= staging.snapshot.revision;
-  channel.meta = staging.meta;
-  channel.submitted = staging.submitted;
-  for (const [field, value] of Object.entries(staging.patch))
-    stageField(channel, field, value ?? null, staging.snapshot);
+  channel.revision ??= edit.snapshot.revision;
+  channel.meta = edit.meta;
+  channel.submitted = edit.submitted ?? true;
+  for (const [field, value] of Object.entries(edit.patch)) stageField(channel, field, value ?? null, edit);
   if (!channel.conflicts) delete channel.rejection;
+  forgetTurnedDown(record, name, line, edit.patch);
   return line;
 }
 
-function emptyChannel({ meta, submitted }: Staging): DraftChannel {
-  return { base: {}, desired: {}, revision: null, counter: 0, windowId: DRAFTS_WINDOW_ID, submitted, meta };
+/** A text that was turned down lies elsewhere by now. Once somebody writes on in another sitting, nothing is left to decide. */
+function forgetTurnedDown({ channels }: EntityDraftRecord, name: string, taken: string, patch: EntityFields): void {
+  for (const [line, channel] of Object.entries(channels)) {
+    if (line === taken || !isLineOf(line, name) || !channel.rejection) continue;
+    for (const field of Object.keys(patch)) {
+      if (!channel.conflicts?.[field]) continue;
+      setConflict(channel, field, undefined);
+      channel.desired = withField(channel.desired, field, undefined);
+    }
+    if (Object.keys(channel.desired).length === 0) delete channels[line];
+  }
+}
+
+function emptyChannel({ meta }: DraftEdit): DraftChannel {
+  return { base: {}, desired: {}, revision: null, counter: 0, windowId: DRAFTS_WINDOW_ID, submitted: true, meta };
 }
 
 /**
- * The channel that takes the edit. It is one of this window's own where it would type over a text that another window, or
- * the page before its last start, left unsent: the sync then merges both, as it does with another device.
+ * The channel that takes the edit. It is one of the sitting's own where it would type over a text that was left unsent and
+ * that the person doesn't see: one from another window, or from before the last start. The sync then treats both as it does
+ * the texts of two devices.
  */
-function lineFor({ channels }: EntityDraftRecord, name: string, { patch, snapshot }: Staging): string {
-  const own = `${name}@${DRAFTS_WINDOW_ID}`;
+function channelFor({ channels }: EntityDraftRecord, name: string, edit: DraftEdit): string {
+  const own = lineOf(name, edit);
   if (channels[own]) return own;
-  const answered = Object.keys(channels).find(
-    (line) => isLineOf(line, name) && Object.keys(patch).some((field) => channels[line]?.conflicts?.[field]),
-  );
-  if (answered) return answered;
-  return WRITTEN_FIELDS.some((field) => typesOver(channels[name], field, patch, snapshot)) ? own : name;
+  if (WRITTEN_FIELDS.some((field) => typesOver(channels[name], field, edit))) return own;
+  const isAnswered = (line: string) => Object.keys(edit.patch).some((field) => channels[line]?.conflicts?.[field]);
+  return Object.keys(channels).find((line) => isLineOf(line, name) && isAnswered(line)) ?? name;
 }
 
-/** True for the channel of that name, and for those in which single windows write beside it. */
+const lineOf = (name: string, { sitting = DRAFTS_WINDOW_ID }: DraftEdit) => `${name}@${sitting}`;
+
+/** True for the channel of that name, and for those that single sittings have beside it. */
 export function isLineOf(line: string, name: string): boolean {
   return line === name || line.startsWith(`${name}@`);
 }
 
-function typesOver(
-  channel: DraftChannel | undefined,
-  field: string,
-  patch: EntityFields,
-  { fields, unknownFields }: EntitySnapshot,
-): boolean {
+function typesOver(channel: DraftChannel | undefined, field: string, edit: DraftEdit): boolean {
+  const { patch, snapshot, sitting = DRAFTS_WINDOW_ID } = edit;
   const unsent = channel?.desired[field];
-  if (typeof unsent !== 'string' || !Object.hasOwn(patch, field)) return false;
-  const isOurs = channel?.writers?.[field] === DRAFTS_WINDOW_ID;
-  const isSeen = fields[field] === unsent && !unknownFields?.includes(field);
-  return !isOurs && !isSeen && patch[field] !== unsent;
+  if (typeof unsent !== 'string' || !Object.hasOwn(patch, field) || patch[field] === unsent) return false;
+  const isSeen = snapshot.fields[field] === unsent && !snapshot.unknownFields?.includes(field);
+  return !isSeen && channel?.writers?.[field] !== sitting;
 }
 
-function stageField(channel: DraftChannel, field: string, value: unknown, snapshot: EntitySnapshot): void {
+function stageField(channel: DraftChannel, field: string, value: unknown, edit: DraftEdit): void {
+  const { snapshot, sitting = DRAFTS_WINDOW_ID } = edit;
   const conflict = channel.conflicts?.[field];
   const isNew = conflict !== undefined || !Object.hasOwn(channel.desired, field);
   const view = snapshot.unknownFields?.includes(field) ? undefined : (snapshot.fields[field] ?? null);
@@ -181,10 +186,11 @@ function stageField(channel: DraftChannel, field: string, value: unknown, snapsh
   if (isNew) {
     // Without a revision nothing is known of the server's row, and the sync starts from what it finds there.
     const start = snapshot.revision === null ? undefined : view;
-    channel.base = withField(channel.base, field, conflict?.server ?? start);
+    const isNewer = (snapshot.revision ?? 0) > (channel.revision ?? 0);
+    channel.base = withField(channel.base, field, isNewer ? start : (conflict?.server ?? start));
   }
   channel.desired = withField(channel.desired, field, merged === undefined ? value : merged);
-  channel.writers = withField(channel.writers, field, DRAFTS_WINDOW_ID);
+  channel.writers = withField(channel.writers, field, sitting);
   setConflict(channel, field, undefined);
 
   const isList = [expected, before, value].some(isListLike);

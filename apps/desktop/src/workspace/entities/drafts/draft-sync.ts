@@ -249,6 +249,7 @@ async function keepBeside(sync: Sync, { name, channel, adapter }: Line, remote: 
       if (after.conflicts[field]) setConflict(current, field, after.conflicts[field]);
       else current.base = withField(current.base, field, after.server[field]);
     }
+    current.revision = now.revision;
     sync.failures.push(new EntityConflictError(after.conflicts));
   });
 }
@@ -272,6 +273,7 @@ function leaveToPerson(
   for (const field of unchanged) {
     setConflict(channel, field, fieldConflict(channel.base[field], remote.fields[field], channel.desired[field]));
   }
+  channel.revision = remote.revision;
   if (rejection && unchanged.length === fields.length) channel.rejection = rejection;
 }
 

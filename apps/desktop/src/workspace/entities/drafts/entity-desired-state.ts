@@ -25,7 +25,7 @@ export { flattenEntityMetadata, unflattenEntityMetadata } from './entity-three-w
  * Gives the function that a store saves with. It resolves once the server holds the edit, with what `update` gave or, when
  * nothing had to be sent, with the server's fields.
  */
-export function withEntityDesiredState<Args extends readonly unknown[], Result>(
+export function withEntityDesiredState<Args extends readonly unknown[] | [], Result>(
   type: string,
   update: (id: string, ...args: Args) => Promise<Result>,
   options: EntityDraftOptions<Args, Result>,
@@ -49,7 +49,8 @@ export function withEntityDesiredState<Args extends readonly unknown[], Result>(
         throw rejection.restore(id, channel.rejection);
       }
     }
-    const line = await stageEntityDraft(entity, name, patch, snapshot, args);
+    const edit = { patch, snapshot, meta: args, sitting: options.sitting?.(args) };
+    const line = await stageEntityDraft(entity, name, edit);
     const results = await syncEntityDraft(entity);
     // The channel took the edit from this very call, so its result is the call's.
     if (results.has(line)) return results.get(line) as Result | EntityFields;
@@ -71,7 +72,7 @@ function adapterFor<Args extends readonly unknown[], Result>(
     read,
     async write(id, { patch, meta, remote, id: operationId }) {
       const args = options.arguments
-        ? await options.arguments(patch, meta as Args, remote, operationId)
+        ? options.arguments(patch, meta as Args, remote, operationId)
         : ([patch, ...meta.slice(1)] as readonly unknown[] as Args);
       return update(id, ...args);
     },

@@ -1,0 +1,116 @@
+/** Memos as a store of the app would have them: its rows, its saves through drafts, and its answer to a text that changed. */
+import { fieldsOf, numberFrom } from '@/domain/unknown-value';
+import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
+import type { EntitySnapshot } from '@/workspace/entities/drafts/draft-record';
+import { withEntityDesiredState } from '@/workspace/entities/drafts/entity-desired-state';
+import { registerKeptNotes } from '@/workspace/entities/drafts/entity-gone-copy';
+import { EntityRevisionError } from '@/workspace/entities/entity-revision-error';
+import { propertiesBackend } from '@/workspace/entities/properties-backend';
+import type { WalkedFields, WalkedKind } from './walked-kind';
+
+class KeptAsVersionError extends Error {
+  constructor(readonly versionId: string) {
+    super('This was written elsewhere too. Your text is kept as a version.');
+  }
+}
+
+interface SaveOptions {
+  readonly sitting?: string;
+  /** The hash of the text with which the sitting began. */
+  readonly basis?: string;
+  readonly expectedUpdatedAt?: number;
+  readonly operationId?: string;
+}
+
+const type = 'memo';
+const rows = new Map<string, { readonly fields: WalkedFields; readonly updatedAt: number }>();
+/** The hash of what each sitting wrote last. A page writes on while it saves, and then builds on its own text. */
+const written = new Map<string, string>();
+
+const saveMemo = withEntityDesiredState(type, update, {
+  current: (id) => ({ fields: { ...rows.get(id)?.fields }, revision: rows.get(id)?.updatedAt ?? null }),
+  read: async (id) => snapshotOf(await backendQuery('memos:get', { id })),
+  async acknowledge(id, operationId) {
+    const row = await propertiesBackend.editReceipt({ type, id }, operationId);
+    return row ? snapshotOf(row) : null;
+  },
+  sitting: ([, { sitting }]) => sitting,
+  arguments: (patch, [, options], { revision }, operationId) => [
+    patch as Partial<WalkedFields>,
+    { ...options, operationId, ...(revision !== null && { expectedUpdatedAt: revision }) },
+  ],
+  rejected: (failure) => failure instanceof KeptAsVersionError,
+  rejection: {
+    keep: (failure, [, { sitting, basis }]) =>
+      failure instanceof KeptAsVersionError && sitting ? { versionId: failure.versionId, sitting, basis } : undefined,
+    notice: () => ({ message: 'Compare the versions of this memo.' }),
+    same: (rejection, [{ content }, { sitting, basis }], { desired }) =>
+      content !== undefined &&
+      content === desired['content'] &&
+      sitting === rejection['sitting'] &&
+      basis === rejection['basis'],
+    restore: (_, { versionId }) => new KeptAsVersionError(String(versionId)),
+  },
+  async onConflict(id, { base, conflicts = {}, desired, meta }) {
+    if (!conflicts['content']) return;
+    const basis = await hashOf(String(base['content'] ?? ''));
+    await update(id, { content: String(desired['content']) }, { basis, ...fieldsOf(meta[1]) });
+  },
+});
+
+async function update(id: string, patch: Partial<WalkedFields>, options: SaveOptions): Promise<WalkedFields> {
+  const { sitting = '', basis, ...expected } = options;
+  const expectedContentHash = written.get(sitting) ?? basis;
+  const answer = fieldsOf(
+    await backendMutation('memos:update', {
+      id,
+      patch,
+      ...expected,
+      ...(expectedContentHash && { expectedContentHash }),
+    }),
+  );
+  if (answer['editConflict']) throw new EntityRevisionError();
+  const { recoveryVersionId } = fieldsOf(answer['saveConflict']);
+  if (recoveryVersionId !== undefined) throw new KeptAsVersionError(String(recoveryVersionId));
+  if (sitting && patch.content !== undefined) written.set(sitting, await hashOf(patch.content));
+  return keepRow(id, answer);
+}
+
+function keepRow(id: string, row: unknown): WalkedFields {
+  const { title, content, tags, folderId, updatedAt } = fieldsOf(row);
+  const fields = { title, content, tags, folderId } as WalkedFields;
+  rows.set(id, { fields, updatedAt: Number(updatedAt) });
+  return fields;
+}
+
+function snapshotOf(row: unknown): EntitySnapshot {
+  const fields = fieldsOf(row);
+  return { fields, revision: numberFrom(fields['updatedAt']) ?? null };
+}
+
+async function hashOf(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+async function create(memo: object): Promise<{ readonly id: string }> {
+  const row = await backendMutation('memos:create', { ...memo });
+  const id = String(fieldsOf(row)['_id']);
+  keepRow(id, row);
+  return { id };
+}
+
+registerKeptNotes({
+  create: ({ capture_request_id: captureRequestId, ...memo }) => create({ ...memo, captureRequestId }),
+  update: (id, patch) => backendMutation('memos:update', { id, patch }),
+});
+
+export const memos: WalkedKind = {
+  type,
+  create: async (title) => (await create({ title })).id,
+  open: async (id) => keepRow(id, await backendQuery('memos:get', { id })),
+  save: async (id, changes, sitting) =>
+    saveMemo(id, changes, sitting ? { sitting: sitting.id, basis: await hashOf(sitting.basis) } : {}),
+  remove: (id) => backendMutation('memos:remove', { id }),
+  isKeptAsVersion: (failure) => failure instanceof KeptAsVersionError,
+};
