@@ -57,3 +57,63 @@ test('what two devices changed apart stands together, with one write each', asyn
   await back(devices[0], ana);
   expect(memo()?.tags).toEqual(['spring', 'may']);
 });
+
+test('a page that ends before the answer sends the same edit when it is back, and the server has it once', async () => {
+  const { devices, windows, id, memo, updates } = await twoDevices();
+  world.cloud.order({ call: UPDATE, pauseMs: 60_000 });
+  await windows[0].does('type', id, 'Water the beans.');
+  await expect.poll(() => memo()?.content, SOON).toBe('Water the beans.');
+  const saved = memo();
+  await windows[0].kill();
+
+  const again = await devices[0].open();
+  await expect.poll(() => again.does('unsent'), SOON).toEqual([]);
+  const operations = updates().map((body) => /"operationId":"([^"]+)"/.exec(body)?.[1]);
+  expect(operations).toEqual([operations[0], operations[0]]);
+  expect(memo()).toEqual(saved);
+});
+
+test('a text that two wrote at once is never replaced: the later one is kept as a version, once', async () => {
+  const { devices, windows, id, memo, versions } = await twoDevices();
+  const [ana, ben] = windows;
+  await devices[1].context.setOffline(true);
+  await ben.does('type', id, 'Sow the carrots.');
+  await ben.does('change', id, { title: 'Ben’s plans' });
+  await ana.does('type', id, 'Dig the beds.');
+  await expect.poll(() => memo()?.content, SOON).toBe('Dig the beds.');
+  await devices[1].context.setOffline(false);
+  await expect.poll(() => versions().map(({ content }) => content), SOON).toEqual(['Sow the carrots.']);
+  // What nobody else changed doesn't wait for an answer.
+  await expect.poll(() => memo()?.title, SOON).toBe('Ben’s plans');
+  await expect.poll(() => ben.does('notifications'), SOON).toContain('Compare the versions of this memo.');
+
+  await ben.does('open', id);
+  await ben.does('type', id, 'Sow them in rows.');
+  await expect.poll(() => memo()?.content, SOON).toBe('Dig the beds.\nSow them in rows.');
+  expect(await ben.does('unsent')).toEqual([]);
+  expect(versions()).toHaveLength(1);
+});
+
+test('what was left unsent in one window is not typed over in another, or after a restart', async () => {
+  const { devices, windows, id, memo, versions } = await twoDevices();
+  const beside = await devices[0].open();
+  await beside.does('open', id);
+  await devices[0].context.setOffline(true);
+  await windows[0].does('type', id, 'Order the soil.');
+  await windows[0].kill();
+  await beside.does('type', id, 'Mend the fence.');
+  await devices[0].context.setOffline(false);
+  await expect.poll(() => memo()?.content, SOON).toBe('Order the soil.');
+  await expect.poll(() => versions().map(({ content }) => content), SOON).toEqual(['Mend the fence.']);
+});
+
+test('what was written into something that is gone lies in a new one, to which a notification leads', async () => {
+  const { devices, windows, id, db } = await twoDevices();
+  await devices[0].context.setOffline(true);
+  await windows[0].does('type', id, 'Ask about the well.');
+  await windows[1].does('remove', id);
+  await back(devices[0], windows[0]);
+  expect(memosOf(db).all()).toMatchObject([{ title: 'Plans (your unsaved edits)', content: 'Ask about the well.' }]);
+  const told = '“Plans” was deleted elsewhere. What you had written is kept in a new note.';
+  expect(await windows[0].does('notifications')).toContain(told);
+});

@@ -22,7 +22,7 @@ export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
    * earlier one of the same window is unsent: a text of one sitting is never typed over by another.
    */
   sitting?(args: Args): string | undefined;
-  /** The arguments that send a patch. `meta` are those of the latest call; by default the patch takes the place of its first. */
+  /** The arguments that send a patch. `meta` are those of all its calls, later ones first; by default the patch takes the place of its first. */
   arguments?(patch: EntityFields, meta: Args, remote: EntitySnapshot, operationId: string): Args;
   /** False for entities that are written directly, without a draft. */
   enabled?(id: string): boolean;

@@ -51,7 +51,7 @@ export interface DraftChannel {
   windowId: string;
   /** Only these are sent. */
   submitted: boolean;
-  /** The arguments of the latest call. */
+  /** The arguments of the calls, as if one had asked for everything. */
   meta: readonly unknown[];
   /** In which sitting each field was written last. */
   writers?: Readonly<Record<string, string>>;

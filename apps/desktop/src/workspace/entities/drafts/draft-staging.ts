@@ -3,6 +3,7 @@
  * merged element by element, a short value is the one written last, and a text is never typed over by somebody who hasn't
  * seen it.
  */
+import { isRecord } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { draftKeyOf } from './draft-key';
 import type {
@@ -108,9 +109,19 @@ function joined(earlier: DraftEdit | undefined, later: DraftEdit): DraftEdit {
   const fields = { ...later.snapshot.fields, ...Object.fromEntries(known) };
   return {
     ...later,
+    meta: joinedMeta(earlier.meta, later.meta),
     patch: { ...earlier.patch, ...later.patch },
     snapshot: { ...later.snapshot, fields, unknownFields },
   };
+}
+
+/** The arguments of one call that asks for all: a rename keeps what came with the text before it. */
+function joinedMeta(earlier: readonly unknown[], later: readonly unknown[]): readonly unknown[] {
+  const longer = earlier.length > later.length ? earlier : later;
+  return longer.map((_, index) => {
+    const [before, now] = [earlier[index], later[index]];
+    return isRecord(before) && isRecord(now) ? { ...before, ...now } : (now ?? before);
+  });
 }
 
 function stageInto(record: EntityDraftRecord, name: string, edit: DraftEdit): string {
@@ -122,7 +133,7 @@ function stageInto(record: EntityDraftRecord, name: string, edit: DraftEdit): st
   channel.counter = record.counter;
   channel.windowId = DRAFTS_WINDOW_ID;
   channel.revision ??= edit.snapshot.revision;
-  channel.meta = edit.meta;
+  channel.meta = joinedMeta(channel.meta, edit.meta);
   channel.submitted = edit.submitted ?? true;
   for (const [field, value] of Object.entries(edit.patch)) stageField(channel, field, value ?? null, edit);
   if (!channel.conflicts) delete channel.rejection;
