@@ -1,8 +1,17 @@
 /** Several pages of one account write the same thing, with a network that comes and goes. */
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { versionsOf } from '../dev/cloud/backend/entity-edits';
-import { memosOf } from '../dev/cloud/backend/functions/memos';
+import { memosOf, removedMemosOf } from '../dev/cloud/backend/functions/memos';
 import { type Device, openWorld, type Window, type World } from '../dev/walk/pages';
+import { type StoredKind, walk } from '../dev/walk/walk';
+
+const memos: StoredKind = {
+  calls: ['memos:update', 'memos:update', 'memos:get', 'properties:editReceipt'],
+  create: (db) => memosOf(db).insert({ title: 'Plans', content: '', tags: [], folderId: null })._id,
+  has: (db, id) => memosOf(db).get(id) !== undefined,
+  texts: (db) =>
+    [memosOf(db), removedMemosOf(db), versionsOf(db)].flatMap((table) => table.all().map(({ content }) => content)),
+};
 
 let world: World;
 
@@ -19,13 +28,11 @@ let people = 0;
 /** Two devices of somebody new, both with the same memo open. */
 async function twoDevices() {
   const email = `person${++people}@example.org`;
+  const db = world.cloud.databaseOf(world.cloud.accounts.add(email));
+  const id = memos.create(db);
   const devices = [await world.device(email), await world.device(email)] as const;
   const windows = [await devices[0].open(), await devices[1].open()] as const;
-  const id = await windows[0].does('create', 'Plans');
-  for (const window of windows) await window.does('open', id);
-  const account = world.cloud.accounts.byEmail(email);
-  if (!account) throw new Error('Nobody signed in.');
-  const db = world.cloud.databaseOf(account);
+  for (const window of windows) await window.does('look', id);
   const updates = () =>
     world.cloud.requests.filter(({ call, body }) => call === UPDATE && body.includes(id)).map(({ body }) => body);
   return { devices, windows, id, updates, memo: () => memosOf(db).get(id), versions: () => versionsOf(db).all(), db };
@@ -49,7 +56,7 @@ test('what two devices changed apart stands together, with one write each', asyn
 
   await ana.does('change', id, { tags: ['garden', 'spring'] });
   await expect.poll(() => memo()?.tags, SOON).toHaveLength(2);
-  for (const window of windows) await window.does('open', id);
+  for (const window of windows) await window.does('look', id);
   for (const { context } of devices) await context.setOffline(true);
   await ana.does('change', id, { tags: ['garden', 'spring', 'may'] });
   await ben.does('change', id, { tags: ['spring'] });
@@ -87,17 +94,17 @@ test('a text that two wrote at once is never replaced: the later one is kept as 
   await expect.poll(() => memo()?.title, SOON).toBe('Ben’s plans');
   await expect.poll(() => ben.does('notifications'), SOON).toContain('Compare the versions of this memo.');
 
-  await ben.does('open', id);
+  await ben.does('look', id);
   await ben.does('type', id, 'Sow them in rows.');
   await expect.poll(() => memo()?.content, SOON).toBe('Dig the beds.\nSow them in rows.');
-  expect(await ben.does('unsent')).toEqual([]);
+  await expect.poll(() => ben.does('unsent'), SOON).toEqual([]);
   expect(versions()).toHaveLength(1);
 });
 
 test('what was left unsent in one window is not typed over in another, or after a restart', async () => {
   const { devices, windows, id, memo, versions } = await twoDevices();
   const beside = await devices[0].open();
-  await beside.does('open', id);
+  await beside.does('look', id);
   await devices[0].context.setOffline(true);
   await windows[0].does('type', id, 'Order the soil.');
   await windows[0].kill();
@@ -117,3 +124,14 @@ test('what was written into something that is gone lies in a new one, to which a
   const told = '“Plans” was deleted elsewhere. What you had written is kept in a new note.';
   expect(await windows[0].does('notifications')).toContain(told);
 });
+
+/** Another one each time. Set it to take a walk again. */
+const seed = Number(process.env['WALK_SEED'] ?? Date.now() % 1_000_000);
+
+test.each([seed, seed + 1, seed + 2])(
+  'whatever happens, all that was typed is there in the end (seed %i)',
+  async (each) => {
+    await walk(world, memos, { seed: each, steps: 60 });
+  },
+  180_000,
+);

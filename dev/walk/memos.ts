@@ -93,21 +93,16 @@ async function hashOf(text: string): Promise<string> {
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
-async function create(memo: object): Promise<{ readonly id: string }> {
-  const row = await backendMutation('memos:create', { ...memo });
-  const id = String(fieldsOf(row)['_id']);
-  keepRow(id, row);
-  return { id };
-}
-
 registerKeptNotes({
-  create: ({ capture_request_id: captureRequestId, ...memo }) => create({ ...memo, captureRequestId }),
+  async create({ capture_request_id: captureRequestId, ...memo }) {
+    const row = await backendMutation('memos:create', { ...memo, captureRequestId });
+    return { id: String(fieldsOf(row)['_id']) };
+  },
   update: (id, patch) => backendMutation('memos:update', { id, patch }),
 });
 
 export const memos: WalkedKind = {
   type,
-  create: async (title) => (await create({ title })).id,
   open: async (id) => keepRow(id, await backendQuery('memos:get', { id })),
   save: async (id, changes, sitting) =>
     saveMemo(id, changes, sitting ? { sitting: sitting.id, basis: await hashOf(sitting.basis) } : {}),

@@ -7,6 +7,7 @@ import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
 import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { draftKeyOf, draftKeyPrefix } from '@/workspace/entities/drafts/draft-key';
+import type { EntityDraftRecord } from '@/workspace/entities/drafts/draft-record';
 import { retryEntityDrafts } from '@/workspace/entities/drafts/entity-desired-state';
 import { listDraftKeys, readDraftRecord } from '@/workspace/entities/drafts/entity-desired-storage';
 import type { Sitting, WalkedFields, WalkedKind } from './walked-kind';
@@ -15,15 +16,26 @@ const KINDS: Readonly<Record<string, () => Promise<WalkedKind>>> = {
   memo: async () => (await import('./memos')).memos,
 };
 
-const kind = await KINDS[new URLSearchParams(location.search).get('kind') ?? '']?.();
-if (!kind) throw new Error('The address names no known kind: "?kind=memo".');
+const kind = await loadKind(new URLSearchParams(location.search).get('kind') ?? '');
 
-interface OpenText {
-  readonly sitting: Sitting;
-  text: string;
+function loadKind(name: string): Promise<WalkedKind> {
+  const load = KINDS[name];
+  if (!load) throw new Error(`The address names no known kind: "?kind=${name}".`);
+  return load();
 }
 
-const open = new Map<string, OpenText>();
+/** What is on the screen of one. */
+interface Screen {
+  readonly sitting: Sitting;
+  shown: WalkedFields;
+}
+
+interface Unsent {
+  readonly id: string;
+  readonly channels: EntityDraftRecord['channels'];
+}
+
+const screens = new Map<string, Screen>();
 const failures: string[] = [];
 
 const person = {
@@ -33,40 +45,52 @@ const person = {
     await setAccountSession({ ownerId: backendTokenOwner(token) ?? '', token });
   },
 
-  create: (title: string) => kind.create(title),
-
-  /** Gives what is on the screen then. */
-  async open(id: string): Promise<WalkedFields> {
-    const fields = await kind.open(id);
-    open.set(id, { sitting: { id: crypto.randomUUID(), basis: fields.content }, text: fields.content });
-    return fields;
+  /** Opens it anew. What can't be read leaves the screen as it was. */
+  async look(id: string): Promise<void> {
+    await open(id).catch(noteFailure);
   },
 
-  /** Writes a sentence at the end of the open text. */
-  async type(id: string, sentence: string): Promise<void> {
-    const text = open.get(id);
-    if (!text) throw new Error('Nobody types into what isn’t open.');
-    text.text = [text.text, sentence].filter(Boolean).join('\n');
-    await kept(id, sentence, save(id, { content: text.text }, text.sitting));
+  /** Writes a sentence at the end of the text. False where nothing was opened into which one could write. */
+  async type(id: string, sentence: string): Promise<boolean> {
+    const screen = await screenOf(id);
+    if (!screen) return false;
+    const content = [screen.shown.content, sentence].filter(Boolean).join('\n');
+    await change(id, screen, { content }, sentence);
+    return true;
   },
 
   async change(id: string, changes: Partial<WalkedFields>): Promise<void> {
-    await kept(id, JSON.stringify(Object.values(changes)[0]), save(id, changes));
+    const screen = await screenOf(id);
+    if (screen) await change(id, screen, changes, JSON.stringify(Object.values(changes)[0]));
   },
 
-  remove: (id: string) => kind.remove(id),
+  async tag(id: string, name: string): Promise<void> {
+    const screen = await screenOf(id);
+    if (screen) await person.change(id, { tags: [...screen.shown.tags, name] });
+  },
+
+  /** Takes the first one away. */
+  async untag(id: string): Promise<void> {
+    const screen = await screenOf(id);
+    if (screen && screen.shown.tags.length > 0) await person.change(id, { tags: screen.shown.tags.slice(1) });
+  },
+
+  async remove(id: string): Promise<void> {
+    await kind.remove(id).catch(noteFailure);
+  },
 
   /** Ends when everything that can be sent is. What goes wrong is found in the drafts afterwards. */
   retry: () => retryEntityDrafts().catch(noteFailure),
 
-  /** Decides for the server wherever the drafts hold a question. */
+  /** Decides for what the server holds, wherever the drafts ask. */
   async answer(id: string): Promise<void> {
-    const { title, content, tags, folderId } = await person.open(id);
-    await save(id, { title, content, tags, folderId }, open.get(id)?.sitting);
+    await person.look(id);
+    const screen = screens.get(id);
+    if (screen) await save(id, screen.shown, screen.sitting);
   },
 
   /** What waits on this device. */
-  async unsent(): Promise<readonly { readonly id: string; readonly channels: object }[]> {
+  async unsent(): Promise<readonly Unsent[]> {
     const prefix = draftKeyPrefix();
     const records = (await listDraftKeys(prefix)).map(async (key) => ({
       id: key.slice(`${prefix}${kind.type}:`.length),
@@ -79,14 +103,29 @@ const person = {
   notifications: () => useNotificationsStore.getState().items.map(({ message }) => message),
 };
 
+async function screenOf(id: string): Promise<Screen | undefined> {
+  if (!screens.has(id)) await person.look(id);
+  return screens.get(id);
+}
+
+async function open(id: string): Promise<void> {
+  const shown = await kind.open(id);
+  screens.set(id, { sitting: { id: crypto.randomUUID(), basis: shown.content }, shown });
+}
+
+async function change(id: string, screen: Screen, changes: Partial<WalkedFields>, words: string): Promise<void> {
+  screen.shown = { ...screen.shown, ...changes };
+  await kept(id, words, save(id, changes, changes.content === undefined ? undefined : screen.sitting));
+}
+
 /** Never fails: as on a screen, a failed save leaves the text open, and the person writes on. */
 async function save(id: string, changes: Partial<WalkedFields>, sitting?: Sitting): Promise<void> {
   try {
-    await kind?.save(id, changes, sitting);
+    await kind.save(id, changes, sitting);
   } catch (failure) {
     noteFailure(failure);
-    const isOnScreen = sitting !== undefined && open.get(id)?.sitting === sitting;
-    if (isOnScreen && kind?.isKeptAsVersion(failure)) await person.open(id).catch(noteFailure);
+    const isOnScreen = sitting !== undefined && screens.get(id)?.sitting === sitting;
+    if (isOnScreen && kind.isKeptAsVersion(failure)) await person.look(id);
   }
 }
 
@@ -98,7 +137,7 @@ function noteFailure(failure: unknown): void {
 async function kept(id: string, words: string, saving: Promise<void>): Promise<void> {
   let isSaved = false;
   void saving.then(() => (isSaved = true));
-  const key = draftKeyOf({ type: kind?.type ?? '', id });
+  const key = draftKeyOf({ type: kind.type, id });
   const isDrafted = async () => JSON.stringify((await readDraftRecord(key)).channels).includes(words);
   while (!isSaved && !(await isDrafted())) await new Promise((resolve) => setTimeout(resolve, 2));
 }

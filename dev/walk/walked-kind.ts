@@ -18,7 +18,6 @@ export interface Sitting {
 export interface WalkedKind {
   /** As drafts name it: "note". */
   readonly type: string;
-  create(title: string): Promise<string>;
   /** Opens it as the server has it, and leaves this window's store with that. */
   open(id: string): Promise<WalkedFields>;
   /** As the app's screens save. A new `content` comes with the sitting in which it was written. */

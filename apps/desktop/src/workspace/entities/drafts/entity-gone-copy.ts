@@ -54,7 +54,8 @@ export async function keepGoneEdits(entity: EntityRef, key: string, current: Ent
   const parts = writtenParts(record);
 
   const isWorthKeeping = draftTitle !== undefined || parts.size > 0;
-  const requestId = `entity-copy:${entity.type}:${entity.id}:${record.version ?? 0}`;
+  // The same for a repeated attempt, and another one on each device that had drafts of the entity.
+  const requestId = `entity-copy:${entity.type}:${entity.id}:${record.version ?? 0}:${record.windowId}`;
   const kept = isWorthKeeping
     ? await keepCopy(
         earlier,
