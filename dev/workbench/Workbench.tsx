@@ -7,6 +7,7 @@ import { MotionProvider } from '@/ui/motion/MotionProvider';
 import { host, switchHost } from './host';
 import { PAGES } from './pages';
 import { PEOPLE, signInAs } from './person';
+import './unsent-edits';
 
 export function Workbench() {
   const hash = useSyncExternalStore(onHashChange, () => decodeURIComponent(location.hash.slice(1)));

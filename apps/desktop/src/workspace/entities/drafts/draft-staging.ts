@@ -137,14 +137,14 @@ function stageInto(record: EntityDraftRecord, name: string, edit: DraftEdit): st
   channel.submitted = edit.submitted ?? true;
   for (const [field, value] of Object.entries(edit.patch)) stageField(channel, field, value ?? null, edit);
   if (!channel.conflicts) delete channel.rejection;
-  forgetTurnedDown(record, name, line, edit.patch);
+  forgetAnswered(record, name, line, edit.patch);
   return line;
 }
 
-/** A text that was turned down lies elsewhere by now. Once somebody writes on in another sitting, nothing is left to decide. */
-function forgetTurnedDown({ channels }: EntityDraftRecord, name: string, taken: string, patch: EntityFields): void {
+/** Whoever writes a field again has decided, also where the question came up in another sitting. */
+function forgetAnswered({ channels }: EntityDraftRecord, name: string, taken: string, patch: EntityFields): void {
   for (const [line, channel] of Object.entries(channels)) {
-    if (line === taken || !isLineOf(line, name) || !channel.rejection) continue;
+    if (line === taken || !isLineOf(line, name)) continue;
     for (const field of Object.keys(patch)) {
       if (!channel.conflicts?.[field]) continue;
       setConflict(channel, field, undefined);
@@ -165,10 +165,7 @@ function emptyChannel({ meta }: DraftEdit): DraftChannel {
  */
 function channelFor({ channels }: EntityDraftRecord, name: string, edit: DraftEdit): string {
   const own = lineOf(name, edit);
-  if (channels[own]) return own;
-  if (WRITTEN_FIELDS.some((field) => typesOver(channels[name], field, edit))) return own;
-  const isAnswered = (line: string) => Object.keys(edit.patch).some((field) => channels[line]?.conflicts?.[field]);
-  return Object.keys(channels).find((line) => isLineOf(line, name) && isAnswered(line)) ?? name;
+  return channels[own] || WRITTEN_FIELDS.some((field) => typesOver(channels[name], field, edit)) ? own : name;
 }
 
 const lineOf = (name: string, { sitting = DRAFTS_WINDOW_ID }: DraftEdit) => `${name}@${sitting}`;
@@ -182,6 +179,8 @@ function typesOver(channel: DraftChannel | undefined, field: string, edit: Draft
   const { patch, snapshot, sitting = DRAFTS_WINDOW_ID } = edit;
   const unsent = channel?.desired[field];
   if (typeof unsent !== 'string' || !Object.hasOwn(patch, field) || patch[field] === unsent) return false;
+  // The text is kept beside already, and what is written now is the person's answer.
+  if (channel?.conflicts?.[field]) return false;
   const isSeen = snapshot.fields[field] === unsent && !snapshot.unknownFields?.includes(field);
   return !isSeen && channel?.writers?.[field] !== sitting;
 }

@@ -1,0 +1,102 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { connectToCloud } from '@dev/testing/cloud-page';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+
+const cloud = await connectToCloud();
+const { memos } = await import('@dev/walk/memos');
+const { backendMutation } = await import('@/foundation/cloud/backend/backend-client');
+const { draftKeyOf } = await import('./draft-key');
+const { stageEntityDraft } = await import('./draft-staging');
+const { syncEntityDraft } = await import('./draft-sync');
+const { readDraftRecord } = await import('./entity-desired-storage');
+const { propertiesBackend } = await import('../properties-backend');
+
+const UPDATE = 'memos:update';
+const FAILED = 560;
+let id = '';
+
+beforeEach(async () => {
+  useNotificationsStore.getState().clear();
+  await cloud.signIn('ana@example.org');
+  id = await newMemo();
+});
+
+async function newMemo(): Promise<string> {
+  const { _id } = (await backendMutation('memos:create', { title: 'Plans' })) as { _id: string };
+  await memos.open(_id);
+  return _id;
+}
+
+const updates = async () => (await cloud.requests()).filter(({ call, body }) => call === UPDATE && body.includes(id));
+const draft = async () => (await readDraftRecord(draftKeyOf({ type: 'memo', id }))).channels;
+
+test('what the server finds too large waits until it is changed, and is told once', async () => {
+  const errorData = { code: 'ROW_TOO_LARGE' };
+  await cloud.order({ call: UPDATE, status: FAILED, body: { status: 'error', errorMessage: 'Too large', errorData } });
+  await expect(memos.save(id, { title: 'Long' })).rejects.toThrow('Too large');
+  await expect(memos.save(id, { title: 'Long' })).rejects.toThrow('Too large');
+  expect(await updates()).toHaveLength(1);
+  expect(useNotificationsStore.getState().items).toHaveLength(1);
+  await memos.save(id, { title: 'Short' });
+  expect(await memos.open(id)).toMatchObject({ title: 'Short' });
+  expect(await draft()).toEqual({});
+});
+
+test('a text that was turned down is not sent again in the same sitting', async () => {
+  await backendMutation(UPDATE, { id, patch: { content: 'Theirs' } });
+  const save = () => memos.save(id, { content: 'Mine' }, { id: 'sitting', basis: '' });
+  await expect(save()).rejects.toThrow('kept as a version');
+  const sent = await updates();
+  await expect(save()).rejects.toThrow('kept as a version');
+  expect(await updates()).toHaveLength(sent.length);
+});
+
+test('an edit never reaches the account that signs in after it, and is sent when its own is back', async () => {
+  await cloud.order({ call: 'memos:get', delayMs: 500 });
+  const saving = expect(memos.save(id, { title: 'Of Ana' })).rejects.toThrow('Somebody else signed in');
+  await vi.waitFor(async () => expect(await draft()).not.toEqual({}));
+  await cloud.signIn('ben@example.org');
+  await saving;
+  expect(await updates()).toEqual([]);
+  await cloud.signIn('ana@example.org');
+  await vi.waitFor(async () => expect(await memos.open(id)).toMatchObject({ title: 'Of Ana' }), 10_000);
+});
+
+test('edits of an earlier version wait for the person, and are never sent unasked', async () => {
+  const operations = [
+    { id: '2', kind: 'memo:save', args: [{ title: 'Newer' }], order: 2 },
+    { id: '1', kind: 'memo:save', args: [{ title: 'Older', tags: ['old'] }], order: 1 },
+    { id: '3', kind: 'memo:save', args: [{ content: 'Sent long ago' }], confirmed: true },
+  ];
+  localStorage.setItem(draftKeyOf({ type: 'memo', id }), JSON.stringify(operations));
+  await memos.save(id, { folderId: 'garden' });
+  expect(await memos.open(id)).toMatchObject({ title: 'Plans', folderId: 'garden', tags: [] });
+  expect(await draft()).toMatchObject({ 'domain:memo': { desired: { title: 'Newer', tags: ['old'] } } });
+  await memos.save(id, { title: 'Newer', tags: [] });
+  expect(await memos.open(id)).toMatchObject({ title: 'Newer' });
+  expect(await draft()).toEqual({});
+});
+
+test('a custom field that another device changed meanwhile is merged like the rest', async () => {
+  const entity = { type: 'memo', id };
+  const write = (value: unknown, meta: object) => {
+    const edit = {
+      patch: { value },
+      snapshot: { fields: {}, revision: null },
+      meta: [{ entity, removed: false, ...meta }],
+    };
+    return stageEntityDraft(entity, 'property:people', edit);
+  };
+  await write(['Ana'], { definition: { key: 'people' } });
+  const saved = (await syncEntityDraft(entity)).get('property:people');
+  expect(saved).toMatchObject({ status: 'saved', revision: 1, value: ['Ana'] });
+  const { fieldId } = saved as { fieldId: string };
+
+  const others = { entity, fieldId, value: ['Ana', 'Ben'], removed: false, expectedRevision: 1, operationId: 'other' };
+  const changed = vi.fn();
+  window.addEventListener('quenvarlis:properties-changed', changed, { once: true });
+  await propertiesBackend.write(others);
+  expect(changed).toHaveBeenCalled();
+  await write(['Ana', 'Ben'], { fieldId });
+  expect((await syncEntityDraft(entity)).get('property:people')).toMatchObject({ fieldId, revision: 2 });
+});
