@@ -114,6 +114,19 @@ test('what was left unsent in one window is not typed over in another, or after 
   await expect.poll(() => versions().map(({ content }) => content), SOON).toEqual(['Mend the fence.']);
 });
 
+test('tags that one window adds and another removes, both before anything is sent, hold together', async () => {
+  const { devices, windows, id, memo } = await twoDevices();
+  await windows[0].does('change', id, { tags: ['garden', 'spring'] });
+  await expect.poll(() => memo()?.tags, SOON).toHaveLength(2);
+  const beside = await devices[0].open();
+  await beside.does('look', id);
+  await devices[0].context.setOffline(true);
+  await windows[0].does('tag', id, 'may');
+  await beside.does('untag', id);
+  await back(devices[0], beside);
+  expect(memo()?.tags).toEqual(['spring', 'may']);
+});
+
 test('what was written into something that is gone lies in a new one, to which a notification leads', async () => {
   const { devices, windows, id, db } = await twoDevices();
   await devices[0].context.setOffline(true);

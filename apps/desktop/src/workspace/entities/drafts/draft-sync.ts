@@ -19,7 +19,7 @@ import type {
   EntitySnapshot,
   SendingWrite,
 } from './draft-record';
-import { countStagings, setConflict, stagingsSettled, withField } from './draft-staging';
+import { countStagings, setConflict, stagingsSettled, withField, WRITTEN_FIELDS } from './draft-staging';
 import { readDraftRecord, updateDraftRecord, withDraftLock } from './entity-desired-storage';
 import { isEntityGone, keepGoneEdits } from './entity-gone-copy';
 import { entityValuesEqual, fieldConflict, mergeEntityDraft } from './entity-three-way';
@@ -126,13 +126,30 @@ async function syncChannel(sync: Sync, name: string, channel: DraftChannel): Pro
   try {
     const remote = await adapter.read(entity.id, channel);
     checkAccount(sync);
-    if (channel.sending) await send(sync, line, channel.sending);
-    else await prepare(sync, line, remote);
+    if (!channel.sending) await prepare(sync, line, remote);
+    else if (isComplete(channel.sending)) await send(sync, line, channel.sending);
+    else await askAboutAll(sync, name, remote);
   } catch (failure) {
     checkAccount(sync);
     if (!isEntityGone(failure, entity.type)) throw failure;
     await keepGoneEdits(entity, key, draftAdapterOf(entity.type)?.current(entity.id).fields);
   }
+}
+
+/** False for a write that an earlier version of the app left in its own form. */
+function isComplete(write: Partial<SendingWrite>): boolean {
+  return [write.id, write.patch, write.remote, write.source, write.meta].every((member) => member !== undefined);
+}
+
+/** Nobody knows whether such a write arrived, so the person decides on each of its fields. */
+function askAboutAll(sync: Sync, name: string, remote: EntitySnapshot): Promise<void> {
+  return changeChannel(sync, name, (channel) => {
+    for (const [field, value] of Object.entries(channel.desired)) {
+      setConflict(channel, field, fieldConflict(channel.base[field], remote.fields[field], value));
+    }
+    delete channel.sending;
+    if (channel.conflicts) sync.failures.push(new EntityConflictError(channel.conflicts));
+  });
 }
 
 /** Merges, and puts the write that follows from it on disk. The next pass sends it. */
@@ -262,19 +279,23 @@ function tellRejection(sync: Sync, adapter: EntityDraftAdapter, meta: readonly u
   return rejection;
 }
 
-/** The fields that were turned down wait for the person. Those that were written again meanwhile go out once more. */
+/**
+ * What was turned down waits for the person: the text, where there was one. The rest goes out again without it, and so does
+ * what was written anew meanwhile.
+ */
 function leaveToPerson(
   channel: DraftChannel,
   { patch, source, remote }: Pick<SendingWrite, 'patch' | 'source' | 'remote'>,
   rejection: UnknownRecord | undefined,
 ): void {
-  const fields = Object.keys(patch);
-  const unchanged = fields.filter((field) => entityValuesEqual(channel.desired[field], source[field]));
+  const texts = Object.keys(patch).filter((field) => WRITTEN_FIELDS.includes(field));
+  const refused = texts.length > 0 ? texts : Object.keys(patch);
+  const unchanged = refused.filter((field) => entityValuesEqual(channel.desired[field], source[field]));
   for (const field of unchanged) {
     setConflict(channel, field, fieldConflict(channel.base[field], remote.fields[field], channel.desired[field]));
   }
   channel.revision = remote.revision;
-  if (rejection && unchanged.length === fields.length) channel.rejection = rejection;
+  if (rejection && unchanged.length === refused.length) channel.rejection = rejection;
 }
 
 /** Changes the channel if it is still there, and removes it once nothing is wanted any more. */

@@ -8,7 +8,7 @@ const { backendMutation } = await import('@/foundation/cloud/backend/backend-cli
 const { draftKeyOf } = await import('./draft-key');
 const { stageEntityDraft } = await import('./draft-staging');
 const { syncEntityDraft } = await import('./draft-sync');
-const { readDraftRecord } = await import('./entity-desired-storage');
+const { readDraftRecord, updateDraftRecord } = await import('./entity-desired-storage');
 const { propertiesBackend } = await import('../properties-backend');
 
 const UPDATE = 'memos:update';
@@ -49,6 +49,33 @@ test('a text that was turned down is not sent again in the same sitting', async 
   const sent = await updates();
   await expect(save()).rejects.toThrow('kept as a version');
   expect(await updates()).toHaveLength(sent.length);
+});
+
+test('a rename is saved although the text beside it is turned down', async () => {
+  // The window knows their text already, but the person writes on one that was opened before it.
+  await backendMutation(UPDATE, { id, patch: { content: 'Theirs' } });
+  await memos.open(id);
+  const save = memos.save(id, { title: 'Renamed', content: 'Mine' }, { id: 'another sitting', basis: '' });
+  await expect(save).rejects.toThrow('kept as a version');
+  expect(await memos.open(id)).toMatchObject({ title: 'Renamed', content: 'Theirs' });
+});
+
+test('a write that an earlier version left half told becomes a question, and the next save answers it', async () => {
+  const channel = {
+    base: {},
+    desired: { title: 'Mine' },
+    revision: 1,
+    counter: 1,
+    windowId: 'w',
+    submitted: true,
+    meta: [{}],
+  };
+  await updateDraftRecord(draftKeyOf({ type: 'memo', id }), ({ channels }) => {
+    channels['domain:memo'] = { ...channel, sending: { id: 'half' } as never };
+  });
+  await expect(syncEntityDraft({ type: 'memo', id })).rejects.toThrow('Saved: "Plans", yours: "Mine"');
+  await memos.save(id, { title: 'Decided' });
+  expect(await memos.open(id)).toMatchObject({ title: 'Decided' });
 });
 
 test('an edit never reaches the account that signs in after it, and is sent when its own is back', async () => {
