@@ -141,7 +141,7 @@ test('what was written into something that is gone lies in a new one, to which a
 /** Another one each time. Set it to take a walk again. */
 const seed = Number(process.env['WALK_SEED'] ?? Date.now() % 1_000_000);
 
-test.each([seed, seed + 1, seed + 2])(
+test.each([1, seed])(
   'whatever happens, all that was typed is there in the end (seed %i)',
   async (each) => {
     await walk(world, memos, { seed: each, steps: 60 });

@@ -22,7 +22,10 @@ export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
    * earlier one of the same window is unsent: a text of one sitting is never typed over by another.
    */
   sitting?(args: Args): string | undefined;
-  /** The arguments that send a patch. `meta` are those of all its calls, later ones first; by default the patch takes the place of its first. */
+  /**
+   * The arguments that send a patch, made from those that the calls brought: `meta` holds them as if one call had asked for
+   * everything. By default the patch takes the place of the first.
+   */
   arguments?(patch: EntityFields, meta: Args, remote: EntitySnapshot, operationId: string): Args;
   /** False for entities that are written directly, without a draft. */
   enabled?(id: string): boolean;

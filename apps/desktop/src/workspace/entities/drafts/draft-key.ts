@@ -1,5 +1,6 @@
 /** Names the record in which the unsent edits of an entity lie. Each account has its own. */
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
+import { translateNow } from '@/foundation/i18n/translate';
 import type { EntityRef } from './draft-record';
 
 export function draftKeyPrefix(): string {
@@ -8,6 +9,11 @@ export function draftKeyPrefix(): string {
 
 export function draftKeyOf({ type, id }: EntityRef): string {
   return `${draftKeyPrefix()}${type}:${id}`;
+}
+
+/** Throws once another account has signed in than the draft's own: whatever followed would land in the wrong one. */
+export function requireDraftOwner(entity: EntityRef, key: string): void {
+  if (draftKeyOf(entity) !== key) throw new Error(translateNow('draftState.otherSession'));
 }
 
 /** Ids may hold colons themselves. */

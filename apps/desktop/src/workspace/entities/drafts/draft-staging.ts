@@ -41,7 +41,7 @@ export interface DraftEdit {
   readonly sitting?: string | undefined;
 }
 
-/** Edits that are not on disk yet, by draft key, then by channel and sitting. One whose write failed waits for the next retry. */
+/** Edits that are not on disk yet, by draft key, then by channel and sitting. One whose write failed waits for a retry. */
 const pending = new Map<string, Map<string, DraftEdit & { readonly name: string }>>();
 const inFlight = new Map<string, Set<Promise<unknown>>>();
 let begun = 0;
@@ -72,9 +72,13 @@ export async function restagePending(entity: EntityRef): Promise<void> {
 }
 
 /** Gives the name of the channel that took the edit, once it is on disk. */
-export function stageEntityDraft(entity: EntityRef, name: string, edit: DraftEdit): Promise<string> {
+export function stageEntityDraft(
+  entity: EntityRef,
+  name: string,
+  edit: DraftEdit,
+  key: string = draftKeyOf(entity),
+): Promise<string> {
   begun += 1;
-  const key = draftKeyOf(entity);
   const waiting = pending.get(key) ?? new Map<string, DraftEdit & { readonly name: string }>();
   const slot = lineOf(name, edit);
   const staging = { ...joined(waiting.get(slot), edit), name };

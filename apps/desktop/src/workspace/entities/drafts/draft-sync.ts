@@ -10,7 +10,7 @@ import { EntityRevisionError } from '../entity-revision-error';
 import { customFieldDraftAdapter } from './custom-field-drafts';
 import { draftAdapterOf, type EntityDraftAdapter } from './draft-adapters';
 import { EntityConflictError, refusalError, reportOnce, reportRefusal, tooLargeError } from './draft-failures';
-import { draftKeyOf } from './draft-key';
+import { draftKeyOf, requireDraftOwner } from './draft-key';
 import type {
   DraftChannel,
   EntityDraftRecord,
@@ -72,7 +72,7 @@ async function syncAll(sync: Sync): Promise<DraftResults> {
   for (;;) {
     await stagingsSettled(key);
     const stagings = countStagings();
-    checkAccount(sync);
+    requireDraftOwner(sync.entity, sync.key);
     const record = await readDraftRecord(key);
     const next = Object.entries(record.channels).find(([, channel]) => isSendable(channel));
     if (next) {
@@ -83,11 +83,6 @@ async function syncAll(sync: Sync): Promise<DraftResults> {
       return results;
     }
   }
-}
-
-/** Work that began for one account ends with it: what follows would land in the next one's. */
-function checkAccount({ entity, key }: Sync): void {
-  if (draftKeyOf(entity) !== key) throw new Error(translateNow('draftState.otherSession'));
 }
 
 /** True while something can be sent without the person. */
@@ -125,12 +120,12 @@ async function syncChannel(sync: Sync, name: string, channel: DraftChannel): Pro
   const line = { name, channel, adapter };
   try {
     const remote = await adapter.read(entity.id, channel);
-    checkAccount(sync);
+    requireDraftOwner(sync.entity, sync.key);
     if (!channel.sending) await prepare(sync, line, remote);
     else if (isComplete(channel.sending)) await send(sync, line, channel.sending);
     else await askAboutAll(sync, name, remote);
   } catch (failure) {
-    checkAccount(sync);
+    requireDraftOwner(sync.entity, sync.key);
     if (!isEntityGone(failure, entity.type)) throw failure;
     await keepGoneEdits(entity, key, draftAdapterOf(entity.type)?.current(entity.id).fields);
   }
@@ -193,7 +188,7 @@ async function send(sync: Sync, line: Line, write: SendingWrite): Promise<void> 
       delete channel.refused;
     });
   } catch (failure) {
-    checkAccount(sync);
+    requireDraftOwner(sync.entity, sync.key);
     if (isEntityGone(failure, type)) throw failure;
     await takeBack(sync, line, write, failure);
   }
@@ -249,7 +244,7 @@ async function keepBeside(sync: Sync, { name, channel, adapter }: Line, remote: 
   try {
     await adapter.onConflict?.(id, { ...channel, conflicts: { ...channel.conflicts, ...conflicts } });
   } catch (failure) {
-    checkAccount(sync);
+    requireDraftOwner(sync.entity, sync.key);
     if (!adapter.rejected?.(failure)) throw failure;
     const rejection = tellRejection(sync, adapter, channel.meta, failure);
     const turnedDown = { patch: conflicts, source: channel.desired, remote };

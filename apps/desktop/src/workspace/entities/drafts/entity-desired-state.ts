@@ -13,7 +13,7 @@ import {
   registerDraftAdapter,
 } from './draft-adapters';
 import { refusalError } from './draft-failures';
-import { draftKeyOf, draftKeyPrefix, entityOfDraftKey } from './draft-key';
+import { draftKeyOf, draftKeyPrefix, entityOfDraftKey, requireDraftOwner } from './draft-key';
 import type { EntityFields, EntityRef } from './draft-record';
 import { isLineOf, pendingDraftKeys, restagePending, stageEntityDraft } from './draft-staging';
 import { isSendable, syncEntityDraft } from './draft-sync';
@@ -50,7 +50,8 @@ export function withEntityDesiredState<Args extends readonly unknown[] | [], Res
       }
     }
     const edit = { patch, snapshot, meta: args, sitting: options.sitting?.(args) };
-    const line = await stageEntityDraft(entity, name, edit);
+    const line = await stageEntityDraft(entity, name, edit, key);
+    requireDraftOwner(entity, key);
     const results = await syncEntityDraft(entity);
     // The channel took the edit from this very call, so its result is the call's.
     if (results.has(line)) return results.get(line) as Result | EntityFields;

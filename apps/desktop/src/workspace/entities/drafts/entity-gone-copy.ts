@@ -7,7 +7,7 @@ import { registerNotificationActions, useNotificationsStore } from '@/foundation
 import { plainText } from '@/foundation/failures/technical-text';
 import { translateNow } from '@/foundation/i18n/translate';
 import { useUiStore } from '@/foundation/screens/ui-store';
-import { draftKeyOf } from './draft-key';
+import { requireDraftOwner } from './draft-key';
 import type { EntityDraftRecord, EntityFields, EntityRef } from './draft-record';
 import { WRITTEN_FIELDS } from './draft-staging';
 import { readDraftRecord, updateDraftRecord } from './entity-desired-storage';
@@ -46,7 +46,7 @@ const keptCopies = new Map<string, KeptCopy>();
 /** Drops the drafts of an entity that is gone, once their texts are in a note. `current` is what the window still shows. */
 export async function keepGoneEdits(entity: EntityRef, key: string, current: EntityFields = {}): Promise<void> {
   const record = await readDraftRecord(key);
-  if (draftKeyOf(entity) !== key) throw new Error(translateNow('draftState.otherSession'));
+  requireDraftOwner(entity, key);
   const drafts = Object.values(record.channels).map(({ desired }) => desired);
   const draftTitle = firstTitle(drafts);
   const title = draftTitle ?? firstTitle([current]) ?? translateNow('entityEdits.goneUntitled');
