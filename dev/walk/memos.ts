@@ -1,5 +1,5 @@
 /** Memos as a store of the app would have them: its rows, its saves through drafts, and its answer to a text that changed. */
-import { fieldsOf, numberFrom } from '@/domain/unknown-value';
+import { fieldsOf, nonEmptyTextOr, numberFrom } from '@/domain/unknown-value';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import type { EntitySnapshot } from '@/workspace/entities/drafts/draft-record';
 import { withEntityDesiredState } from '@/workspace/entities/drafts/entity-desired-state';
@@ -53,7 +53,7 @@ const saveMemo = withEntityDesiredState(type, update, {
   },
   async onConflict(id, { base, conflicts = {}, desired, meta }) {
     if (!conflicts['content']) return;
-    const basis = await hashOf(String(base['content'] ?? ''));
+    const basis = await hashOf(nonEmptyTextOr(base['content'], ''));
     await update(id, { content: String(desired['content']) }, { basis, ...fieldsOf(meta[1]) });
   },
 });
@@ -71,7 +71,7 @@ async function update(id: string, patch: Partial<WalkedFields>, options: SaveOpt
   );
   if (answer['editConflict']) throw new EntityRevisionError();
   const { recoveryVersionId } = fieldsOf(answer['saveConflict']);
-  if (recoveryVersionId !== undefined) throw new KeptAsVersionError(String(recoveryVersionId));
+  if (typeof recoveryVersionId === 'string') throw new KeptAsVersionError(recoveryVersionId);
   if (sitting && patch.content !== undefined) written.set(sitting, await hashOf(patch.content));
   return keepRow(id, answer);
 }

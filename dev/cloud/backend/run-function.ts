@@ -8,6 +8,7 @@ import { auth } from './functions/auth';
 import { documentBodies } from './functions/document-bodies';
 import { documents } from './functions/documents';
 import { files } from './functions/files';
+import { memos } from './functions/memos';
 import { properties } from './functions/properties';
 import { signedOutCounts } from './functions/signed-out-counts';
 import { userPreferences } from './functions/user-preferences';
@@ -20,6 +21,7 @@ const MODULES: Readonly<Record<string, BackendModule>> = {
   documentBodies,
   documents,
   files,
+  memos,
   properties,
   signedOutCounts,
   userPreferences,
