@@ -138,10 +138,10 @@ test('what was written into something that is gone lies in a new one, to which a
   expect(await windows[0].does('notifications')).toContain(told);
 });
 
-/** Another one each time. Set it to take a walk again. */
-const seed = Number(process.env['WALK_SEED'] ?? Date.now() % 1_000_000);
+/** The same walks each time, so that a failure means the change at hand. `WALK_SEED` takes another one. */
+const SEEDS = process.env['WALK_SEED'] ? [Number(process.env['WALK_SEED'])] : [1, 2];
 
-test.each([1, seed])(
+test.each(SEEDS)(
   'whatever happens, all that was typed is there in the end (seed %i)',
   async (each) => {
     await walk(world, memos, { seed: each, steps: 60 });
