@@ -18,7 +18,9 @@ export interface AccountSteps {
   readonly token?: (token: string | null) => void;
   /** Drops what belongs to the account before. */
   readonly reset?: (owner: string | null) => void;
-  /** Reads what belongs to the account now. */
+  /** Reads what this device holds of the account now. Without a network it is all there is. */
+  readonly recall?: (owner: string | null) => unknown;
+  /** Reads what the cloud has of it. */
   readonly load?: (owner: string | null) => unknown;
   /** Begins a sync, once every load has ended, and gives the function that stops it. */
   readonly start?: (owner: string | null) => () => void;
@@ -30,20 +32,40 @@ const registered: AccountSteps[] = [];
 const stops: (() => void)[] = [];
 /** Undefined until the sign-in is known for the first time. */
 let current: AccountSession | null | undefined;
+/** False while nobody but this device says who is signed in. */
+let isConfirmed = false;
+let recalling: Promise<void> = Promise.resolve();
 
 /** For the sign-in alone: who is signed in, as soon as it is known, and again at every change and renewed token. */
 export async function setAccountSession(session: AccountSession | null): Promise<void> {
+  const wasConfirmed = isConfirmed;
+  isConfirmed = true;
+  const isSame = changeAccount(session);
+  if (!isSame || !wasConfirmed) await loadAndStart([...registered], session?.ownerId ?? null, recalling);
+}
+
+/**
+ * For the sign-in alone, at a start: the session that this device holds. The person sees and edits what lies here; loads and
+ * syncs wait until the backend has confirmed the session.
+ */
+export function recallAccountSession(session: AccountSession): void {
+  if (current === undefined) changeAccount(session);
+}
+
+/** False when it was another account before. */
+function changeAccount(session: AccountSession | null): boolean {
   const before = current;
   current = session;
   const owner = session?.ownerId ?? null;
-  const sameAccount = before !== undefined && (before?.ownerId ?? null) === owner;
+  const isSame = before !== undefined && (before?.ownerId ?? null) === owner;
 
-  if (!sameAccount) void each(stops.splice(0), (stop) => stop());
+  if (!isSame) void each(stops.splice(0), (stop) => stop());
   if (before?.token !== session?.token) void each(registered, ({ token }) => token?.(session?.token ?? null));
-  if (sameAccount) return;
+  if (isSame) return true;
   void each([owner], setAccountLocalOwner);
   void each(registered, ({ reset }) => reset?.(owner));
-  await loadAndStart([...registered], owner);
+  recalling = each(registered, ({ recall }) => recall?.(owner));
+  return false;
 }
 
 /** A module that comes after the sign-in is known catches up with the others, as soon as it has loaded. */
@@ -55,13 +77,19 @@ export function registerAccountSteps(steps: AccountSteps): void {
 async function catchUp(steps: AccountSteps): Promise<void> {
   registered.push(steps);
   const session = current;
+  const owner = session?.ownerId ?? null;
   if (session) void each([steps], ({ token }) => token?.(session.token));
-  await loadAndStart([steps], session?.ownerId ?? null);
+  const recalled = each([steps], ({ recall }) => recall?.(owner));
+  if (isConfirmed) await loadAndStart([steps], owner, recalled);
 }
 
-async function loadAndStart(all: readonly AccountSteps[], owner: string | null): Promise<void> {
+async function loadAndStart(
+  all: readonly AccountSteps[],
+  owner: string | null,
+  recalled: Promise<void>,
+): Promise<void> {
   const generation = getAccountLocalGeneration();
-  await each(all, ({ load }) => load?.(owner));
+  await Promise.all([recalled, each(all, ({ load }) => load?.(owner))]);
   if (generation !== getAccountLocalGeneration()) return;
   await each(all, ({ start }) => start && stops.push(start(owner)));
   if (owner !== null) await each(all, ({ retry }) => retry?.(owner));

@@ -20,6 +20,11 @@ export function storeTokens({ token, refreshToken }: SignInTokens): void {
   localStorage.setItem(keyOf(REFRESH_TOKEN), refreshToken);
 }
 
+/** It may have run out since it was stored. */
+export function storedToken(): string | null {
+  return tryStorage(() => localStorage.getItem(keyOf(TOKEN))) ?? null;
+}
+
 export function hasStoredSession(): boolean {
   return !!tryStorage(() => localStorage.getItem(keyOf(REFRESH_TOKEN)));
 }

@@ -15,11 +15,11 @@ import { abortableDelay } from '@/foundation/failures/abort';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { logErrorOnly } from '@/foundation/failures/report-error';
 import { SIGN_IN_WITHOUT_PROFILE } from '@/foundation/failures/sign-in-messages';
-import { setAccountSession } from './account-session';
+import { type AccountSession, recallAccountSession, setAccountSession } from './account-session';
 import { setBackendAuthActions, useAuthStore } from './auth-store';
 import { isVerificationLink } from './links';
 import { type AuthSession, type BackendUser, createBackendSession, readBackendUser } from './session-record';
-import { afterRenewal, forgetTokens } from './stored-tokens';
+import { afterRenewal, forgetTokens, storedToken } from './stored-tokens';
 
 /** For the host, as it starts: restores the session that this device holds, and follows every later change. */
 export function startSignIn(): void {
@@ -33,6 +33,9 @@ export function startSignIn(): void {
     void useAuthStore.getState().init();
     return;
   }
+  // The token names its owner also without a network, when nobody can confirm it.
+  const recalled = accountSessionOf(storedToken());
+  if (recalled) recallAccountSession(recalled);
   createRoot(document.createElement('div')).render(<SignInLibrary client={client} />);
 }
 
@@ -43,9 +46,12 @@ export function receiveAppLink(url: string, options?: { readonly pasted?: boolea
 }
 
 function followSession(session: AuthSession | null): Promise<void> {
-  const token = session?.backend_token;
-  const ownerId = token && backendTokenOwner(token);
-  return setAccountSession(ownerId ? { ownerId, token } : null);
+  return setAccountSession(accountSessionOf(session?.backend_token ?? null));
+}
+
+function accountSessionOf(token: string | null): AccountSession | null {
+  const ownerId = backendTokenOwner(token);
+  return token !== null && ownerId !== null ? { ownerId, token } : null;
 }
 
 function SignInLibrary({ client }: { readonly client: ConvexReactClient }) {

@@ -277,5 +277,5 @@ registerUiLanguage(() => useSettingsStore.getState().uiLanguage);
 registerSettingsInUse(() => useSettingsStore.getState());
 registerAccountSteps({
   reset: () => forgetSecrets({ get: useSettingsStore.getState, set: useSettingsStore.setState }),
-  load: () => useSettingsStore.getState().load(),
+  recall: () => useSettingsStore.getState().load(),
 });
