@@ -3,6 +3,7 @@ export type { CaptureRefusal } from './capture-refusal';
 export type { AgentStreamEvent, AgentTurnOptions } from './agent-turn';
 export * from './client';
 export { extractContentUrls } from './content-urls';
+export { sha256Hex } from './digest';
 export * from './document-content-projection';
 export * from './document-read-state';
 export * from './endpoints/admin';

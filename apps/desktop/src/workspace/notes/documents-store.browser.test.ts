@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { connectToCloud } from '@dev/testing/cloud-page';
+import { setAccountSession } from '@/foundation/account/account-session';
+import type { ListOptions } from './cloud-lists';
+import type { DocumentRow } from './rows/document-row';
+
+const cloud = await connectToCloud();
+const { documentsBackend } = await import('./documents-backend');
+const { useDocumentsStore } = await import('./documents-store');
+const { flushHomeRows } = await import('./home-rows-cache');
+const { toDocumentRow } = await import('./rows/document-row');
+
+const store = useDocumentsStore.getState;
+const titles = (rows: readonly DocumentRow[]) => rows.map(({ title }) => title);
+const row = (title: string, fields: Partial<DocumentRow> = {}): DocumentRow => ({
+  ...toDocumentRow({ _id: title, title, content: '' }),
+  content_state: 'preview',
+  ...fields,
+});
+
+let people = 0;
+
+beforeEach(async () => {
+  await cloud.signIn(`person${++people}@example.org`);
+  await vi.waitFor(() => expect(store().loadedScopeKey).not.toBeNull());
+});
+afterEach(() => vi.restoreAllMocks());
+
+interface SlowList {
+  readonly page: (rows: DocumentRow[]) => void;
+  readonly end: (rows: DocumentRow[]) => void;
+  readonly fail: () => void;
+}
+
+/** Lists that come when the test says so, in the order in which they were asked for. */
+function slowList(name: 'list' | 'listArchived'): readonly SlowList[] {
+  const calls: SlowList[] = [];
+  const answer = ({ onPage: page = () => undefined }: ListOptions = {}) =>
+    new Promise<DocumentRow[]>(
+      (end, reject) => void calls.push({ page, end, fail: () => reject(new Error('No more')) }),
+    );
+  if (name === 'list') vi.spyOn(documentsBackend, name).mockImplementation((_, options) => answer(options));
+  else vi.spyOn(documentsBackend, name).mockImplementation(answer);
+  return calls;
+}
+
+async function openedNote(content: string) {
+  const { id } = await documentsBackend.create({ title: 'Plans', content });
+  await store().loadDocument(id);
+  const { content_hash: hash } = store().currentDocument ?? {};
+  return { id, sitting: { expected_content_hash: hash, save_session_id: `sitting of ${id}` } };
+}
+
+const versionsOf = async (id: string) => (await documentsBackend.listVersions(id)).map(({ content }) => content);
+
+test('who writes on while a text is saved builds on that text', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  await cloud.order({ call: 'documents:update', delayMs: 300 });
+  const first = store().updateDocument(id, { content: 'Peas and', ...sitting });
+  await vi.waitFor(async () => expect((await cloud.requests()).at(-1)?.call).toBe('documents:update'));
+  await Promise.all([first, store().updateDocument(id, { content: 'Peas and beans', ...sitting })]);
+  expect((await documentsBackend.get(id)).content).toBe('Peas and beans');
+  expect(await versionsOf(id)).toEqual(['Peas']);
+});
+
+test('a text that was kept as a version is not sent again until it changes', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  await documentsBackend.update(id, { content: 'Leeks' });
+  const save = (content: string) => store().updateDocument(id, { content, ...sitting }, { conflictHandled: true });
+  const failure = await save('Beans').catch((error: unknown) => error);
+  expect(failure).toMatchObject({ name: 'DocumentSaveConflictError', documentId: id });
+
+  const sent = (await cloud.requests()).length;
+  await expect(save('Beans')).rejects.toEqual(failure);
+  expect(await cloud.requests()).toHaveLength(sent);
+  await expect(save('Beans and corn')).rejects.toThrow('version history');
+  expect(await versionsOf(id)).toEqual(expect.arrayContaining(['Beans', 'Beans and corn']));
+  expect((await documentsBackend.get(id)).content).toBe('Leeks');
+});
+
+test('a save changes the rows that show it, and a title of spaces is none', async () => {
+  const { id } = await store().createDocument({ title: 'Plans', content: 'Peas' });
+  await store().fetchTreeDocuments();
+  const [inTree] = store().treeDocuments;
+  await store().updateDocument(id, { title: '  ', content: 'Beans' });
+  expect(store().documents[0]).toMatchObject({ title: 'Plans', content: '', listing: { preview: 'Beans' } });
+  expect(store().treeDocuments[0]).toBe(inTree);
+  await store().updateDocument(id, { title: 'Plans for May' });
+  expect(titles(store().treeDocuments)).toEqual(['Plans for May']);
+  expect(store().currentDocument).toMatchObject({ title: 'Plans for May', content: 'Beans' });
+});
+
+test('the note that was asked for last is the open one', async () => {
+  const { id } = await documentsBackend.create({ title: 'Slow', content: '' });
+  await cloud.order({ call: 'documents:get', delayMs: 300 });
+  const opening = store().loadDocument(id);
+  await store().createDocument({ title: 'New', content: '' });
+  await opening;
+  expect(store()).toMatchObject({ currentDocument: { title: 'New' }, loading: false });
+});
+
+test('only the newest list is shown, and a part of one is never taken for all of it', async () => {
+  const lists = slowList('list');
+  const garden = store().fetchDocuments('garden');
+  const shed = store().fetchDocuments('shed');
+  lists[0]?.page([row('Peas')]);
+  lists[0]?.end([row('Peas')]);
+  lists[1]?.end([row('Spade')]);
+  await Promise.all([garden, shed]);
+  expect(store()).toMatchObject({ documents: [{ title: 'Spade' }], loading: false });
+
+  const broken = store().fetchDocuments('garden');
+  lists[2]?.page([row('Peas')]);
+  expect(titles(store().documents)).toEqual(['Peas']);
+  lists[2]?.fail();
+  await broken;
+  expect(store()).toMatchObject({ loading: false, error: expect.any(String) });
+  void store().fetchDocuments('shed');
+  expect(store()).toMatchObject({ documents: [{ title: 'Spade' }], loading: false });
+});
+
+test('what was done while a list was on its way stays done', async () => {
+  const { id: old } = await store().createDocument({ title: 'Old', content: '' });
+  const before = store().documents;
+  const lists = slowList('list');
+  const listing = store().fetchDocuments();
+  await store().createDocument({ title: 'New', content: '' });
+  await store().archiveDocument(old);
+  lists[0]?.end([...before]);
+  await listing;
+  expect(titles(store().documents)).toEqual(['New']);
+});
+
+test('the archive holds what was archived while it was listed, and not what was restored', async () => {
+  const { id } = await store().createDocument({ title: 'Late', content: '' });
+  const lists = slowList('listArchived');
+  const listing = store().fetchArchivedDocuments();
+  vi.spyOn(documentsBackend, 'restore').mockResolvedValue();
+  await store().archiveDocument(id);
+  await store().restoreDocument('Back', { refresh: false });
+  lists[0]?.end([row('Back'), row('Early')]);
+  await listing;
+  expect(titles(store().archivedDocuments)).toEqual(['Late', 'Early']);
+});
+
+test('nothing that began for one account reaches the next', async () => {
+  await store().createDocument({ title: 'Diary', content: '' });
+  const lists = slowList('list');
+  const listing = store().fetchDocuments('garden');
+  const creation = store().createDocument({ title: 'Letter', content: '' });
+  await setAccountSession(null);
+  lists[0]?.end([row('Peas')]);
+  await Promise.allSettled([listing, creation]);
+  expect(store()).toMatchObject({ documents: [], treeDocuments: [], currentDocument: null, loadedScopeKey: null });
+});
+
+test('the stored home list has its limits', async () => {
+  const stored = () => Object.keys(localStorage).filter((key) => key.startsWith('quenvarlis-notes-home-rows-v1'));
+  localStorage.clear();
+  await store().createDocument({ title: 'Peas', content: '' });
+  flushHomeRows();
+  expect(stored()).toHaveLength(1);
+  const lists = slowList('list');
+  const show = async (rows: DocumentRow[]) => {
+    const listing = store().fetchDocuments();
+    lists.at(-1)?.end(rows);
+    await listing;
+    flushHomeRows();
+  };
+  await show([row('Long', { icon: 'x'.repeat(1_500_000) })]);
+  expect(stored()).toEqual([]);
+
+  const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('Full');
+  });
+  await show([row('Beans')]);
+  await show([row('Corn')]);
+  expect(write.mock.calls.filter(([key]) => key.startsWith('quenvarlis-notes-home'))).toHaveLength(1);
+});

@@ -1,0 +1,198 @@
+/**
+ * The notes of the signed-in person: the lists that are shown, the open note, and all that can be done with one. Lists hold no
+ * texts. What is typed into a note never comes through here before it is saved.
+ */
+import { create } from 'zustand';
+import { registerAccountSteps } from '@/foundation/account/account-session';
+import { countUsageEvent, countUsageEventThrottled } from '@/foundation/cloud/product-analytics';
+import { isEntityGone, registerKeptNotes } from '../entities/drafts/entity-gone-copy';
+import { EntityRevisionError } from '../entities/entity-revision-error';
+import { archivedNotes, forgetArchived } from './archived-notes';
+import { DocumentSaveConflictError } from './cloud-documents';
+import { documentsBackend } from './documents-backend';
+import { bumpDocumentsRevision } from './documents-revision';
+import {
+  type DocumentsFields,
+  type DocumentsPorts,
+  endAccount,
+  followAccount,
+  NO_DOCUMENTS,
+  noteAction,
+  quietNoteAction,
+} from './documents-state';
+import { forgetHomeRows, scheduleHomeRows } from './home-rows-cache';
+import { forgetChanges, noteChanged } from './local-changes';
+import { noteSaves, type NoteSaveOptions } from './note-saves';
+import { notesTree } from './notes-tree';
+import type { DocumentCreate, DocumentPatch, DocumentRow } from './rows/document-row';
+import { toListingPreview } from './rows/listing-row';
+import { cacheScope, folderOfScope, forgetScopes } from './scope-cache';
+import { scopeListing } from './scope-listing';
+
+type DocumentsState = DocumentsFields & ReturnType<typeof documentsActions>;
+
+export const useDocumentsStore = create<DocumentsState>()((set, get) => ({
+  ...NO_DOCUMENTS,
+  ...documentsActions({ set, get }),
+}));
+
+function documentsActions(ports: DocumentsPorts) {
+  const { get, set } = ports;
+  const listing = scopeListing(ports);
+  const tree = notesTree(ports);
+  /** Only the note that was asked for last is opened. */
+  let openings = 0;
+  const showNote = (currentDocument: DocumentRow | null): void => {
+    openings += 1;
+    set({ currentDocument, loading: get().loadingScopeKey !== null });
+  };
+
+  const refreshLists = async (): Promise<void> => {
+    const scopeKey = get().loadingScopeKey ?? get().loadedScopeKey;
+    const scope = scopeKey === null ? undefined : listing.fetchDocuments(folderOfScope(scopeKey));
+    await Promise.all([tree.fetchTreeDocuments(), scope]);
+  };
+
+  const shownRow = (id: string): DocumentRow | undefined => {
+    const { currentDocument, documents } = get();
+    return currentDocument?.id === id ? currentDocument : documents.find((row) => row.id === id);
+  };
+
+  const update = (
+    id: string,
+    patch: DocumentPatch,
+    options: NoteSaveOptions = {},
+  ): Promise<DocumentRow | undefined> => {
+    const { expectedUpdatedAt, operationId, conflictHandled } = options;
+    const isHandled = (failure: unknown) =>
+      // The drafts, which send each save under an id, deal with these two by themselves.
+      (operationId !== undefined && (failure instanceof EntityRevisionError || isEntityGone(failure, 'note'))) ||
+      (conflictHandled === true && failure instanceof DocumentSaveConflictError);
+    return noteAction(
+      ports,
+      'documents.update',
+      async (isOurs) => {
+        const saved = await documentsBackend.update(id, patch, expectedUpdatedAt, operationId);
+        if (patch.content !== undefined) countUsageEventThrottled(id, 'note_edited');
+        if (!isOurs()) return undefined;
+        showSaved(saved);
+        return saved;
+      },
+      isHandled,
+    );
+  };
+
+  const showSaved = (saved: DocumentRow): void => {
+    noteChanged(saved.id, 'saved');
+    bumpDocumentsRevision();
+    const { documents, treeDocuments, currentDocument } = get();
+    const preview = toListingPreview(saved);
+    const changesTree = treeDocuments.some((row) => row.id === saved.id && !isSameInTree(row, saved));
+    set({
+      documents: withRow(documents, preview),
+      ...(changesTree && { treeDocuments: withRow(treeDocuments, preview) }),
+      ...(currentDocument?.id === saved.id && { currentDocument: saved }),
+    });
+  };
+
+  const save = noteSaves(update, shownRow);
+
+  return {
+    ...listing,
+    ...tree,
+    ...archivedNotes(ports, refreshLists),
+    refreshLists,
+
+    /** Makes it the open note. It never fails. */
+    loadDocument: (id: string): Promise<void> =>
+      quietNoteAction(ports, 'documents.load', async (isOurs) => {
+        openings += 1;
+        const opening = openings;
+        const isWanted = () => isOurs() && opening === openings;
+        set({ loading: true });
+        try {
+          const note = await documentsBackend.get(id);
+          if (isWanted()) showNote(note);
+        } finally {
+          if (isWanted()) showNote(get().currentDocument);
+        }
+      }),
+    createDocument: (note: DocumentCreate): Promise<DocumentRow> =>
+      noteAction(ports, 'documents.create', async (isOurs) => {
+        const made = await documentsBackend.create(note);
+        countUsageEvent('note_created');
+        if (!isOurs()) return made;
+        const preview = toListingPreview(made);
+        noteChanged(made.id, 'made');
+        // A list may have brought it before the answer came.
+        const inFront = (rows: readonly DocumentRow[]) => [preview, ...rows.filter((row) => row.id !== made.id)];
+        set({ documents: inFront(get().documents), treeDocuments: inFront(get().treeDocuments) });
+        showNote(made);
+        bumpDocumentsRevision();
+        return made;
+      }),
+    /**
+     * Keeps the edit on this device and ends once the backend has it. With `expected_content_hash` no other text than the one that
+     * was edited is replaced; `save_session_id` names the time from opening a note to closing it.
+     */
+    async updateDocument(
+      id: string,
+      patch: DocumentPatch,
+      options?: NoteSaveOptions,
+    ): Promise<DocumentRow | undefined> {
+      const isOurs = followAccount();
+      const saved = await save(id, patch, options);
+      const shown = shownRow(id);
+      // Another window may have sent the edit.
+      if (saved && shown && isOurs() && shown.updated_at < saved.updated_at) showSaved(saved);
+      return saved;
+    },
+    clearCurrent: () => showNote(null),
+    setPendingOpen: (pendingOpenId: string | null) => set({ pendingOpenId }),
+  };
+}
+
+function withRow(rows: readonly DocumentRow[], row: DocumentRow): readonly DocumentRow[] {
+  return rows.some(({ id }) => id === row.id) ? rows.map((one) => (one.id === row.id ? row : one)) : rows;
+}
+
+function isSameInTree(a: DocumentRow, b: DocumentRow): boolean {
+  return a.title === b.title && a.folder_id === b.folder_id && a.icon === b.icon;
+}
+
+useDocumentsStore.subscribe(({ documents, loadedScopeKey, loading }, before) => {
+  if (loadedScopeKey === null || loading || (documents === before.documents && !before.loading)) return;
+  cacheScope(loadedScopeKey, documents);
+  scheduleHomeRows(loadedScopeKey, documents);
+});
+
+export function resetDocumentsForAccountSwitch(): void {
+  endAccount();
+  forgetHomeRows();
+  forgetScopes();
+  forgetChanges();
+  forgetArchived();
+  useDocumentsStore.setState(NO_DOCUMENTS);
+}
+
+registerAccountSteps({
+  reset: resetDocumentsForAccountSwitch,
+  recall: () => useDocumentsStore.getState().recallDocuments(),
+  load(owner) {
+    if (owner === null) return;
+    const { fetchDocuments, fetchTreeDocuments } = useDocumentsStore.getState();
+    // Unsent edits needn't wait until thousands of notes are listed.
+    void fetchDocuments();
+    void fetchTreeDocuments();
+  },
+});
+
+// What somebody wrote into a note that is gone becomes a new one, and the gone one leaves the lists.
+registerKeptNotes({
+  async create(note) {
+    const kept = await documentsBackend.create(note);
+    void useDocumentsStore.getState().refreshLists();
+    return kept;
+  },
+  update: documentsBackend.update,
+});

@@ -1,0 +1,99 @@
+/**
+ * Lists the notes of a folder, or of the home screen: what this device still knows of them at once, then the cloud's rows as they
+ * come. Only the newest listing shows anything. Notes of vaults will join the rows in `listScope`.
+ */
+import { isNativeRootId, isVaultId } from '@host-shared/vault-ids';
+import { keepStableRows } from '@/domain/stable-rows';
+import { reportError } from '@/foundation/failures/report-error';
+import { documentsBackend } from './documents-backend';
+import { type DocumentsPorts, quietNoteAction } from './documents-state';
+import { readHomeRows } from './home-rows-cache';
+import { followLocalChanges, withoutLeaving } from './local-changes';
+import type { DocumentRow } from './rows/document-row';
+import { toListingPreview } from './rows/listing-row';
+import { cachedScope, documentsListScopeKey } from './scope-cache';
+
+type Rows = readonly DocumentRow[];
+
+const COMPLETING_AT_ONCE = 2;
+
+let listings = 0;
+
+export function scopeListing(ports: DocumentsPorts) {
+  const { get, set } = ports;
+
+  /** Without a folder, the home screen's notes. It never fails. */
+  const fetchDocuments = (folderId?: string | null): Promise<void> =>
+    quietNoteAction(ports, 'documents.fetch', async (isOurs) => {
+      listings += 1;
+      const listing = listings;
+      const isCurrent = () => isOurs() && listing === listings;
+      const withLocalChanges = followLocalChanges();
+      const scopeKey = documentsListScopeKey(folderId);
+      showKnownRows(scopeKey);
+      const isLoading = () => get().loadingScopeKey === scopeKey;
+      if (get().loadedScopeKey !== scopeKey) set({ loading: true, loadingScopeKey: scopeKey });
+      else if (get().loadingScopeKey !== null) set({ loading: false, loadingScopeKey: null });
+      const rowsToShow = (rows: Rows) => {
+        const previews = withLocalChanges(get().documents, rows).map(toListingPreview);
+        return keepStableRows(get().documents, previews);
+      };
+      const showPage = (rows: Rows) => {
+        // A part of the list must not be taken for the list if the rest never comes.
+        if (isCurrent() && isLoading()) set({ documents: rowsToShow(rows), loadedScopeKey: null });
+      };
+      try {
+        const rows = await listScope(folderId, isCurrent, showPage);
+        if (!isCurrent()) return;
+        set({ documents: rowsToShow(rows), loadedScopeKey: scopeKey });
+        void completeListing(rows, isCurrent);
+      } finally {
+        if (isCurrent() && isLoading()) set({ loading: false, loadingScopeKey: null });
+      }
+    });
+
+  const showKnownRows = (scopeKey: string): void => {
+    if (get().loadedScopeKey === scopeKey) return;
+    const rows = cachedScope(scopeKey) ?? readHomeRows(scopeKey);
+    if (!rows) return;
+    set({ documents: keepStableRows(get().documents, withoutLeaving(rows)), loadedScopeKey: scopeKey });
+  };
+
+  /** Asks for the previews that the backend didn't have, in the order of the list. */
+  const completeListing = async (rows: Rows, isCurrent: () => boolean): Promise<void> => {
+    const waiting = rows.filter(({ id, content_state: state }) => state === 'metadata' && !isVaultId(id)).values();
+    const work = async () => {
+      // Both take from the same rows.
+      for (const { id } of waiting) {
+        if (!isCurrent()) return;
+        try {
+          const completed = await documentsBackend.completeListing(id);
+          if (isCurrent()) set({ documents: withCompleted(get().documents, completed) });
+        } catch (failure) {
+          reportError('documents.listing', failure);
+        }
+      }
+    };
+    await Promise.all(Array.from({ length: COMPLETING_AT_ONCE }, work));
+  };
+
+  return {
+    fetchDocuments,
+    /** Shows the home screen's notes as this device knows them. */
+    recallDocuments: () => showKnownRows(documentsListScopeKey()),
+  };
+}
+
+function listScope(
+  folderId: string | null | undefined,
+  isCurrent: () => boolean,
+  onPage: (rows: Rows) => void,
+): Promise<Rows> {
+  const cloudFolder = isNativeRootId(folderId) ? null : folderId;
+  return documentsBackend.list(cloudFolder, { forDisplay: true, isCurrent, onPage });
+}
+
+function withCompleted(documents: Rows, completed: DocumentRow): Rows {
+  const isWaiting = ({ id, content_state: state }: DocumentRow) => id === completed.id && state === 'metadata';
+  return documents.some(isWaiting) ? documents.map((row) => (isWaiting(row) ? completed : row)) : documents;
+}
