@@ -14,6 +14,7 @@ import type { Sitting, WalkedFields, WalkedKind } from './walked-kind';
 
 const KINDS: Readonly<Record<string, () => Promise<WalkedKind>>> = {
   memo: async () => (await import('./memos')).memos,
+  note: async () => (await import('./notes')).notes,
 };
 
 const kind = await loadKind(new URLSearchParams(location.search).get('kind') ?? '');

@@ -3,6 +3,7 @@ import { type ComponentType, lazy } from 'react';
 
 export const PAGES: Readonly<Record<string, ComponentType>> = {
   'UI kit': lazy(() => import('./pages/kit')),
+  Notes: lazy(() => import('./pages/notes')),
   Note: lazy(() => import('./pages/note')),
   Formulas: lazy(() => import('./pages/formulas')),
   Settings: lazy(() => import('./pages/settings')),

@@ -1,9 +1,9 @@
 /** Lets things fail, and shows what the person is told and what goes to the log. */
 import { ApiError, ApiNetworkError, abortError } from '@quenvarlis/api-client';
-import { notificationAction, useNotificationsStore } from '@/foundation/failures/notifications';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
-import { translateNow } from '@/foundation/i18n/translate';
 import { Button } from '@/ui/Button';
+import { ActionButton } from '../ActionButton';
 
 const FAILURES: Readonly<Record<string, () => unknown>> = {
   'No network': () => new ApiNetworkError('GET', '/v1/notes', new TypeError('Failed to fetch')),
@@ -65,14 +65,4 @@ export default function FailuresPage() {
 
 function refuseSession(): void {
   reportError('api.session', new ApiError(401, 'Unauthorized'), { source: 'network', actionId: 'sign-in-again' });
-}
-
-function ActionButton({ actionId = '' }: { actionId: string | undefined }) {
-  const action = notificationAction(actionId);
-  if (!action) return null;
-  return (
-    <Button variant="outline" size="sm" onClick={() => void action.run()}>
-      {translateNow(action.labelKey)}
-    </Button>
-  );
 }

@@ -11,6 +11,7 @@ import {
   noteOf,
   notesOf,
   recordOf,
+  removedNotesOf,
   type SentText,
   storedText,
 } from '../notes/stored-notes';
@@ -115,7 +116,12 @@ export const documents: BackendModule = {
   }),
   restore: mutation(({ db }, { id }: ById) => void notesOf(db).patch(id, { archivedAt: 0 })),
   remove: mutation(({ cloud, db }, { id }: ById) => void notesOf(db).patch(id, { archivedAt: cloud.now() })),
-  purge: mutation(({ db }, { id }: ById) => void notesOf(db).remove(id)),
+  /** Tests can still read what was in it. */
+  purge: mutation(({ db }, { id }: ById) => {
+    const note = notesOf(db).get(id);
+    if (note) removedNotesOf(db).insert(note);
+    notesOf(db).remove(id);
+  }),
   purgeExpiredArchived: mutation(({ cloud, db }, { retentionDays }: { retentionDays: number }) => {
     const expired = notesOf(db)
       .all()

@@ -38,6 +38,7 @@ export interface SentText {
 const INLINE_BYTES = 180_000;
 
 export const notesOf = (db: Database) => db.table<Note>('notes');
+export const removedNotesOf = (db: Database) => db.table<Note>('removedNotes');
 export const noteVersionsOf = (db: Database) => db.table<NoteVersion>('versions');
 
 export function noteOf(db: Database, id: string): Row<Note> {

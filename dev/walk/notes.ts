@@ -1,0 +1,35 @@
+/** Notes as the notes screen opens and saves them. */
+import { sha256Hex } from '@quenvarlis/api-client';
+import { DocumentSaveConflictError } from '@/workspace/notes/cloud-documents';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import type { DocumentRow } from '@/workspace/notes/rows/document-row';
+import type { WalkedFields, WalkedKind } from './walked-kind';
+
+const store = useDocumentsStore.getState;
+
+function fieldsOfNote({ title, content, tags, folder_id: folderId }: DocumentRow): WalkedFields {
+  return { title, content, tags, folderId };
+}
+
+export const notes: WalkedKind = {
+  type: 'note',
+  async open(id) {
+    const before = store().currentDocument;
+    await store().loadDocument(id);
+    const note = store().currentDocument;
+    if (!note || note === before) throw new Error(store().error ?? 'The note can’t be opened.');
+    return fieldsOfNote(note);
+  },
+  async save(id, { folderId, ...changes }, sitting) {
+    return store().updateDocument(id, {
+      ...changes,
+      ...(folderId !== undefined && { folder_id: folderId }),
+      ...(sitting && {
+        expected_content_hash: await sha256Hex(new TextEncoder().encode(sitting.basis)),
+        save_session_id: sitting.id,
+      }),
+    });
+  },
+  remove: (id) => store().deleteDocument(id),
+  isKeptAsVersion: (failure) => failure instanceof DocumentSaveConflictError,
+};

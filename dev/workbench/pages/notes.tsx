@@ -1,0 +1,205 @@
+/**
+ * Stands in for the notes screen, and for the app that asks the page to get ready to quit. Two windows of one person show what
+ * happens when both write. A text goes out whenever the writing pauses.
+ */
+import { memo, useEffect, useRef, useState } from 'react';
+import { create } from 'zustand';
+import { NoteEditor } from '@/editor/session/NoteEditor';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { reportError } from '@/foundation/failures/report-error';
+import { useUiStore } from '@/foundation/screens/ui-store';
+import { Button } from '@/ui/Button';
+import { documentsBackend } from '@/workspace/notes/documents-backend';
+import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/workspace/notes/documents-flush';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import type { DocumentPatch, DocumentRow } from '@/workspace/notes/rows/document-row';
+import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
+import { ActionButton } from '../ActionButton';
+import './notes.css';
+
+/** A note from opening it to closing it. */
+interface Opening {
+  readonly note: DocumentRow;
+  readonly sessionId: string;
+}
+
+const store = useDocumentsStore.getState;
+const useOpening = create<{ readonly opening: Opening | null }>()(() => ({ opening: null }));
+
+async function openNote(id: string): Promise<void> {
+  await store().loadDocument(id);
+  const { currentDocument: note } = store();
+  if (note?.id === id) useOpening.setState({ opening: { note, sessionId: crypto.randomUUID() } });
+}
+
+async function createNote(): Promise<void> {
+  const { id } = await store().createDocument({ title: '', content: '' });
+  await openNote(id);
+}
+
+export default function NotesPage() {
+  const wanted = useUiStore(({ pendingOpenDocId }) => pendingOpenDocId);
+  useEffect(() => {
+    if (wanted === null) return;
+    useUiStore.getState().clearPendingOpenNote();
+    void openNote(wanted);
+  }, [wanted]);
+
+  const { opening } = useOpening();
+  const openId = useDocumentsStore(({ currentDocument }) => currentDocument?.id);
+  return (
+    <>
+      <h2>Notes</h2>
+      <p>A second window writes on the same device, a private one on another. “Look again” shows what others did.</p>
+      <div className="buttons">
+        <Button size="sm" leftIcon="add" onClick={() => attempt(createNote)}>
+          New note
+        </Button>
+        <Button variant="outline" size="sm" onClick={() => void store().fetchDocuments()}>
+          Look again
+        </Button>
+        <Button variant="outline" size="sm" onClick={() => attempt(askToQuit)}>
+          Quit, then stay
+        </Button>
+      </div>
+      <Notices />
+      <div className="notes">
+        <NoteRows openId={openId} />
+        {opening?.note.id === openId && opening && <OpenNote key={opening.sessionId} opening={opening} />}
+      </div>
+    </>
+  );
+}
+
+/** As the app does before it ends, and when something keeps it from ending. */
+async function askToQuit(): Promise<void> {
+  try {
+    await runDocumentsFlushHooks();
+  } finally {
+    tellDocumentsSaveSettled();
+  }
+}
+
+/** For steps that the store doesn't report by itself, or reports and fails. */
+function attempt(step: () => Promise<unknown>): void {
+  step().catch((failure: unknown) => reportError('workbench.notes', failure));
+}
+
+function Notices() {
+  const items = useNotificationsStore((state) => state.items);
+  const unread = items.filter(({ read, actionId }) => !read && actionId !== undefined);
+  return (
+    <ul className="notices" aria-label="Notices">
+      {unread.slice(0, 3).map(({ id, message, actionId }) => (
+        <li key={id}>
+          {message}
+          <ActionButton actionId={actionId} />
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function NoteRows({ openId }: { readonly openId: string | undefined }) {
+  const rows = useDocumentsStore(({ documents }) => documents);
+  return (
+    <ul className="note-rows" aria-label="Notes">
+      {rows.map((row) => (
+        <NoteRow key={row.id} row={row} isOpen={row.id === openId} />
+      ))}
+    </ul>
+  );
+}
+
+interface NoteRowProps {
+  readonly row: DocumentRow;
+  readonly isOpen: boolean;
+}
+
+const NoteRow = memo(function NoteRow({ row, isOpen }: NoteRowProps) {
+  return (
+    <li>
+      <button type="button" aria-current={isOpen || undefined} onClick={() => void openNote(row.id)}>
+        <strong>{row.title}</strong>
+        <small>{row.listing?.preview}</small>
+      </button>
+    </li>
+  );
+});
+
+function OpenNote({ opening: { note, sessionId } }: { readonly opening: Opening }) {
+  const [title, setTitle] = useState(note.title);
+  /** Of the text on which the next edit is based. */
+  const savedHash = useRef(note.content_hash);
+
+  // What fails is told by the store, and waits on this device.
+  const save = (patch: DocumentPatch) =>
+    store()
+      .updateDocument(note.id, patch)
+      .catch(() => undefined);
+  const saveText = async (content: string) => {
+    const saved = await save({ content, expected_content_hash: savedHash.current, save_session_id: sessionId });
+    // Otherwise somebody else has written since, and the next edit isn't based on that.
+    if (saved?.content === content) savedHash.current = saved.content_hash;
+  };
+  return (
+    <section className="open-note" aria-label="Open note">
+      <input
+        aria-label="Title"
+        value={title}
+        onChange={({ target }) => setTitle(target.value)}
+        onBlur={() => title !== store().currentDocument?.title && void save({ title })}
+      />
+      <NoteEditor
+        documentId={note.id}
+        content={note.content}
+        placeholder="Write something"
+        onChange={(content) => void saveText(content)}
+        onCrashJournalTransaction={() => true}
+        onCrashJournalCompact={() => true}
+      />
+      <div className="buttons">
+        <Button variant="outline" size="sm" onClick={() => attempt(() => store().archiveDocument(note.id))}>
+          Archive
+        </Button>
+        <Button variant="danger" size="sm" onClick={() => attempt(() => store().deleteDocument(note.id))}>
+          Delete
+        </Button>
+      </div>
+      <Versions noteId={note.id} />
+    </section>
+  );
+}
+
+function Versions({ noteId }: { readonly noteId: string }) {
+  const [looks, setLooks] = useState(0);
+  const [versions, setVersions] = useState<readonly DocumentVersionRow[]>([]);
+  useEffect(() => attempt(async () => setVersions(await documentsBackend.listVersions(noteId, true))), [noteId, looks]);
+  const restore = async (id: string) => {
+    await documentsBackend.restoreVersion(noteId, id);
+    await Promise.all([openNote(noteId), store().fetchDocuments()]);
+  };
+  return (
+    <details open>
+      <summary>Versions</summary>
+      <Button variant="ghost" size="sm" onClick={() => setLooks(looks + 1)}>
+        Look again
+      </Button>
+      <table aria-label="Versions">
+        <tbody>
+          {versions.map(({ id, created_at: createdAt, content }) => (
+            <tr key={id}>
+              <td>{new Date(createdAt).toLocaleTimeString()}</td>
+              <td>{content.slice(0, 200)}</td>
+              <td>
+                <Button variant="outline" size="sm" onClick={() => attempt(() => restore(id))}>
+                  Restore
+                </Button>
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </details>
+  );
+}

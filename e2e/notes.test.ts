@@ -1,0 +1,202 @@
+/** What happens to notes when two devices of one person, with a network that comes and goes, show and change them. */
+import { fileURLToPath } from 'node:url';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { createServer, type ViteDevServer } from 'vite';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
+import type { Cloud } from '../dev/cloud/cloud';
+import { notesOf, noteVersionsOf, storedText } from '../dev/cloud/backend/notes/stored-notes';
+import { startCloud } from '../dev/cloud/server';
+import { workbenchWithCloud } from '../dev/workbench/server';
+
+interface Device {
+  readonly context: BrowserContext;
+  readonly page: Page;
+}
+
+let cloud: Cloud;
+let server: ViteDevServer;
+let browser: Browser;
+let desk: Device;
+let phone: Device;
+
+beforeAll(async () => {
+  cloud = await startCloud();
+  const cacheDir = 'node_modules/.vite/workbench-notes-test';
+  server = await createServer({ ...workbenchWithCloud(cloud.url), cacheDir, server: { port: 0, hmr: false } });
+  await server.listen();
+  browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+  desk = await openDevice();
+  phone = await openDevice();
+});
+afterAll(async () => {
+  await browser.close();
+  await server.close();
+  await cloud.close();
+});
+
+async function openDevice(): Promise<Device> {
+  const context = await browser.newContext();
+  const page = await context.newPage();
+  await page.goto(address());
+  await signIn(page, 'Ana');
+  return { context, page };
+}
+
+const address = () => `${server.resolvedUrls?.local[0]}#Notes`;
+
+async function signIn(page: Page, name: string): Promise<void> {
+  await page.getByRole('radio', { name }).click();
+  await page.getByRole('radio', { name, checked: true }).waitFor();
+}
+
+const databaseOf = (name: string) => {
+  const email = `${name}@example.org`;
+  return cloud.databaseOf(cloud.accounts.byEmail(email) ?? cloud.accounts.add(email));
+};
+const notes = () => notesOf(databaseOf('ana'));
+
+function addNote(title: string, content: string, owner = 'ana'): string {
+  const db = databaseOf(owner);
+  const text = { content, contentHash: '', ...storedText(db, { content }) };
+  return notesOf(db).insert({ title, ...text, userId: '', createdAt: cloud.now() })._id;
+}
+
+const SOON = { timeout: 20_000 };
+const rows = (page: Page) => page.getByRole('list', { name: 'Notes' }).getByRole('listitem');
+
+/** Adds a note and opens it on these devices. */
+async function openNote(title: string, content: string, devices = [desk, phone]): Promise<string> {
+  const id = addNote(title, content);
+  for (const { page } of devices) {
+    await lookAgain(page);
+    await rows(page).filter({ hasText: title }).getByRole('button').click();
+    await expect.poll(() => shownText(page), SOON).toBe(content);
+  }
+  return id;
+}
+
+const lookAgain = (page: Page) => page.getByRole('button', { name: 'Look again' }).first().click();
+const shownText = (page: Page) => page.locator('.ProseMirror').textContent();
+
+async function type(page: Page, text: string): Promise<void> {
+  await page.locator('.ProseMirror[contenteditable=true]').click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(text);
+}
+
+test('one device renames a note, the other writes into it offline, and both changes stand', async () => {
+  const id = await openNote('Plans', 'Peas');
+  await phone.context.setOffline(true);
+  await type(phone.page, ' and beans');
+  await desk.page.getByRole('textbox', { name: 'Title' }).fill('Plans for May');
+  await desk.page.keyboard.press('Tab');
+  await expect.poll(() => notes().get(id)?.title, SOON).toBe('Plans for May');
+  await phone.context.setOffline(false);
+  await expect.poll(() => notes().get(id)?.content.trim(), SOON).toBe('Peas and beans');
+  expect(notes().get(id)?.title).toBe('Plans for May');
+});
+
+test('of two texts written apart the later one is a version, to which a notice leads', async () => {
+  const id = await openNote('Garden', 'Peas');
+  const versions = () =>
+    noteVersionsOf(databaseOf('ana'))
+      .all()
+      .flatMap(({ entityId, content }) => (entityId === id ? [content.trim()] : []));
+  await phone.context.setOffline(true);
+  await type(phone.page, ' and beans');
+  await type(desk.page, ' and leeks');
+  await expect.poll(() => notes().get(id)?.content.trim(), SOON).toBe('Peas and leeks');
+  await phone.context.setOffline(false);
+  await expect.poll(versions, SOON).toContain('Peas and beans');
+  expect(notes().get(id)?.content.trim()).toBe('Peas and leeks');
+
+  await phone.page.getByRole('button', { name: 'Compare versions' }).click();
+  const row = phone.page
+    .getByRole('table', { name: 'Versions' })
+    .getByRole('row')
+    .filter({ hasText: 'Peas and beans' });
+  await row.getByRole('button', { name: 'Restore' }).click();
+  await expect.poll(() => notes().get(id)?.content.trim(), SOON).toBe('Peas and beans');
+  await expect.poll(() => shownText(phone.page), SOON).toBe('Peas and beans');
+  expect(versions()).toContain('Peas and leeks');
+  await type(phone.page, ' and more');
+  await expect.poll(() => notes().get(id)?.content.trim(), SOON).toBe('Peas and beans and more');
+});
+
+test('what was written into a note that is deleted elsewhere lies in a new one', async () => {
+  const id = await openNote('Shed', 'Peas');
+  await phone.context.setOffline(true);
+  await type(phone.page, ' and beans');
+  await desk.page.getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(() => notes().get(id), SOON).toBeUndefined();
+  await phone.context.setOffline(false);
+  const kept = () => rows(phone.page).filter({ hasText: 'Shed (your unsaved edits)' });
+  await kept().waitFor();
+  expect(await rows(phone.page).filter({ hasText: 'Shed' }).count()).toBe(1);
+  await phone.page.getByRole('button', { name: 'Open the note' }).click();
+  await expect.poll(() => shownText(phone.page), SOON).toBe('Peas and beans');
+});
+
+test('a note that can’t be archived is back in the list', async () => {
+  const { page } = phone;
+  await openNote('Well', 'Water', [phone]);
+  const answer = { status: 'error', errorMessage: 'Not now', logLines: [] };
+  cloud.order({ call: 'documents:archive', status: 560, body: answer, delayMs: 500 });
+  await page.getByRole('button', { name: 'Archive' }).click();
+  const row = rows(page).filter({ hasText: 'Well' });
+  await expect.poll(() => row.count()).toBe(0);
+  await expect.poll(() => row.count(), SOON).toBe(1);
+});
+
+test('no store tells its listeners of keys', async () => {
+  const { page } = phone;
+  await openNote('Pond', 'Water', [phone]);
+  // What a save changes in the list is not what this is about.
+  cloud.order({ call: 'documents:get', silent: true });
+  const stores = {
+    useDocumentsStore: '/workspace/notes/documents-store.ts',
+    useUiStore: '/foundation/screens/ui-store.ts',
+    useNotificationsStore: '/foundation/failures/notifications.ts',
+    useSettingsStore: '/foundation/settings/settings-store.ts',
+    useAuthStore: '/foundation/account/auth-store.ts',
+  };
+  const root = fileURLToPath(new URL('../apps/desktop/src', import.meta.url));
+  const subscriptions = Object.entries(stores).map(
+    ([name, path]) =>
+      `import { ${name} } from '/@fs${root}${path}'; ${name}.subscribe(() => window.told.push('${name}'));`,
+  );
+  await page.addScriptTag({ type: 'module', content: `window.told = []; ${subscriptions.join('')}` });
+  const told = await page.waitForFunction(() => (window as { told?: string[] }).told);
+  await type(page, ' for the beans and the peas');
+  await expect.poll(() => shownText(page)).toBe('Water for the beans and the peas');
+  expect(await told.jsonValue()).toEqual([]);
+  await lookAgain(page);
+  await expect.poll(() => told.jsonValue()).toContain('useDocumentsStore');
+});
+
+test('after a start the notes are there before the cloud has answered anything, and only their owner’s', async () => {
+  const { context, page } = desk;
+  for (let i = 0; i < 1_000; i += 1) addNote(`Ana ${i}`, `${'Many words about the garden. '.repeat(30)}`);
+  for (let i = 0; i < 5_000; i += 1) addNote(`Ben ${i}`, 'Few words', 'ben');
+  const { length } = notes().all();
+  await lookAgain(page);
+  await expect.poll(() => rows(page).count(), SOON).toBe(length);
+
+  await page.goto('about:blank');
+  const early = await context.newPage();
+  await early.route(`${cloud.url}/**`, () => undefined);
+  await early.routeWebSocket(new RegExp(new URL(cloud.url).host), () => undefined);
+  await early.goto(address());
+  await expect.poll(() => rows(early).count(), SOON).toBe(length);
+  await early.close();
+
+  await page.goto(address());
+  await page.getByRole('radio', { name: 'Ana', checked: true }).waitFor();
+  const call = 'documents:listDisplayPage';
+  cloud.order({ call, delayMs: 1 });
+  cloud.order({ call, silent: true });
+  await signIn(page, 'Ben');
+  await expect.poll(() => rows(page).count(), SOON).toBe(200);
+  expect(await rows(page).filter({ hasText: 'Ben' }).count()).toBe(200);
+});
