@@ -53,9 +53,14 @@ export function gatherRuns(editor: HTMLElement) {
   changes.observe(editor, { childList: true });
   gather();
 
+  const gatherChanged = () => {
+    if (changes.takeRecords().length > 0) gather();
+  };
+
   return {
+    gatherChanged,
     update: () => {
-      if (changes.takeRecords().length > 0) gather();
+      gatherChanged();
       keep();
     },
     stop: () => changes.disconnect(),

@@ -1,5 +1,6 @@
 import { type OpenNote, openNote } from '@dev/testing/editor';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TextSelection } from '@milkdown/kit/prose/state';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { scrollIntoViewFolded } from '@/ui/scroll-into-view';
 
 const COUNT = 1_000;
@@ -77,6 +78,22 @@ test('lines that are added, moved and taken away stand where the note has them',
   );
   expect(misplacedLines()).toEqual([]);
   expect(paragraph(20).textContent).toBe(moved.textContent);
+});
+
+test('the caret goes into new lines when they are shown, not before', async () => {
+  note.select('Line 999.', 'after');
+  const { collapse } = Selection.prototype;
+  const shown: boolean[] = [];
+  const moves = vi.spyOn(Selection.prototype, 'collapse').mockImplementation(function (this: Selection, place, offset) {
+    shown.push([...note.view.dom.children].every(({ assignedSlot }) => assignedSlot));
+    collapse.call(this, place, offset);
+  });
+  const { schema, tr, doc } = note.view.state;
+  const lines = Array.from({ length: 200 }, (_, index) => schema.node('paragraph', null, schema.text(`new ${index}`)));
+  tr.insert(doc.content.size, lines);
+  note.view.dispatch(tr.setSelection(TextSelection.atEnd(tr.doc)));
+  moves.mockRestore();
+  expect(shown).toEqual([true]);
 });
 
 test('a place far down is reached and stays, though what lies before it had guessed heights', async () => {
