@@ -1,6 +1,7 @@
 import { openNote, type OpenNote, settled } from '@dev/testing/editor';
 import { type HeldKey, mouse } from '@dev/testing/pointers';
 import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { getMultiSelectionRanges } from './multiSelection';
 
 /** Where words stand on the screen. */
@@ -103,3 +104,22 @@ test('with a modifier held, the wheel scrolls the pane that the note is in now',
   expect(wheel.defaultPrevented).toBe(true);
   note.close();
 });
+
+test("selected words have the note's own colour behind them, at any depth of a long note", async () => {
+  const note = await openNote(`- > some **chosen** words\n${'\nA line.\n'.repeat(120)}`);
+  note.view.dom.closest<HTMLElement>('.qv-note-editor')?.style.setProperty('--qv-selection', 'rgb(255 0 0 / 0.99)');
+  const word = note.view.dom.querySelector('strong') ?? note.view.dom;
+  expect(await hasRed(word)).toBe(false);
+  note.select('chosen');
+  expect(await hasRed(word)).toBe(true);
+  note.close();
+});
+
+async function hasRed(element: Element): Promise<boolean> {
+  const picture = await page.screenshot({ element, save: false });
+  const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob());
+  const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d');
+  canvas?.drawImage(image, 0, 0);
+  const { data = [] } = canvas?.getImageData(0, 0, image.width, image.height) ?? {};
+  return data.some((red, index) => index % 4 === 0 && red > 240 && (data[index + 1] ?? 0) < 20);
+}
