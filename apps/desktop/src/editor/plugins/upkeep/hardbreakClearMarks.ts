@@ -5,7 +5,7 @@
 import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { AddMarkStep, ReplaceStep, type Step, StepMap } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
-import type { TextRange } from '@/domain/text-ranges';
+import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { isNode } from '@/text/note-schema/note-types';
 import { clampRange } from '../../document/changed-ranges';
 import { upkeepPlugin } from '../upkeepPlugin';
@@ -16,13 +16,14 @@ const KEY = new PluginKey('qv-hardbreak-clear-marks');
 export const hardbreakClearMarksPlugin = $prose(() =>
   upkeepPlugin(KEY, ({ transactions, state: { doc, tr } }) => {
     if (!transactions.every(isPersonsEdit)) return null;
-    for (const { from, to } of markedRanges(transactions)) {
-      const range = clampRange(doc, from, to);
-      doc.nodesBetween(range.from, range.to, (node, position) => {
-        const isHard = isNode(node, 'hardbreak') && node.attrs.isInline !== true;
-        if (isHard && node.marks.length > 0) tr.removeMark(position, position + node.nodeSize);
-      });
-    }
+    const ranges = mergeRanges(markedRanges(transactions).map(({ from, to }) => clampRange(doc, from, to)));
+    // One walk for all: a format over a long note has thousands of ranges.
+    doc.nodesBetween(ranges[0]?.from ?? 0, ranges.at(-1)?.to ?? 0, (node, position) => {
+      const isHard = isNode(node, 'hardbreak') && node.attrs.isInline !== true;
+      if (!isHard || node.marks.length === 0) return;
+      const end = position + node.nodeSize;
+      if (ranges.some(({ from, to }) => from < end && to > position)) tr.removeMark(position, end);
+    });
     return tr;
   }),
 );
