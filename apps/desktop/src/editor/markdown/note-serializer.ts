@@ -44,8 +44,9 @@ export function createNoteSerializer(schema: Schema, remark: RemarkParser): Seri
     state.next = (nodes) => {
       for (const node of 'nodeSize' in nodes ? [nodes] : nodes.content) {
         const depth = open.length;
-        // A mark such as code takes the text into itself.
-        if (!byPriority(node.marks).some((mark) => writeMark(state, mark, node))) writeNode(state, node);
+        // A mark such as code takes the text into itself. A picture or a line break has none, and would be gone.
+        const marks = node.isText ? node.marks : node.marks.filter(({ type }) => !type.spec.code);
+        if (!byPriority(marks).some((mark) => writeMark(state, mark, node))) writeNode(state, node);
         if (node.isInline) open.length = depth;
       }
       return state;
