@@ -13,3 +13,11 @@ test.each([
   expect(note.text()).toBe(`${after}\n`);
   note.close();
 });
+
+test('a whole note can become bold, and its HTML stays HTML', async () => {
+  const note = await openNote('words\n\n<p align="center">\n  x\n</p>\n');
+  note.selectThrough('words', '\ufffc');
+  await note.press('Control+b');
+  expect(note.text()).toBe('**words**\n\n<p align="center">\n  x\n</p>\n');
+  note.close();
+});

@@ -1,6 +1,7 @@
 /**
  * A line that begins with a tag such as `<div>` is HTML to its end, and so are the lines below. Text that comes behind such a
- * tag, as when two paragraphs are joined, would be no text any more: it gets a paragraph of its own.
+ * tag, as when two paragraphs are joined, would be no text any more: it gets a paragraph of its own. Formats around such a
+ * tag, as when a whole note becomes bold, would turn the HTML into letters: they go.
  */
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
@@ -15,8 +16,15 @@ export function putTextBelowHtml(node: SyntaxNode): SyntaxNode {
 function partParagraph(node: SyntaxNode): SyntaxNode[] {
   const [first, ...others] = node.children ?? [];
   if (node.type !== 'paragraph') return [putTextBelowHtml(node)];
-  if (first?.type !== 'html' || others.length === 0 || !swallowsText(textOf(first))) return [node];
-  return [{ ...node, children: [first] }, ...partParagraph({ ...node, children: others })];
+  const html = first && withoutFormats(first);
+  if (html?.type !== 'html' || (html === first && others.length === 0) || !swallowsText(textOf(html))) return [node];
+  const below = others.length > 0 ? partParagraph({ ...node, children: others }) : [];
+  return [{ ...node, children: [html] }, ...below];
+}
+
+function withoutFormats(node: SyntaxNode): SyntaxNode {
+  const [inside] = node['isMark'] === true ? (node.children ?? []) : [];
+  return inside ? withoutFormats(inside) : node;
 }
 
 const reader = unified().use(remarkParse);
