@@ -44,7 +44,8 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
       return state;
     };
 
-    const tree = remark.parse(markdown) as SyntaxNode;
+    // The parser leaves a byte-order mark out and counts from behind it. An empty line in its place keeps all places true.
+    const tree = remark.parse(markdown.replace(/^\uFEFF/, '\n')) as SyntaxNode;
     separateDefinitions(tree, markdown);
     // Read before the plugins run: they take the definitions out of the tree.
     const definitions = record && !isRecordingSuppressed() ? findDefinitions(tree, markdown) : null;
@@ -120,7 +121,7 @@ function fillFrom(state: ParserState, child: SyntaxNode): readonly Node[] {
 function lineStartBefore(text: string, start: number): number {
   let at = start;
   while (text[at - 1] === ' ' || text[at - 1] === '\t') at -= 1;
-  return at === 0 || text[at - 1] === '\n' || text[at - 1] === '\r' ? at : start;
+  return at === 0 || /[\n\r\uFEFF]/.test(text.charAt(at - 1)) ? at : start;
 }
 
 /** The schema may have filled or changed the document; then the stretches wouldn't fit. */

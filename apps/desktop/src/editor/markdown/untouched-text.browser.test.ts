@@ -38,6 +38,7 @@ test.each([
   ['a text above such code', `HERE\n\n~~~\n${lines(1_200)}~~~\n\n*  star\n`],
   ['a text below an indented list', '  - one\n  - two\n\nHERE\n'],
   ['a text below indented code', '    one\n    two\n\nHERE\n'],
+  ['a text below a byte-order mark', '\uFEFF# A\n\nHERE _x_ *y*\n\n+ x\n'],
   ['a tight list around a nested one', '- a\n  - x\n  * y\n- HERE\n'],
 ])('a letter in %s changes nothing else', (_name, text) => {
   const places = /HERE|LATER/g;
