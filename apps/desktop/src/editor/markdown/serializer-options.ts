@@ -6,6 +6,7 @@ import type { Parents } from 'mdast';
 import { type AttentionInfo, defaultHandlers, type Handle, type State, type Unsafe } from 'mdast-util-to-markdown';
 import type {} from 'mdast-util-gfm-strikethrough';
 import type { NoteMarkdownStyle } from './note-style';
+import { type SyntaxNode, textOf } from './syntax-tree';
 
 let activeStyle: NoteMarkdownStyle = {};
 
@@ -57,12 +58,25 @@ export function applyNoteSerializerOptions(state: State): void {
   if (bulletOrdered) state.options.bulletOrdered = bulletOrdered;
 }
 
-/** Blanks only mean a line break between two words; at the edge of a format they would be taken away. */
+/**
+ * Blanks only mean a line break between two words; at the edge of a format, or on an empty line, they would be taken away.
+ * Right behind an address they are always written, because a backslash there would belong to it.
+ */
 const writeLineBreak: Handle = (node, parent: Parents | undefined, state, info) => {
   const written = defaultHandlers.break(node, parent, state, info);
-  const isBetween = parent && parent.children[0] !== node && parent.children.at(-1) !== node;
-  return isBetween && activeStyle.lineBreak === '  ' && written === '\\\n' ? '  \n' : written;
+  const index = state.indexStack.at(-1) ?? 0;
+  const [before, after] = [parent?.children[index - 1], parent?.children[index + 1]];
+  if (!before || !after || info.before === '\n' || written !== '\\\n') return written;
+  return activeStyle.lineBreak === '  ' || endsInBareAddress(before as SyntaxNode) ? '  \n' : written;
 };
+
+function endsInBareAddress(node: SyntaxNode): boolean {
+  if (node.type === 'link') return false;
+  const last = node.children?.at(-1);
+  if (last) return endsInBareAddress(last);
+  const isBare = node.type === 'text' || node.type === 'qvEscapedMarkdownConvention';
+  return isBare && /https?:\/\/|www\./i.test(textOf(node).split(/\s/).at(-1) ?? '');
+}
 
 const AMPERSAND_RULES: Unsafe[] = [
   {
