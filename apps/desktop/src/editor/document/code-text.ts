@@ -1,9 +1,23 @@
 /** Makes text of a line that becomes code, which holds nothing else: links and pictures are there as their Markdown. */
 import type { Node } from '@milkdown/kit/prose/model';
-import type { Transaction } from '@milkdown/kit/prose/state';
+import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { TextRange } from '@/domain/text-ranges';
-import { isMark, isNode } from '@/text/note-schema/note-types';
+import { isMark, isNode, noteTypes } from '@/text/note-schema/note-types';
 import type { NoteMarkdown } from '../markdown/note-markdown';
+import { selectedTextblocks } from './selected-blocks';
+
+/** Makes code of the selected textblocks, from the last one on, so that the places of the others hold. */
+export function toCode(state: EditorState, markdown: NoteMarkdown): Transaction {
+  const { tr } = state;
+  const { code_block: type } = noteTypes(state);
+  for (const { position } of selectedTextblocks(state).toReversed()) {
+    const $block = tr.doc.resolve(position);
+    if (!$block.parent.canReplaceWith($block.index(), $block.index() + 1, type)) continue;
+    writeOutForCode(tr, position, markdown);
+    tr.setBlockType(position, position + 1, type, ({ attrs }) => attrs);
+  }
+  return tr;
+}
 
 /** `position` is the textblock's. Line breaks stay: the framework makes lines of them by itself. */
 export function writeOutForCode(tr: Transaction, position: number, markdown: NoteMarkdown): void {

@@ -38,6 +38,16 @@ test('a link or a picture in a line that becomes code is there as Markdown', asy
   expect(await textsAfter(`|${line}\n`, ['```js '], type)).toEqual([code]);
   const toggle = async ({ handle }: OpenNote) => handle.toggleBlock('codeBlock');
   expect(await textsAfter(`|${line}\n`, ['once'], toggle)).toEqual([code.replace('js', '')]);
+  expect(await textsAfter(`|${line}\n`, ['Control+Alt+c'])).toEqual([code.replace('js', '')]);
+});
+
+test('a picture in a table, where no code can stand, stays one', async () => {
+  const table = '| ![i](data:,) x |\n| -------------- |\n';
+  const note = await openNote(table);
+  note.select('x');
+  await note.press('Control+Alt+c');
+  expect(note.text()).toBe(table);
+  note.close();
 });
 
 test('Backspace at the start makes a paragraph of the code, line by line, and one undo brings the code back', async () => {
