@@ -15,10 +15,15 @@ test.each([
   note.close();
 });
 
-test('two line breaks in a row stay in their paragraph', async () => {
-  const note = await openNote('one  \ntwo\n');
-  note.select('two', 'before');
-  note.view.dispatch(note.view.state.tr.insert(5, note.view.state.schema.node('hardbreak')));
-  expect(note.text()).toBe('one  \n\\\ntwo\n');
+test.each([
+  ['one  \ntwo', 'one', 'Shift+Enter', 'one  \n\\\ntwo'],
+  ['one\ntwo', 'one', 'Shift+Enter', 'one\\\n\\\ntwo'],
+  ['one\nx\ntwo', 'x', 'Backspace', 'one\n\\\ntwo'],
+  ['one\nx', 'x', 'Backspace', 'one'],
+])('an empty line within a paragraph doesn’t end it: %j, %s, %s', async (before, words, key, after) => {
+  const note = await openNote(`${before}\n`);
+  note.select(words, 'after');
+  await note.press(key);
+  expect(note.text()).toBe(`${after}\n`);
   note.close();
 });

@@ -2,8 +2,8 @@
  * The character formats that Markdown has no syntax for: underline, spoiler, subscript, superscript, reveal, colours and
  * fonts. Each is a mark in the editor and a pair of HTML tags in the note.
  */
-import type { Text } from 'mdast';
-import type { Handle } from 'mdast-util-to-markdown';
+import type { Nodes, Parents, Text } from 'mdast';
+import type { Handle, State } from 'mdast-util-to-markdown';
 import { remarkStringifyOptionsCtx } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import { htmlAttr } from '@milkdown/kit/preset/commonmark';
@@ -161,6 +161,8 @@ export const escapeTextWithAngle: MilkdownPlugin = (ctx) => {
     const isOneLine = state.stack.includes('headingAtx') || state.stack.includes('tableCell');
     const end = value.slice(words.length);
     const blanks = isOneLine ? end.replace(/[\r\n]+/g, ' ') : end;
+    // An empty line would end the paragraph.
+    if (value === '\n' && info.before === '\n' && !isOneLine && isBetweenWords(parent, state)) return '\\\n';
     const isIndent = opensLine && words === '' && !/^[\r\n]/.test(info.after);
     if (isIndent) return blanks.replace(/^ /, '&#x20;');
     const after = blanks || info.after;
@@ -172,6 +174,13 @@ export const escapeTextWithAngle: MilkdownPlugin = (ctx) => {
   ctx.update(remarkStringifyOptionsCtx, (options) => ({ ...options, handlers: { ...options.handlers, text } }));
   return () => {};
 };
+
+/** Whether something stands on both sides of the node that is written now. Line breaks at the end don't count. */
+function isBetweenWords(parent: Parents | undefined, { indexStack }: State): boolean {
+  const index = indexStack.at(-1) ?? 0;
+  const isWord = (node: Nodes) => node.type !== 'break' && !(node.type === 'text' && node.value.trim() === '');
+  return index > 0 && parent !== undefined && parent.children.slice(index + 1).some(isWord);
+}
 
 export const underlineKeymap = $prose((ctx) => {
   const handleKeyDown = keydownHandler({
