@@ -1,5 +1,5 @@
 import { longNote } from '@dev/testing/long-note';
-import { phoneWithNote } from '@dev/testing/phone';
+import { noteText, phoneWithNote } from '@dev/testing/phone';
 import { expect, test, vi } from 'vitest';
 
 test('what is typed stands in the file after a pause, and the rest of the file stays', async () => {
@@ -96,5 +96,25 @@ test('a browser that is killed loses nothing that was typed', async () => {
 
   const reopened = await hand.open();
   expect(await reopened.locator('.ProseMirror').innerText()).toBe('Startabc');
+  await hand.close();
+});
+
+test('a pause in the middle of a composed word doubles no letter', async () => {
+  const hand = await phoneWithNote('x **a**\n');
+  const page = await hand.show();
+  await page.addInitScript(() => {
+    Object.defineProperty(navigator, 'userAgent', { value: `${navigator.userAgent} Android 14` });
+  });
+  await page.reload();
+  await page.locator('strong').click();
+  await page.keyboard.press('End');
+  const keyboard = await page.context().newCDPSession(page);
+  const show = (text: string) =>
+    keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  await page.clock.install();
+  await show('wo');
+  await page.clock.runFor(20_000);
+  await show('word');
+  expect(await noteText(page)).toBe('x **aword**\n');
   await hand.close();
 });

@@ -129,17 +129,21 @@ export const phoneKeyboard = {
     await cdp().send('Input.insertText', { text });
   },
   /** Asks to delete what stands before the caret; no key is pressed. */
-  erase: async (): Promise<void> => {
-    const key = { key: 'Unidentified', windowsVirtualKeyCode: 229 };
-    await cdp().send('Input.dispatchKeyEvent', { ...key, type: 'rawKeyDown', commands: ['deleteBackward'] });
-    await cdp().send('Input.dispatchKeyEvent', { ...key, type: 'keyUp' });
-    await settled();
-  },
+  erase: () => askBrowser('deleteBackward'),
+  /** Asks for a new line; no key is pressed. */
+  breakLine: () => askBrowser('insertNewline'),
 };
 
 /** Resolves when the editor has taken in what the browser just did to the page. */
 export function settled(): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, 100));
+}
+
+async function askBrowser(command: string): Promise<void> {
+  const key = { key: 'Unidentified', windowsVirtualKeyCode: 229 };
+  await cdp().send('Input.dispatchKeyEvent', { ...key, type: 'rawKeyDown', commands: [command] });
+  await cdp().send('Input.dispatchKeyEvent', { ...key, type: 'keyUp' });
+  await settled();
 }
 
 async function pressKey(key: string): Promise<void> {

@@ -5,29 +5,18 @@
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { endComposition } from '../../document/changes';
+import { watchComposition } from '../../document/composition-watch';
 
 export const formatWhileComposingPlugin = $prose(() => {
-  // The view's own flag is off again by the time that it tells of the format.
-  let isComposing = false;
+  const composition = watchComposition();
   return new Plugin({
     key: new PluginKey('qv-format-while-composing'),
-    props: {
-      handleDOMEvents: {
-        compositionupdate: () => {
-          isComposing = true;
-          return false;
-        },
-        compositionend: () => {
-          isComposing = false;
-          return false;
-        },
-      },
-    },
+    props: { handleDOMEvents: composition.handlers },
     view: () => ({
       update: (view, before) => {
         const { doc, storedMarks } = view.state;
         const isSwitched = storedMarks !== null && storedMarks !== before.storedMarks && doc === before.doc;
-        if (isComposing && isSwitched) endComposition(view);
+        if (composition.isOn() && isSwitched) endComposition(view);
       },
     }),
   });

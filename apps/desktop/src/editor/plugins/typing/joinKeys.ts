@@ -15,6 +15,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { isNode, type KnownNodeName, noteTypes } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isListItem } from '../../schema/lists';
+import { pressKey } from './screenKeyboard';
 
 const keysPlugin = $prose(() => {
   const handleKeys = keydownHandler({
@@ -219,9 +220,7 @@ function passBorder(view: EditorView, tr: Transaction, { from, to, depth }: Bord
 function pressAtEdge(key: 'Backspace' | 'Delete'): Command {
   return ({ selection: { $from, empty } }, _dispatch, view) => {
     const isAtEdge = $from.parentOffset === (key === 'Backspace' ? 0 : $from.parent.content.size);
-    if (!view || !empty || !isAtEdge) return false;
-    const press = new KeyboardEvent('keydown', { key });
-    return view.someProp('handleKeyDown', (handle) => handle(view, press)) === true;
+    return view !== undefined && empty && isAtEdge && pressKey(view, key);
   };
 }
 

@@ -73,6 +73,27 @@ test.each([
   expect((await textsAfter(marked, keys)).at(-1)).toBe(saved);
 });
 
+test.each([
+  ['# a|\n', '# aword\n\nnext\n'],
+  ['- [x] a|\n', '- [x] aword\n- [ ] next\n'],
+  ['> [!tip] a\n> b|\n', '> [!tip] a\n> bword\n>\n> next\n'],
+])('in %j a phone keyboard starts a line in the middle of a composed word', async (marked, saved) => {
+  const { show, breakLine } = phoneKeyboard;
+  const texts = await textsAfter(marked, ['word', 'next'], async (_note, word) => {
+    await show(word);
+    if (word === 'word') await breakLine();
+  });
+  expect(texts[1]).toBe(saved);
+});
+
+test.each([
+  ['a| b\n', 'aone\\\ntwox b\n'],
+  ['a| | b\n--- | ---\n', '| aone twox | b |\n| --------- | - |\n'],
+])('in %j lines that a phone keyboard writes at once stay whole, and the caret behind them', async (marked, saved) => {
+  const texts = await textsAfter(marked, ['one\ntwo', 'x'], (_note, text) => phoneKeyboard.take(text));
+  expect(texts[1]).toBe(saved);
+});
+
 /** The caret's way there is a key, and an x follows it. */
 test.each([
   ['Backspace', 'a\n\n---\n\n|b\n', 'a\n\nxb\n'],
