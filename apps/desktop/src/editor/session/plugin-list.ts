@@ -77,6 +77,8 @@ import { boxLinesPlugin } from '../plugins/typing/boxLines';
 import { dividerKeysPlugin } from '../plugins/typing/dividerKeys';
 import { dividerRule } from '../plugins/typing/dividerRule';
 import { joinKeysPlugin } from '../plugins/typing/joinKeys';
+import { pausedWordPlugin } from '../plugins/typing/pausedWord';
+import { screenKeyboardPlugin } from '../plugins/typing/screenKeyboard';
 import { tabKeyPlugin } from '../plugins/typing/tabKey';
 import { typedRulesPlugin } from '../plugins/typing/typedRules';
 import { blockDirectionPlugin } from '../plugins/upkeep/blockDirection';
@@ -249,6 +251,8 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     headingFoldKeymapPlugin,
     boxLinesPlugin,
     joinKeysPlugin,
+    screenKeyboardPlugin,
+    pausedWordPlugin,
     dividerKeysPlugin,
     tabKeyPlugin,
     formatStatePlugin,
