@@ -106,7 +106,6 @@ const foldDelete: Command = (state, dispatch) => {
 };
 
 function commandFor(inputType: string): Command | null {
-  if (inputType === 'insertParagraph') return foldEnter;
   if (/^delete\w+Backward$/.test(inputType)) return foldBackspace;
   return /^delete\w+Forward$/.test(inputType) ? foldDelete : null;
 }
