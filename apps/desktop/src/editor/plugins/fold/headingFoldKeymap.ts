@@ -39,18 +39,7 @@ export const headingFoldKeymapPlugin = $prose(() => {
   });
   return new Plugin({
     key: new PluginKey('qv-heading-fold-keymap'),
-    props: {
-      handleKeyDown: (view, event) => hasFolds(view.state) && handleKeys(view, event),
-      handleDOMEvents: {
-        // A keyboard on the screen names no keys, and what the browser joins by itself swallows the hidden blocks.
-        beforeinput: (view, event) => {
-          const command = hasFolds(view.state) && commandFor(event.inputType);
-          if (!command || !command(view.state, view.dispatch, view)) return false;
-          event.preventDefault();
-          return true;
-        },
-      },
-    },
+    props: { handleKeyDown: (view, event) => hasFolds(view.state) && handleKeys(view, event) },
   });
 });
 
@@ -104,11 +93,6 @@ const foldDelete: Command = (state, dispatch) => {
   if (found?.headingPos === fold.pos) dispatch?.(joinIntoFoldedHeading(state, found));
   return true;
 };
-
-function commandFor(inputType: string): Command | null {
-  if (/^delete\w+Backward$/.test(inputType)) return foldBackspace;
-  return /^delete\w+Forward$/.test(inputType) ? foldDelete : null;
-}
 
 /** The fold of the heading whose text holds the selection. */
 function foldAround(doc: Node, selection: Selection): FoldRange | null {

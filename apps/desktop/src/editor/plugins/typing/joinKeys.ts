@@ -15,7 +15,6 @@ import { $prose } from '@milkdown/kit/utils';
 import { isNode, type KnownNodeName, noteTypes } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isListItem } from '../../schema/lists';
-import { pressKey } from './screenKeyboard';
 
 const keysPlugin = $prose(() => {
   const handleKeys = keydownHandler({
@@ -28,7 +27,6 @@ const keysPlugin = $prose(() => {
     key: new PluginKey('qv-join-keys'),
     props: {
       handleKeyDown: (view, event) => !view.composing && handleKeys(view, event),
-      handleDOMEvents: { beforeinput: pressDeletingKey },
     },
   });
 });
@@ -218,20 +216,16 @@ function passBorder(view: EditorView, tr: Transaction, { from, to, depth }: Bord
 
 /** Deleting a whole word is no different there from deleting a letter. */
 function pressAtEdge(key: 'Backspace' | 'Delete'): Command {
-  return ({ selection: { $from, empty } }, _dispatch, view) => {
-    const isAtEdge = $from.parentOffset === (key === 'Backspace' ? 0 : $from.parent.content.size);
-    return view !== undefined && empty && isAtEdge && pressKey(view, key);
-  };
+  return ({ selection }, _dispatch, view) => view !== undefined && isAtEdge(selection, key) && pressKey(view, key);
 }
 
-/**
- * A phone keyboard presses no Backspace: it asks the browser to delete what stands before the caret, and at the edge of a
- * text the browser joins the blocks in its own way.
- */
-function pressDeletingKey(view: EditorView, event: InputEvent): boolean {
-  const [, direction] = /^delete(?:Content|Word)(Backward|Forward)$/.exec(event.inputType) ?? [];
-  const press = direction && pressAtEdge(direction === 'Backward' ? 'Backspace' : 'Delete');
-  if (!press || view.composing || !press(view.state, view.dispatch, view)) return false;
-  event.preventDefault();
-  return true;
+/** Whether the key has no letter of this text to delete. */
+export function isAtEdge({ $from, empty }: Selection, key: 'Backspace' | 'Delete'): boolean {
+  return empty && $from.parentOffset === (key === 'Backspace' ? 0 : $from.parent.content.size);
+}
+
+/** Does what the key would do. False where that is left to the browser. */
+export function pressKey(view: EditorView, key: string): boolean {
+  const press = new KeyboardEvent('keydown', { key });
+  return view.someProp('handleKeyDown', (handle) => handle(view, press)) === true;
 }
