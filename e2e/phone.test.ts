@@ -1,5 +1,5 @@
 import { longNote } from '@dev/testing/long-note';
-import { noteText, phoneWithNote } from '@dev/testing/phone';
+import { command, noteText, phoneWithNote } from '@dev/testing/phone';
 import { expect, test, vi } from 'vitest';
 
 test('what is typed stands in the file after a pause, and the rest of the file stays', async () => {
@@ -99,7 +99,7 @@ test('a browser that is killed loses nothing that was typed', async () => {
   await hand.close();
 });
 
-test('a pause in the middle of a composed word doubles no letter', async () => {
+test('a pause in the middle of a composed word doubles no letter, and holds up no text of the app', async () => {
   const hand = await phoneWithNote('x **a**\n');
   const page = await hand.show();
   await page.addInitScript(() => {
@@ -116,5 +116,10 @@ test('a pause in the middle of a composed word doubles no letter', async () => {
   await page.clock.runFor(20_000);
   await show('word');
   expect(await noteText(page)).toBe('x **aword**\n');
+
+  const replaced = command(page, 'content', { value: 'Another text\n' });
+  await page.clock.runFor(10_000);
+  await replaced;
+  expect(await noteText(page)).toContain('Another text');
   await hand.close();
 });
