@@ -1,4 +1,4 @@
-/** Tells whether a keyboard shows a word that isn't taken yet. The view's own flag is off too early, at a key or a change. */
+/** Tells whether a keyboard shows a word that isn't taken yet. The view's own flag is off too early, at a key. */
 export function watchComposition() {
   let isOn = false;
   return {

@@ -1,6 +1,6 @@
 /**
- * Lets a person pause in the middle of a composed word. On Android the framework draws the word anew after five seconds without
- * a letter, and some keyboards then write all of it once more with the next one.
+ * Lets a person pause in the middle of a composed word. On Android the framework draws the word anew after five seconds
+ * without a letter, and some keyboards then write all of it once more with the next one.
  */
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';

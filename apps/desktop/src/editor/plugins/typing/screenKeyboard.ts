@@ -1,7 +1,7 @@
 /**
- * A keyboard on the screen often presses no keys: it asks the browser for a new line, to delete what stands before the caret, or
- * to write what was copied, all its lines at once. Left to itself the browser joins blocks in its own way, and loses lines in
- * headings and cells.
+ * A keyboard on the screen often presses no keys: it asks the browser for a new line, to delete what stands before the
+ * caret, or to write what was copied, all its lines at once. Left to itself the browser joins blocks in its own way,
+ * and loses lines in headings and cells.
  */
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
