@@ -31,6 +31,7 @@ export default defineConfig({
           name: 'browser',
           testTimeout: 30_000,
           include: [`${everywhere}/*.browser.test.{ts,tsx}`],
+          setupFiles: './dev/testing/new-device.ts',
           exclude: ['**/node_modules/**'],
           benchmark: { include: [`${everywhere}/*.browser.bench.ts`], exclude: ['**/node_modules/**'] },
           expect: { poll: { timeout: 10_000 } },

@@ -1,9 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { setAccountLocalOwner } from '@/foundation/account/account-local';
 import { notificationAction, registerNotificationActions, useNotificationsStore } from './notifications';
-
-// Before the store is made: the tests of other files leave accounts there.
-vi.hoisted(() => localStorage.clear());
 
 const KEY = 'quenvarlis-logs:signed-out';
 const store = useNotificationsStore.getState;
