@@ -51,3 +51,14 @@ test('a change that promises to keep the offset keeps it', () => {
   note.view.dispatch(linesAtTop().setMeta(PRESERVE_SCROLL_META, true).scrollIntoView());
   expect(scroller.scrollTop).toBe(100);
 });
+
+test('a format leaves the reader in the midst of what is selected; what replaces it is shown', async () => {
+  note.selectThrough('line 10.', 'line 50.');
+  scroller.scrollTop = 600;
+  await note.press('Control+b');
+  expect(scroller.scrollTop).toBe(600);
+  await note.press('Backspace');
+  const { top, bottom } = scroller.getBoundingClientRect();
+  expect(caret().top).toBeGreaterThan(top);
+  expect(caret().bottom).toBeLessThan(bottom);
+});

@@ -1,6 +1,7 @@
 /**
  * Keeps the note from jumping when it changes: what somebody else changes moves nothing that the person looks at, and
- * `PRESERVE_SCROLL_META` keeps the offset as it is. Typing scrolls no further than the caret needs to be seen.
+ * `PRESERVE_SCROLL_META` keeps the offset as it is. Typing scrolls no further than the caret needs to be seen, and a format
+ * doesn't lead to the end of what is selected.
  */
 import { Plugin, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
@@ -8,23 +9,36 @@ import { $prose } from '@milkdown/kit/utils';
 import { EXTERNAL_SYNC_META, PRESERVE_SCROLL_META } from '@/domain/transaction-meta';
 import { CARET_MARGIN, captureScrollPosition, holdCaretHeight } from '../../scroll/editor-caret-scroll';
 
-export const caretScrollPlugin = $prose(
-  () =>
-    new Plugin({
-      props: { scrollMargin: CARET_MARGIN, scrollThreshold: CARET_MARGIN },
-      view: (view) => ({ destroy: keepScrollOnDispatch(view) }),
-    }),
-);
+export const caretScrollPlugin = $prose(() => {
+  let staysSelected = false;
 
-/** Answers how to stop it. */
-function keepScrollOnDispatch(view: EditorView): () => void {
-  const { dispatch } = view;
-  view.dispatch = (transaction) => {
-    const keep = keeperFor(view, transaction);
-    dispatch(transaction);
-    if (!view.isDestroyed) keep?.();
+  /** Answers how to stop it. */
+  const keepScrollOnDispatch = (view: EditorView): (() => void) => {
+    const { dispatch } = view;
+    view.dispatch = (transaction) => {
+      const keep = keeperFor(view, transaction);
+      staysSelected = changesSelectedOnly(view, transaction);
+      dispatch(transaction);
+      staysSelected = false;
+      if (!view.isDestroyed) keep?.();
+    };
+    return () => void (view.dispatch = dispatch);
   };
-  return () => void (view.dispatch = dispatch);
+
+  return new Plugin({
+    props: {
+      scrollMargin: CARET_MARGIN,
+      scrollThreshold: CARET_MARGIN,
+      handleScrollToSelection: () => staysSelected,
+    },
+    view: (view) => ({ destroy: keepScrollOnDispatch(view) }),
+  });
+});
+
+/** The person has what is selected before their eyes, or scrolled away from it on purpose. */
+function changesSelectedOnly({ state }: EditorView, transaction: Transaction): boolean {
+  const { selection, doc, docChanged, mapping } = transaction;
+  return docChanged && !selection.empty && state.selection.map(doc, mapping).eq(selection);
 }
 
 /** What to do once the transaction is applied. */
