@@ -46,6 +46,7 @@ test('a change made while another is on its way follows it; then nothing is left
 test('what the cloud says too late changes nothing', async () => {
   saveFormatPresets(ana, styled('of Ana'));
   await syncFormatPresets(ana);
+  await cloud.order({ call: 'userPreferences:get', delayMs: 500 });
   const late = rehydrateFormatPresets();
   const ben = await cloud.signIn('ben@example.org');
   expect(await late).toBeNull();
