@@ -1,4 +1,5 @@
 /** Memos as a store of the app would have them: its rows, its saves through drafts, and its answer to a text that changed. */
+import { sha256Hex } from '@quenvarlis/api-client';
 import { fieldsOf, nonEmptyTextOr, numberFrom } from '@/domain/unknown-value';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import type { EntitySnapshot } from '@/workspace/entities/drafts/draft-record';
@@ -88,9 +89,8 @@ function snapshotOf(row: unknown): EntitySnapshot {
   return { fields, revision: numberFrom(fields['updatedAt']) ?? null };
 }
 
-async function hashOf(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+function hashOf(text: string): Promise<string> {
+  return sha256Hex(new TextEncoder().encode(text));
 }
 
 registerKeptNotes({
