@@ -5,6 +5,7 @@
 import { sha256Hex } from '@quenvarlis/api-client';
 import { isVaultId } from '@host-shared/vault-ids';
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
+import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { translateNow } from '@/foundation/i18n/translate';
 import type { EntitySnapshot } from '../entities/drafts/draft-record';
 import { withEntityDesiredState } from '../entities/drafts/entity-desired-state';
@@ -97,7 +98,7 @@ export function noteSaves(update: Update, shownRow: (id: string) => DocumentRow 
 function splitPatch(patch: DocumentPatch): { readonly fields: DocumentPatch; readonly request: Request } {
   const { expected_content_hash, save_session_id, content_origin, ai_turn_id, ...fields } = patch;
   const request = { expected_content_hash, save_session_id, content_origin, ai_turn_id };
-  return { fields, request: Object.fromEntries(Object.entries(request).filter(([, value]) => value !== undefined)) };
+  return { fields, request: withoutUndefined(request) };
 }
 
 function snapshotOf(row: DocumentRow | undefined): EntitySnapshot {
