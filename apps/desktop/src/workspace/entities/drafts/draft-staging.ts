@@ -132,7 +132,7 @@ function stageInto(record: EntityDraftRecord, name: string, edit: DraftEdit): st
   const line = channelFor(record, name, edit);
   record.counter += 1;
   record.windowId = DRAFTS_WINDOW_ID;
-  const channel = record.channels[line] ?? emptyChannel(edit);
+  const channel = record.channels[line] ?? emptyChannel(edit.meta, record.counter);
   record.channels[line] = channel;
   channel.counter = record.counter;
   channel.windowId = DRAFTS_WINDOW_ID;
@@ -158,8 +158,8 @@ function forgetAnswered({ channels }: EntityDraftRecord, name: string, taken: st
   }
 }
 
-function emptyChannel({ meta }: DraftEdit): DraftChannel {
-  return { base: {}, desired: {}, revision: null, counter: 0, windowId: DRAFTS_WINDOW_ID, submitted: true, meta };
+export function emptyChannel(meta: readonly unknown[], counter: number): DraftChannel {
+  return { base: {}, desired: {}, revision: null, counter, windowId: DRAFTS_WINDOW_ID, submitted: true, meta };
 }
 
 /**

@@ -3,9 +3,9 @@
  * so each waits as a conflict for the person and none is sent unasked. The old places are only read.
  */
 import { fieldsOf, isRecord, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
-import type { DraftChannel, EntityFields, EntityRef } from './draft-record';
-import { setConflict, withField } from './draft-staging';
-import { DRAFTS_WINDOW_ID, openDrafts, readDraftRecord, resultOf, updateDraftRecord } from './entity-desired-storage';
+import type { EntityFields, EntityRef } from './draft-record';
+import { emptyChannel, setConflict, withField } from './draft-staging';
+import { openDrafts, readDraftRecord, resultOf, updateDraftRecord } from './entity-desired-storage';
 import { fieldConflict, flattenEntityMetadata } from './entity-three-way';
 
 /** Once for each entity. */
@@ -20,7 +20,7 @@ export async function importLegacyEntityEdits({ type }: EntityRef, key: string):
     const before = { ...record.channels };
     for (const { name, fields, meta } of operations.map((operation) => readOperation(type, operation))) {
       const isNewer = (field: string) => Object.hasOwn(before[name]?.desired ?? {}, field);
-      const channel = { ...(record.channels[name] ?? emptyChannel(++record.counter, meta)) };
+      const channel = { ...(record.channels[name] ?? emptyChannel(meta, ++record.counter)) };
       for (const [field, value] of Object.entries(fields)) {
         if (isNewer(field)) continue;
         channel.desired = withField(channel.desired, field, value ?? null);
@@ -29,10 +29,6 @@ export async function importLegacyEntityEdits({ type }: EntityRef, key: string):
       record.channels[name] = channel;
     }
   });
-}
-
-function emptyChannel(counter: number, meta: readonly unknown[]): DraftChannel {
-  return { base: {}, desired: {}, revision: null, counter, windowId: DRAFTS_WINDOW_ID, submitted: true, meta };
 }
 
 interface LegacyEdit {
