@@ -5,7 +5,7 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { createAccounts } from './accounts';
+import { type Account, createAccounts } from './accounts';
 import { createAuth } from './auth';
 import { answerFunction, readFunctionCall } from './backend/answer-backend';
 import { createDatabase, type Database } from './backend/database';
@@ -111,16 +111,18 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     if (pathname === '/control/mails') return Response.json(cloud.auth.mails);
     if (request.method !== 'POST') return new Response(null, { status: 404 });
     if (pathname === '/control/faults') faults.order(readFault(await request.json()));
-    if (pathname === '/control/token') {
-      const email = await request.text();
-      return new Response(await cloud.accounts.issueToken(cloud.accounts.byEmail(email) ?? cloud.accounts.add(email)));
-    }
+    if (pathname === '/control/token') return new Response(await accounts.issueToken(await accountNamedIn(request)));
     if (pathname === '/control/clock') cloud.moveClock(Number(await request.text()));
     if (pathname === '/control/handoff') {
-      const email = await request.text();
-      return new Response(cloud.auth.issueHandoffCode(accounts.byEmail(email) ?? accounts.add(email)));
+      return new Response(cloud.auth.issueHandoffCode(await accountNamedIn(request)));
     }
     return new Response(null, { status: 204 });
+  }
+
+  /** The account of the address that the request brings; somebody new gets one. */
+  async function accountNamedIn(request: Request): Promise<Account> {
+    const email = await request.text();
+    return accounts.byEmail(email) ?? accounts.add(email);
   }
 }
 
