@@ -127,11 +127,7 @@ async function measureOnPhone(browser: Browser, measure: Measure): Promise<void>
   const pace = (await measure('framework', PACE, PHONE)).firstText;
   const unit = `in ms, slowed ${PHONE} times`;
   const openings = await openPhonePage(browser, PHONE, OPENINGS);
-  const opened = {
-    firstText: median(openings.map(({ firstText }) => firstText)),
-    canType: median(openings.map(({ canType }) => canType)),
-  };
-  const rows = sinceFirst(unit, ...PHONE_PAGE, opened, pace);
+  const rows = sinceFirst(unit, ...PHONE_PAGE, mediansIn(openings), pace);
   for (const [document, atFirst] of ON_PHONE) {
     rows.push(...sinceFirst(unit, document, atFirst, await measure('ours', document, PHONE), pace));
   }
@@ -164,6 +160,10 @@ async function mediansOf<Name extends string>(
 ): Promise<Record<Name, number>> {
   const all = [await measure()];
   while (all.length < OPENINGS) all.push(await measure());
+  return mediansIn(all);
+}
+
+function mediansIn<Name extends string>(all: readonly Readonly<Record<Name, number>>[]): Record<Name, number> {
   const names = Object.keys(all[0] ?? {}) as Name[];
   const medians = names.map((name) => [name, median(all.map((figures) => figures[name]))]);
   return Object.fromEntries(medians) as Record<Name, number>;
