@@ -54,7 +54,7 @@ const saveMemo = withEntityDesiredState(type, update, {
   },
   async onConflict(id, { base, conflicts = {}, desired, meta }) {
     if (!conflicts['content']) return;
-    const basis = await hashOf(nonEmptyTextOr(base['content'], ''));
+    const basis = await sha256Hex(nonEmptyTextOr(base['content'], ''));
     await update(id, { content: String(desired['content']) }, { basis, ...fieldsOf(meta[1]) });
   },
 });
@@ -73,7 +73,7 @@ async function update(id: string, patch: Partial<WalkedFields>, options: SaveOpt
   if (answer['editConflict']) throw new EntityRevisionError();
   const { recoveryVersionId } = fieldsOf(answer['saveConflict']);
   if (typeof recoveryVersionId === 'string') throw new KeptAsVersionError(recoveryVersionId);
-  if (sitting && patch.content !== undefined) written.set(sitting, await hashOf(patch.content));
+  if (sitting && patch.content !== undefined) written.set(sitting, await sha256Hex(patch.content));
   return keepRow(id, answer);
 }
 
@@ -89,10 +89,6 @@ function snapshotOf(row: unknown): EntitySnapshot {
   return { fields, revision: numberFrom(fields['updatedAt']) ?? null };
 }
 
-function hashOf(text: string): Promise<string> {
-  return sha256Hex(new TextEncoder().encode(text));
-}
-
 registerKeptNotes({
   async create({ capture_request_id: captureRequestId, ...memo }) {
     const row = await backendMutation('memos:create', { ...memo, captureRequestId });
@@ -105,7 +101,7 @@ export const memos: WalkedKind = {
   type,
   open: async (id) => keepRow(id, await backendQuery('memos:get', { id })),
   save: async (id, changes, sitting) =>
-    saveMemo(id, changes, sitting ? { sitting: sitting.id, basis: await hashOf(sitting.basis) } : {}),
+    saveMemo(id, changes, sitting ? { sitting: sitting.id, basis: await sha256Hex(sitting.basis) } : {}),
   remove: (id) => backendMutation('memos:remove', { id }),
   isKeptAsVersion: (failure) => failure instanceof KeptAsVersionError,
 };

@@ -25,7 +25,7 @@ export const notes: WalkedKind = {
       ...changes,
       ...(folderId !== undefined && { folder_id: folderId }),
       ...(sitting && {
-        expected_content_hash: await sha256Hex(new TextEncoder().encode(sitting.basis)),
+        expected_content_hash: await sha256Hex(sitting.basis),
         save_session_id: sitting.id,
       }),
     });

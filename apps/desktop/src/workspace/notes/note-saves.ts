@@ -85,7 +85,7 @@ export function noteSaves(update: Update, shownRow: (id: string) => DocumentRow 
         // The backend has another text by now, so it keeps this one as a version.
         await documentsBackend.update(id, {
           content: textOrNull(desired['content']) ?? '',
-          expected_content_hash: expected ?? (await hashOf(textOrNull(base['content']) ?? '')),
+          expected_content_hash: expected ?? (await sha256Hex(textOrNull(base['content']) ?? '')),
           ...(session && { save_session_id: session }),
         });
       },
@@ -105,8 +105,4 @@ function snapshotOf(row: DocumentRow | undefined): EntitySnapshot {
   if (!row) return { fields: {}, revision: null };
   const unknownFields = row.content_state === 'full' ? [] : ['content'];
   return { fields: { ...row }, revision: Date.parse(row.updated_at) || null, unknownFields };
-}
-
-function hashOf(text: string): Promise<string> {
-  return sha256Hex(new TextEncoder().encode(text));
 }
