@@ -3,9 +3,9 @@
  * before anything is compared: a client that lost the answer sends the same edit again. A text that isn't the one on which the
  * edit was based is not replaced, and the sent one becomes a version beside it.
  */
-import { createHash } from 'node:crypto';
 import type { BackendCall } from './backend-module';
 import type { Row, Table } from './database';
+import { sha256Of } from './functions/document-bodies';
 
 export interface EntityEdit {
   readonly id: string;
@@ -76,11 +76,7 @@ type Content = { readonly content?: string };
 function isOtherText(row: Content, { expectedContentHash }: Partial<EntityEdit>, changes: Content): boolean {
   if (expectedContentHash === undefined || changes.content === undefined || changes.content === row.content)
     return false;
-  return (
-    createHash('sha256')
-      .update(row.content ?? '')
-      .digest('hex') !== expectedContentHash
-  );
+  return sha256Of(row.content ?? '') !== expectedContentHash;
 }
 
 function keepVersion(db: BackendCall['db'], row: Row<Content>, { saveSessionId }: Partial<EntityEdit>, sent: Content) {
