@@ -5,6 +5,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, NodeSelection, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { foldedChildIndexes, holdsLiveCaptureBlock } from '@/text/heading-fold/ranges';
+import { sizeOfChildren } from '../document/changed-ranges';
 import { depthAround } from '../document/depth-around';
 import { isListItem } from '../schema/lists';
 
@@ -52,7 +53,7 @@ export function noteBlocks(document: Node): ChildrenAt {
 
 /** Where the child at `index` begins; for the number of children, where the last one ends. */
 export function childStart({ parent, containerStart }: ChildrenAt, index: number): number {
-  return parent.children.slice(0, index).reduce((start, { nodeSize }) => start + nodeSize, containerStart);
+  return containerStart + sizeOfChildren(parent, 0, index);
 }
 
 /** True when folded headings of the note hide the very same blocks in both documents. */

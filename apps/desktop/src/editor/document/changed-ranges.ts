@@ -108,10 +108,9 @@ export function findChangedRange(oldNode: Node, newNode: Node, offset = 0): Text
   return findChangedRange(before, after, from + 1) ?? range;
 }
 
-function sizeOfChildren(node: Node, from: number, to: number): number {
-  let size = 0;
-  for (let index = from; index < to; index += 1) size += node.child(index).nodeSize;
-  return size;
+/** Of the children from index `from` on; the one at `to` is not among them. */
+export function sizeOfChildren({ children }: Node, from: number, to: number): number {
+  return children.slice(from, to).reduce((size, { nodeSize }) => size + nodeSize, 0);
 }
 
 /** True when a transaction only edited inside textblocks: typing and deleting do, splitting and joining don't. */

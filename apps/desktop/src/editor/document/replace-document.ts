@@ -7,6 +7,7 @@ import { EditorState, Selection, type Transaction } from '@milkdown/kit/prose/st
 import { replaceStep, ReplaceStep, StepMap } from '@milkdown/kit/prose/transform';
 import { isTypingArea } from '../markdown/empty-lines';
 import { needsTrailingParagraph } from '../markdown/note-end';
+import { sizeOfChildren } from './changed-ranges';
 
 /** Top-level blocks by their index; `to` is not among them. */
 interface Blocks {
@@ -62,12 +63,8 @@ function replaceBlocks(transaction: Transaction, old: Blocks, target: Node, now:
   }
   if (from === to && start === end) return;
   // In two steps: a replaced stretch would count as the old one, and undoing an edit there would take the new one away.
-  const [first, last] = [positionOf(doc, from), positionOf(doc, to)];
+  const [first, last] = [sizeOfChildren(doc, 0, from), sizeOfChildren(doc, 0, to)];
   transaction.insert(last, target.children.slice(start, end)).delete(first, last);
-}
-
-function positionOf(doc: Node, index: number): number {
-  return doc.children.slice(0, index).reduce((size, { nodeSize }) => size + nodeSize, 0);
 }
 
 function replaceText(transaction: Transaction, target: Node): Transaction {
