@@ -71,33 +71,19 @@ function hiddenBlocks(document: Node): Node[] {
 
 export type MoveDirection = -1 | 1;
 
-interface BlockSwap {
-  readonly transaction: Transaction;
-  readonly oldStart: number;
-  readonly newStart: number;
-  readonly size: number;
+export function canMoveBlock(state: EditorState, pos: number, direction: MoveDirection): boolean {
+  return moveByOneTransaction(state, pos, direction) !== null;
 }
 
-/** The selection isn't carried; `moveByOneTransaction` does that. */
-function swapWithNeighbour(state: EditorState, pos: number, direction: MoveDirection): BlockSwap | null {
+/** With a selection inside the block moving along. */
+export function moveByOneTransaction(state: EditorState, pos: number, direction: MoveDirection): Transaction | null {
   const block = topLevelBlockAt(state.doc, pos);
   if (!block) return null;
   const { index, start, node } = block;
   const container = { ...noteBlocks(state.doc), fromIndex: index };
   const move = moveInContainer(state, container, direction === 1 ? index + 2 : index - 1);
-  return move && { transaction: move.transaction, oldStart: start, newStart: move.at, size: node.nodeSize };
-}
-
-export function canMoveBlock(state: EditorState, pos: number, direction: MoveDirection): boolean {
-  return swapWithNeighbour(state, pos, direction) !== null;
-}
-
-/** With a selection inside the block moving along. */
-export function moveByOneTransaction(state: EditorState, pos: number, direction: MoveDirection): Transaction | null {
-  const swap = swapWithNeighbour(state, pos, direction);
-  if (!swap) return null;
-  const { transaction, oldStart, newStart, size } = swap;
-  return carrySelection(state, transaction, { from: oldStart, to: oldStart + size, by: newStart - oldStart });
+  if (!move) return null;
+  return carrySelection(state, move.transaction, { from: start, to: start + node.nodeSize, by: move.at - start });
 }
 
 /** A selection inside the range goes with it; any other is where the change left it. */
