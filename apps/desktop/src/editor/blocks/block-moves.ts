@@ -4,6 +4,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, NodeSelection, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { clamp } from '@/domain/numbers';
 import { foldedChildIndexes, holdsLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { sizeOfChildren } from '../document/changed-ranges';
 import { depthAround } from '../document/depth-around';
@@ -26,7 +27,7 @@ export function topLevelBlockAt(document: Node, pos: number): TopLevelBlock | nu
 }
 
 function placeIn(document: Node, pos: number): number {
-  return Math.min(Math.max(pos, 0), document.content.size);
+  return clamp(pos, 0, document.content.size);
 }
 
 /** What holds the block and the places that it can move to: the list of a list item, or the note itself. */
@@ -119,7 +120,7 @@ export function moveBlockTransaction(state: EditorState, pos: number, insertInde
 
 function moveInContainer(state: EditorState, container: BlockContainer, insertIndex: number): BlockMove | null {
   const { parent, fromIndex } = container;
-  const target = Math.min(Math.max(insertIndex, 0), parent.childCount);
+  const target = clamp(insertIndex, 0, parent.childCount);
   const move = moveRun(state, container, runOf(fromIndex), target);
   return move && hidesSameBlocks(state.doc, move.transaction.doc) ? move : null;
 }

@@ -12,6 +12,7 @@ import {
   ReplaceStep,
   StepMap,
 } from '@milkdown/kit/prose/transform';
+import { clamp } from '@/domain/numbers';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import type { NoteAttributes } from '@/text/note-schema/note-types';
 
@@ -19,8 +20,8 @@ const FOLD_ATTRIBUTES: ReadonlySet<string> = new Set<keyof NoteAttributes<'headi
 const TEXT_STEPS = [ReplaceStep, ReplaceAroundStep, AddMarkStep, RemoveMarkStep];
 
 export function clampRange(doc: Node, from: number, to: number): TextRange {
-  const start = Math.min(Math.max(from, 0), doc.content.size);
-  return { from: start, to: Math.min(Math.max(to, start), doc.content.size) };
+  const start = clamp(from, 0, doc.content.size);
+  return { from: start, to: clamp(to, start, doc.content.size) };
 }
 
 export function changedRangesOfTransaction(transaction: Transaction, doc: Node): TextRange[] {

@@ -3,6 +3,7 @@
  * page's markup stays as the editor drew it, and a word that is being composed is safe. Spans in the text would cost the
  * editor more than half a second for each key in a long block.
  */
+import { clamp } from '@/domain/numbers';
 
 /** Where two meet, the later one shows. The sheet gives each its colour, "qv-code-comment" and so on. */
 const CODE_COLOURS = ['comment', 'text', 'plain', 'number', 'name', 'variable', 'keyword'] as const;
@@ -71,7 +72,7 @@ function partNearScreen(element: Element): { readonly from: number; readonly to:
   const lines = (element.textContent ?? '').split('\n');
   const { top, height } = element.getBoundingClientRect();
   const offsetAt = (y: number) => {
-    const line = Math.min(Math.max(Math.ceil(((y - top) / height) * lines.length), 0), lines.length);
+    const line = clamp(Math.ceil(((y - top) / height) * lines.length), 0, lines.length);
     return lines.slice(0, line).reduce((length, { length: own }) => length + own + 1, 0);
   };
   return { from: offsetAt(-innerHeight), to: offsetAt(2 * innerHeight) };
