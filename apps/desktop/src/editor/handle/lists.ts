@@ -5,6 +5,7 @@
 import type { Attrs, Node, NodeType } from '@milkdown/kit/prose/model';
 import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { attributesOf, isNode, type NoteAttributes, noteTypes } from '@/text/note-schema/note-types';
+import { updateAttributes } from '../document/changes';
 import { depthAround } from '../document/depth-around';
 import { type BlockAt, selectedTextblocks } from '../document/selected-blocks';
 import { computeFormatState } from '../document/selected-formats';
@@ -115,9 +116,7 @@ function setItems(tr: Transaction, position: number, attrsOf: (item: Node, index
   const isOrdered = isNode(list, 'ordered_list');
   list?.forEach((item, offset, index) => {
     const sign = itemSign(isOrdered ? startOfList(list) + index : null);
-    for (const [name, value] of Object.entries({ ...sign, ...attrsOf(item, index) })) {
-      if (item.attrs[name] !== value) tr.setNodeAttribute(position + 1 + offset, name, value);
-    }
+    updateAttributes(tr, position + 1 + offset, item, { ...sign, ...attrsOf(item, index) });
   });
 }
 

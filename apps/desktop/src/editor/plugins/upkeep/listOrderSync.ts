@@ -8,6 +8,7 @@ import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
 import { attributesOf, isNode, noteTypes } from '@/text/note-schema/note-types';
 import { withNextNode } from '../../document/changed-ranges';
+import { updateAttributes } from '../../document/changes';
 import { isList, itemSign, startOfList } from '../../schema/lists';
 import { upkeepPlugin } from '../upkeepPlugin';
 import { isPlainEdit } from './editOrigin';
@@ -44,9 +45,7 @@ function putInOrder(tr: Transaction, position: number, list: Node): void {
     tr.setNodeMarkup(position, orderedList, { spread: attributesOf(list, 'bullet_list').spread });
   }
   list.forEach((item, offset, index) => {
-    for (const [name, value] of Object.entries(signAt(list, index))) {
-      if (item.attrs[name] !== value) tr.setNodeAttribute(position + 1 + offset, name, value);
-    }
+    updateAttributes(tr, position + 1 + offset, item, signAt(list, index));
   });
 }
 
