@@ -8,6 +8,7 @@ import type { Node, NodeType, TagParseRule } from '@milkdown/kit/prose/model';
 import type { NodeSchema, ParserState, SerializerState } from '@milkdown/kit/transformer';
 import { isRecord } from '@/domain/unknown-value';
 import { isNode } from '@/text/note-schema/note-types';
+import { openingTag } from '@/text/note-text/html-code';
 import { serializeParagraphKeepingEmptyLines } from '../markdown/empty-lines';
 import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
 import { holdsBlocks, type HtmlTag, replaceTagPairs } from '../markdown/tag-pairs';
@@ -96,8 +97,7 @@ function writeBlock(state: SerializerState, node: Node, schema: NodeSchema): voi
 
 function openingDiv(node: Node): string | null {
   const attributes = layoutAttributes(node);
-  const written = Object.entries(attributes).map(([name, value]) => `${name}="${value}"`);
-  return written.length > 0 ? `<div ${written.join(' ')}>` : null;
+  return Object.keys(attributes).length > 0 ? openingTag('div', attributes) : null;
 }
 
 /** The data attributes and the style that say the same; left is how text stands anyway. */

@@ -4,6 +4,7 @@
  */
 import type { Node, TagParseRule } from '@milkdown/kit/prose/model';
 import { headingFoldSize, isCollapsedHeading } from '@/text/heading-fold/ranges';
+import { openingTag } from '@/text/note-text/html-code';
 import { type SyntaxNode, syntaxTransform } from '../markdown/syntax-tree';
 import { holdsBlocks, replaceTagPairs } from '../markdown/tag-pairs';
 import { alignedHeadingSchema, blockLayoutOf } from './blockLayout';
@@ -33,10 +34,10 @@ export const collapsibleHeadingSchema = alignedHeadingSchema.extendSchema((base)
     toMarkdown: {
       match: heading.toMarkdown.match,
       runner: (state, node) => {
-        const written = Object.entries(foldAttributes(node)).map(([name, value]) => ` ${name}="${value}"`);
-        if (written.length > 0) state.addNode('html', undefined, `<div${written.join('')}>`);
+        const isFolded = isCollapsedHeading(node);
+        if (isFolded) state.addNode('html', undefined, openingTag('div', foldAttributes(node)));
         heading.toMarkdown.runner(state, node);
-        if (written.length > 0) state.addNode('html', undefined, '</div>');
+        if (isFolded) state.addNode('html', undefined, '</div>');
       },
     },
   };

@@ -7,7 +7,7 @@ import type { Attrs, Node } from '@milkdown/kit/prose/model';
 import type { NodeSchema } from '@milkdown/kit/transformer';
 import { $nodeSchema } from '@milkdown/kit/utils';
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
-import { escapeBlockAttribute } from '@/text/note-text/html-code';
+import { openingTag } from '@/text/note-text/html-code';
 import type { SyntaxNode } from '../markdown/syntax-tree';
 import { hasClass, type HtmlTag, readTag, type ReplacePair } from '../markdown/tag-pairs';
 import { withoutStrayTags } from './strayTags';
@@ -106,9 +106,4 @@ export function kindAttributes({ className, kind }: ElementKind): Record<string,
 export function isOfKind(opening: HtmlTag, { tag, className, kind }: ElementKind): boolean {
   if (opening.name !== tag || opening.isClosing) return false;
   return hasClass(opening, className) || opening.attributes.get('data-quenvarlis-block')?.toLowerCase() === kind;
-}
-
-function openingTag(tag: string, attributes: Readonly<Record<string, string>>): string {
-  const written = Object.entries(attributes).map(([name, value]) => ` ${name}="${escapeBlockAttribute(value)}"`);
-  return `<${tag}${written.join('')}>`;
 }

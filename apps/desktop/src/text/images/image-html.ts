@@ -2,7 +2,7 @@
  * How an image of a note stands in HTML. A cropped one lies behind a frame that shows a part of it, so that it looks
  * cropped in other programs too; both elements carry the size and the crop, from which the editor reads them again.
  */
-import { escapeBlockAttribute } from '../note-text/html-code';
+import { openingTag } from '../note-text/html-code';
 import {
   formatImageCrop,
   hasImageCrop,
@@ -47,14 +47,8 @@ export function imageAttributes({ src, alt, title, width, height, crop }: ShownI
 /** The image as HTML text. */
 export function imageHtml(shown: ShownImage): string {
   const { image, frame } = imageAttributes(shown);
-  const element = `<img${written(image)}>`;
-  return frame ? `<span${written(frame)}>${element}</span>` : element;
-}
-
-function written(attributes: HtmlAttributes): string {
-  return Object.entries(attributes)
-    .map(([name, value]) => ` ${name}="${escapeBlockAttribute(value)}"`)
-    .join('');
+  const element = openingTag('img', image);
+  return frame ? `${openingTag('span', frame)}${element}</span>` : element;
 }
 
 /** What makes the frame and the image behind it. */

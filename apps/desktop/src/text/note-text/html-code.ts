@@ -3,6 +3,14 @@
  * line ends a block of HTML in Markdown, in the middle of its tag.
  */
 
+/** An opening tag as the editor stores it, on one line. Null leaves an attribute out. */
+export function openingTag(name: string, attributes: Readonly<Record<string, string | null>>): string {
+  const written = Object.entries(attributes).map(([key, value]) => {
+    return value === null ? '' : ` ${key}="${escapeBlockAttribute(value)}"`;
+  });
+  return `<${name}${written.join('')}>`;
+}
+
 export function escapeBlockAttribute(value: string): string {
   return value.replace(/[&<>"\r\n]/g, (character) => WRITTEN[character] ?? character);
 }

@@ -5,7 +5,7 @@
 import TurndownService from 'turndown';
 import { appendErrorLog } from '@/foundation/failures/error-log';
 import { type Delimiters, EMPHASIS, STRIKE, STRONG, writeDelimiters } from './delimiters';
-import { escapeBlockAttribute } from './html-code';
+import { openingTag } from './html-code';
 import { parseHtml } from './parse-html';
 import { isEscapedAt, parseWikiLinkSource } from './wiki-links';
 
@@ -34,14 +34,6 @@ function isNestedTooDeep(html: string): boolean {
     if (depth > MOST_NESTED) return true;
   }
   return false;
-}
-
-/** An opening tag as the editor stores it, on one line. Null leaves an attribute out. */
-export function openingTag(name: string, attributes: Readonly<Record<string, string | null>>): string {
-  const written = Object.entries(attributes).map(([key, value]) => {
-    return value === null ? '' : ` ${key}="${escapeBlockAttribute(value)}"`;
-  });
-  return `<${name}${written.join('')}>`;
 }
 
 let converter: TurndownService | undefined;

@@ -2,7 +2,8 @@
  * Transcripts of older notes: each a section of HTML with a title, a link to the recording and the text. They become the
  * section around Markdown that the editor stores today. The link stands behind it.
  */
-import { htmlFragmentToMarkdown, openingTag } from './html-converter';
+import { openingTag } from './html-code';
+import { htmlFragmentToMarkdown } from './html-converter';
 import { convertHtmlHead } from './html-head';
 import { parseHtml } from './parse-html';
 
