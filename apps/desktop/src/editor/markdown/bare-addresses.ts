@@ -6,13 +6,11 @@ import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
 import { isAutolink } from './conventions';
-import { type SyntaxNode, textOf } from './syntax-tree';
-
-const INLINE_CONTAINERS: ReadonlySet<string> = new Set(['paragraph', 'heading', 'tableCell']);
+import { type SyntaxNode, TEXT_BLOCKS, textOf } from './syntax-tree';
 
 export function writeAddressesBare(node: SyntaxNode): SyntaxNode {
   if (!node.children) return node;
-  if (!INLINE_CONTAINERS.has(node.type)) return { ...node, children: node.children.map(writeAddressesBare) };
+  if (!TEXT_BLOCKS.has(node.type)) return { ...node, children: node.children.map(writeAddressesBare) };
   const bare = new Set<SyntaxNode>();
   const leaves = node.children.flatMap(leavesOf);
   const line = leaves.map(({ text }) => text).join('');

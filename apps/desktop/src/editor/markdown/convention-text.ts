@@ -10,6 +10,7 @@ import remarkParse from 'remark-parse';
 import { unified } from 'unified';
 import { isEscapedAt } from '@/text/note-text/wiki-links';
 import { findConventionMatches, formulaEnd } from './convention-scan';
+import { TEXT_BLOCKS } from './syntax-tree';
 import { wholeSyntax } from './whole-syntax';
 
 /** A convention as it is written. The parser would read a formula from one of its dollars to another behind it. */
@@ -208,7 +209,7 @@ function standsAlone(node: Literal, parent: Parents): boolean {
     (sibling.type === 'text' && !sibling.value.includes('`')) ||
     sibling === node ||
     ('value' in sibling && !DELIMITER.test(sibling.value));
-  return ['paragraph', 'heading', 'tableCell'].includes(parent.type) && parent.children.every(isPlain);
+  return TEXT_BLOCKS.has(parent.type) && parent.children.every(isPlain);
 }
 
 const DELIMITER = /[`*~]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/u;

@@ -4,13 +4,11 @@
  */
 import { formulaEnd } from './convention-scan';
 import { cutText, isAutolink } from './conventions';
-import { type SyntaxNode, textOf } from './syntax-tree';
-
-const INLINE_CONTAINERS: ReadonlySet<string> = new Set(['paragraph', 'heading', 'tableCell']);
+import { type SyntaxNode, TEXT_BLOCKS, textOf } from './syntax-tree';
 
 export function escapeLiteralDollars(node: SyntaxNode): SyntaxNode {
   if (!node.children) return node;
-  if (!INLINE_CONTAINERS.has(node.type)) return { ...node, children: node.children.map(escapeLiteralDollars) };
+  if (!TEXT_BLOCKS.has(node.type)) return { ...node, children: node.children.map(escapeLiteralDollars) };
   const leaves = node.children.flatMap(leavesOf);
   let line = leaves.map(({ text }) => text).join('');
   const openers = new Map<SyntaxNode, number[]>();

@@ -2,17 +2,16 @@
  * A star or a tilde that has no partner in its line is a letter: "=B1*2", "~10 ms". The Markdown serializer looks at one piece
  * of text at a time and escapes it.
  */
-import { type SyntaxNode, textOf } from './syntax-tree';
+import { type SyntaxNode, TEXT_BLOCKS, textOf } from './syntax-tree';
 
 export function withoutLoneSigns(escaped: string, parent: SyntaxNode | undefined): string {
-  if (!/\\[*~]/.test(escaped) || !parent || !LINES.has(parent.type)) return escaped;
+  if (!/\\[*~]/.test(escaped) || !parent || !TEXT_BLOCKS.has(parent.type)) return escaped;
   const line = lineOf(parent);
   const starred = line.indexOf('*') === line.lastIndexOf('*') ? escaped.replace(ONLY_STAR, '$1*') : escaped;
   return CLOSING_TILDE.test(line) ? starred : starred.replaceAll('\\~', '~');
 }
 
 const CLOSING_TILDE = /[\p{L}\p{N}]~|\S~(?![\p{L}\p{N}])/u;
-const LINES: ReadonlySet<string> = new Set(['paragraph', 'heading', 'tableCell']);
 const ONLY_STAR = /^([^*]*[^\s*\\])\\\*(?=[^\s*][^*]*$)/;
 
 const lines = new WeakMap<SyntaxNode, string>();

@@ -51,6 +51,9 @@ export function coverSource(nodes: readonly SyntaxNode[], first: SyntaxNode, las
   }
 }
 
+/** The blocks whose children are text and formats. */
+export const TEXT_BLOCKS: ReadonlySet<string> = new Set(['paragraph', 'heading', 'tableCell']);
+
 export function textOf(node: SyntaxNode): string {
   return typeof node.value === 'string' ? node.value : '';
 }
