@@ -2,8 +2,8 @@
 import { type Attrs, Fragment, type Node, type NodeType } from '@milkdown/kit/prose/model';
 import { type EditorState, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { canSplit, findWrapping } from '@milkdown/kit/prose/transform';
-import { isNode, type NoteAttributes, noteTypes, setAttributes } from '@/text/note-schema/note-types';
-import { isList, isListItem } from '../schema/lists';
+import { isList, isNode, type NoteAttributes, noteTypes, setAttributes } from '@/text/note-schema/note-types';
+import { isListItem } from '../schema/lists';
 import { splitList } from './lists';
 
 export function insertCallout(state: EditorState, variant: 'tip' | 'info'): Transaction | null {

@@ -4,12 +4,12 @@
  */
 import type { Attrs, Node, NodeType } from '@milkdown/kit/prose/model';
 import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
-import { attributesOf, isNode, type NoteAttributes, noteTypes } from '@/text/note-schema/note-types';
+import { attributesOf, isList, isNode, type NoteAttributes, noteTypes } from '@/text/note-schema/note-types';
 import { updateAttributes } from '../document/changes';
 import { depthAround } from '../document/depth-around';
 import { type BlockAt, selectedTextblocks } from '../document/selected-blocks';
 import { computeFormatState } from '../document/selected-formats';
-import { isList, isListItem, itemSign, startOfList } from '../schema/lists';
+import { isListItem, itemSign, startOfList } from '../schema/lists';
 
 export type ListKind = 'bullet' | 'ordered' | 'task';
 

@@ -3,7 +3,7 @@
  * A changed block knows the one that stood in its place: there its definitions, its markers and the gaps around it are.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import { isNode } from '@/text/note-schema/note-types';
+import { isList, isNode } from '@/text/note-schema/note-types';
 import { isTypingArea } from './empty-lines';
 import { gapBefore, registrationOf, type SourceBlock, type SourceRecord } from './source-record';
 
@@ -156,8 +156,4 @@ function mayFollow(run: NewPiece, node: Node, replaces: Stretch | null, runSize:
     run.replaces.last + 1 === first &&
     gapBefore(record, first) === record.eol + record.eol
   );
-}
-
-export function isList(node: Node | undefined): boolean {
-  return isNode(node, 'bullet_list') || isNode(node, 'ordered_list');
 }

@@ -4,10 +4,11 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Serializer } from '@milkdown/kit/transformer';
+import { isList } from '@/text/note-schema/note-types';
 import { endsSerializedNote } from './empty-lines';
 import type { Bullet, NoteMarkdownStyle, OrderedDelimiter } from './note-style';
 import { withNoteStyle } from './serializer-options';
-import { isList, type NewPiece, type Piece, stretchOf } from './pieces';
+import { type NewPiece, type Piece, stretchOf } from './pieces';
 import { blockText, sameObjects, type SourceRecord } from './source-record';
 
 /** Markers of recorded lists right beside a run: written alike, the lists would become one. */

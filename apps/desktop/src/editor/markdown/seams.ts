@@ -3,9 +3,9 @@
  * Without that proof a list could swallow its neighbour, or a line of dashes turn a paragraph into a heading.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import { isNode } from '@/text/note-schema/note-types';
+import { isList, isNode } from '@/text/note-schema/note-types';
 import { cutMarkdown } from './cut-markdown';
-import { isList, type Part } from './pieces';
+import type { Part } from './pieces';
 import { blockText, type SourceBlock, type SourceRecord } from './source-record';
 
 export interface Seam {

@@ -59,10 +59,6 @@ export function isListItem(node: Node): node is NoteNode<'list_item'> {
   return isNode(node, 'list_item');
 }
 
-export function isList(node: Node): boolean {
-  return isNode(node, 'bullet_list') || isNode(node, 'ordered_list');
-}
-
 /** The number of its first item. */
 export function startOfList(list: Node): number {
   return Number(attributesOf(list, 'ordered_list').order ?? 1);

@@ -133,6 +133,11 @@ export function isNode<Name extends KnownNodeName>(node: Node | null | undefined
   return node?.type.name === name;
 }
 
+/** Whether there is a list, with bullets or with numbers. */
+export function isList(node: Node | null | undefined): boolean {
+  return isNode(node, 'bullet_list') || isNode(node, 'ordered_list');
+}
+
 export function isMark<Name extends MarkName>(mark: Mark, name: Name): mark is Named<Mark, Name> {
   return mark.type.name === name;
 }

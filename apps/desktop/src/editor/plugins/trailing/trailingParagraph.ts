@@ -21,7 +21,7 @@ import {
   isLiveCaptureBlock,
 } from '@/text/heading-fold/ranges';
 import { syncFoldSize } from '@/text/heading-fold/sizes';
-import { isNode, noteTypes } from '@/text/note-schema/note-types';
+import { isList, isNode, noteTypes } from '@/text/note-schema/note-types';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 import { depthAround } from '../../document/depth-around';
 import { isTypingArea } from '../../markdown/empty-lines';
@@ -31,7 +31,6 @@ import {
   needsTrailingParagraph,
   takesNoTextBeside,
 } from '../../markdown/note-end';
-import { isList } from '../../schema/lists';
 import { isPersonsEdit } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
 

@@ -6,10 +6,10 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
-import { attributesOf, isNode, noteTypes } from '@/text/note-schema/note-types';
+import { attributesOf, isList, isNode, noteTypes } from '@/text/note-schema/note-types';
 import { withNextNode } from '../../document/changed-ranges';
 import { updateAttributes } from '../../document/changes';
-import { isList, itemSign, startOfList } from '../../schema/lists';
+import { itemSign, startOfList } from '../../schema/lists';
 import { upkeepPlugin } from '../upkeepPlugin';
 import { isPlainEdit } from './editOrigin';
 
