@@ -4,7 +4,7 @@
  * when the note is read.
  */
 import { headingSchema, paragraphSchema } from '@milkdown/kit/preset/commonmark';
-import type { Node, NodeType, TagParseRule } from '@milkdown/kit/prose/model';
+import type { Attrs, Node, NodeType, TagParseRule } from '@milkdown/kit/prose/model';
 import type { NodeSchema, ParserState, SerializerState } from '@milkdown/kit/transformer';
 import { isRecord } from '@/domain/unknown-value';
 import { isNode } from '@/text/note-schema/note-types';
@@ -49,7 +49,7 @@ export function withBlockLayoutAttrs(schema: NodeSchema, openNode: OpenNode): No
   return {
     ...schema,
     attrs: { ...schema.attrs, align: { default: null }, indent: { default: 0 }, spacing: { default: null } },
-    parseDOM: schema.parseDOM?.map(withLayoutOfElement),
+    parseDOM: schema.parseDOM?.map((rule) => readingAlso(rule as TagParseRule, layoutOfElement)),
     toDOM: (node) => {
       const drawn = schema.toDOM?.(node) ?? ['p', {}, 0];
       if (!Array.isArray(drawn) || !isAttributeRecord(drawn[1])) return drawn;
@@ -124,13 +124,13 @@ function isAttributeRecord(value: unknown): value is Record<string, unknown> {
   return isRecord(value) && !('nodeType' in value);
 }
 
-function withLayoutOfElement(rule: TagParseRule | { tag?: undefined }): TagParseRule {
-  const tagRule = rule as TagParseRule;
+/** The rule, with what `read` finds on the element besides. */
+export function readingAlso(rule: TagParseRule, read: (element: HTMLElement) => Attrs): TagParseRule {
   return {
-    ...tagRule,
+    ...rule,
     getAttrs: (element) => {
-      const attributes = tagRule.getAttrs ? tagRule.getAttrs(element) : (tagRule.attrs ?? null);
-      return attributes === false ? false : { ...attributes, ...layoutOfElement(element) };
+      const attributes = rule.getAttrs ? rule.getAttrs(element) : (rule.attrs ?? null);
+      return attributes === false ? false : { ...attributes, ...read(element) };
     },
   };
 }

@@ -2,19 +2,19 @@
  * Whether a heading is folded, and how many blocks its fold hides at most. Markdown has no words for it, so a folded
  * heading is stored inside a `div` that says so. What a fold covers and how it behaves is decided elsewhere.
  */
-import type { Node, TagParseRule } from '@milkdown/kit/prose/model';
+import type { Attrs, Node, TagParseRule } from '@milkdown/kit/prose/model';
 import { headingFoldSize, isCollapsedHeading } from '@/text/heading-fold/ranges';
 import { openingTag } from '@/text/note-text/html-code';
 import { type SyntaxNode, syntaxTransform } from '../markdown/syntax-tree';
 import { holdsBlocks, replaceTagPairs } from '../markdown/tag-pairs';
-import { alignedHeadingSchema, blockLayoutOf } from './blockLayout';
+import { alignedHeadingSchema, blockLayoutOf, readingAlso } from './blockLayout';
 
 export const collapsibleHeadingSchema = alignedHeadingSchema.extendSchema((base) => (ctx) => {
   const heading = base(ctx);
   return {
     ...heading,
     attrs: { ...heading.attrs, collapsed: { default: false }, foldSize: { default: null } },
-    parseDOM: heading.parseDOM?.map((rule) => withFoldOfElement(rule as TagParseRule)),
+    parseDOM: heading.parseDOM?.map((rule) => readingAlso(rule as TagParseRule, foldOfElement)),
     toDOM: (node) => {
       const drawn = heading.toDOM?.(node) ?? ['h2', {}, 0];
       if (!Array.isArray(drawn)) return drawn;
@@ -50,15 +50,8 @@ export function foldAttributes(heading: Node): Record<string, string> {
   return { 'data-qv-collapsed': 'true', ...(size !== null && { 'data-qv-fold': String(size) }) };
 }
 
-function withFoldOfElement(rule: TagParseRule): TagParseRule {
-  return {
-    ...rule,
-    getAttrs: (element) => {
-      const attributes = rule.getAttrs ? rule.getAttrs(element) : (rule.attrs ?? null);
-      if (attributes === false || element.dataset['qvCollapsed'] !== 'true') return attributes;
-      return { ...attributes, collapsed: true, foldSize: parseFoldSize(element.dataset['qvFold']) };
-    },
-  };
+function foldOfElement({ dataset }: HTMLElement): Attrs {
+  return dataset['qvCollapsed'] === 'true' ? { collapsed: true, foldSize: parseFoldSize(dataset['qvFold']) } : {};
 }
 
 function parseFoldSize(written: string | undefined): number | null {
