@@ -6,6 +6,7 @@
 import { headingSchema, paragraphSchema } from '@milkdown/kit/preset/commonmark';
 import type { Attrs, Node, NodeType, TagParseRule } from '@milkdown/kit/prose/model';
 import type { NodeSchema, ParserState, SerializerState } from '@milkdown/kit/transformer';
+import { clamp } from '@/domain/numbers';
 import { isRecord } from '@/domain/unknown-value';
 import { isNode } from '@/text/note-schema/note-types';
 import { openingTag } from '@/text/note-text/html-code';
@@ -39,7 +40,7 @@ export function blockLayoutOf(source: { readonly [name: string]: unknown }): Blo
 
 export function clampIndent(value: unknown): number {
   const level = Math.round(Number(value));
-  return Number.isFinite(level) ? Math.min(Math.max(level, 0), MAX_BLOCK_INDENT) : 0;
+  return Number.isFinite(level) ? clamp(level, 0, MAX_BLOCK_INDENT) : 0;
 }
 
 type OpenNode = (state: ParserState, node: SyntaxNode, type: NodeType, layout: BlockLayout) => void;

@@ -4,6 +4,7 @@
  */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { attributesOf, isNode } from '@/text/note-schema/note-types';
+import { sameObjects } from '../markdown/source-record';
 
 /** The same node, with text in the place of such tags. Those that have a partner beside them stay. */
 export function withoutStrayTags(node: Node): Node {
@@ -13,8 +14,7 @@ export function withoutStrayTags(node: Node): Node {
     if (strays.has(index)) return asLetters(child);
     return pieces[index] === '' ? withoutStrayTags(child) : child;
   });
-  const isSame = children.every((child, index) => child === node.child(index));
-  return isSame ? node : node.copy(Fragment.from(children));
+  return sameObjects(children, node.children) ? node : node.copy(Fragment.from(children));
 }
 
 /** What a block, or a piece of its text, is in HTML alone. */
