@@ -100,8 +100,8 @@ export const EMPTY_RECORD: SourceRecord = {
 
 /** `opened` is the same note as it was parsed: it tells how the note is written when no block of it is left. */
 export function rememberLastSourceRecord(document: Node, opened = document): void {
-  const blocks = [...document.children, ...opened.children];
-  const record = blocks.map(registrationOf).find((registration) => registration)?.record;
+  const recorded = document.children.find(registrationOf) ?? opened.children.find(registrationOf);
+  const record = recorded && registrationOf(recorded)?.record;
   if (record) lastRecords.set(document.type.schema, record);
   else lastRecords.delete(document.type.schema);
 }
