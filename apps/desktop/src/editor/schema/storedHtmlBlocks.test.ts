@@ -2,22 +2,10 @@ import { fromMarkdown } from 'mdast-util-from-markdown';
 import { expect, test } from 'vitest';
 import type { SyntaxNode } from '../markdown/syntax-tree';
 import { calloutBlock } from './calloutBlock';
-import { text } from './storedAttributes';
-import { elementBlock } from './storedBlock';
 import { liftHtmlBlocks, STORED_BLOCKS } from './storedHtmlBlocks';
 
 const SECTION = '<section class="qv-transcription-block">';
 const TURN = '<div class="qv-turn">';
-
-/** An element without content, beside those that the editor has. */
-const ATTACHMENT = elementBlock('attachment_block', {
-  tag: 'div',
-  className: 'qv-attachment',
-  kind: 'attachment',
-  record: 'qvAttachmentBlock',
-  attributes: { name: text('data-name', '') },
-});
-const BLOCKS = [...STORED_BLOCKS, ATTACHMENT];
 
 test.each([
   [[SECTION, TURN, '<div>', 'a', '</div>', '</div>', '</section>'], 'Transcription(Turn(<div>, "a", </div>))'],
@@ -53,7 +41,7 @@ test.each([
 
 test('what no block knows stays HTML', () => {
   const blocks = ['<aside>', SECTION, 'a', '</section>', '</aside>'];
-  const others = BLOCKS.filter((block) => block !== calloutBlock);
+  const others = STORED_BLOCKS.filter((block) => block !== calloutBlock);
   expect(lift(blocks, others)).toBe('<aside>, Transcription("a"), </aside>');
 });
 
@@ -66,7 +54,7 @@ test.each([
   expect(outline({ type: 'root', children: liftHtmlBlocks(tags.map(html)) })).toContain('<div');
 });
 
-function lift(blocks: readonly string[], known = BLOCKS): string {
+function lift(blocks: readonly string[], known = STORED_BLOCKS): string {
   const { children } = fromMarkdown(blocks.join('\n\n')) as SyntaxNode;
   return liftHtmlBlocks(children ?? [], known)
     .map(outline)

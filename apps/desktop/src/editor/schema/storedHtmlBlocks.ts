@@ -1,6 +1,7 @@
 /** The blocks that Markdown has no words for, and how a note's HTML becomes them. What none of them knows stays HTML. */
 import { coverSource, htmlValueOf, type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
 import { holdsBlocks, replaceTagPairs } from '../markdown/tag-pairs';
+import { attachmentBlock } from './attachmentBlock';
 import { calloutBlock } from './calloutBlock';
 import { htmlComment } from './htmlComment';
 import type { StoredBlock } from './storedBlock';
@@ -14,6 +15,7 @@ export const STORED_BLOCKS: readonly StoredBlock[] = [
   transcriptTurn,
   calloutBlock,
   toggleBlock,
+  attachmentBlock,
   htmlComment,
 ];
 

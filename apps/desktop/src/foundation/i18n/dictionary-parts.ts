@@ -3,6 +3,8 @@
  * of their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
  */
 import { editorTexts } from '@/editor/editor-texts';
+import { findTexts } from '@/editor/plugins/find/find-texts';
+import { imageTexts } from '@/editor/plugins/images/image-texts';
 import { accountTexts } from '@/foundation/account/account-texts';
 import { backendTexts } from '@/foundation/cloud/backend/backend-texts';
 import { failureTexts } from '@/foundation/failures/failure-texts';
@@ -14,7 +16,10 @@ import { transcriptTexts } from '@/text/transcript/transcript-texts';
 import { uiTexts } from '@/ui/ui-texts';
 import { clipboardTexts } from '@/workspace/clipboard-history/clipboard-texts';
 import { draftTexts } from '@/workspace/entities/drafts/draft-texts';
+import { fileTexts } from '@/workspace/files/file-texts';
+import { folderTexts } from '@/workspace/folders/folder-texts';
 import { notesTexts } from '@/workspace/notes/notes-texts';
+import { processTexts } from '@/workspace/processes/process-texts';
 import { vaultTexts } from '@/workspace/vault/vault-texts';
 import { hostTexts } from './host-texts';
 
@@ -25,9 +30,14 @@ export const DICTIONARY_PARTS = {
   drafts: draftTexts,
   editor: editorTexts,
   failures: failureTexts,
+  files: fileTexts,
+  find: findTexts,
+  folders: folderTexts,
   host: hostTexts,
+  images: imageTexts,
   notes: notesTexts,
   noteText: noteTexts,
+  processes: processTexts,
   settings: settingsTexts,
   shortcuts: shortcutTexts,
   tableFormulas: tableFormulaTexts,

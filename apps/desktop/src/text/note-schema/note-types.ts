@@ -56,6 +56,7 @@ const NODES = {
     'translationStatus',
     'bilingual',
   ],
+  attachment_block: ['name', 'size', 'mime', 'source', 'url', 'storageId', 'artifactId'],
   html_comment: ['value'],
   text: [],
   hardbreak: ['isInline'],
@@ -88,12 +89,7 @@ export type NodeName = keyof typeof NODES;
 export type MarkName = keyof typeof MARKS;
 
 /** Blocks that rules already reckon with, though no editor of ours makes them yet. */
-type AwaitedNodeName =
-  | 'attachment_block'
-  | 'processing_block'
-  | 'meeting_recording_block'
-  | 'office_anchor'
-  | 'office_empty_paragraph';
+type AwaitedNodeName = 'processing_block' | 'meeting_recording_block' | 'office_anchor' | 'office_empty_paragraph';
 /**
  * For sets that are asked for the name of any node:
  * `const OPAQUE: ReadonlySet<string> = new Set<KnownNodeName>(['table'])`.

@@ -1,0 +1,88 @@
+/**
+ * What the pictures of an editor need of the screen around it: where new files are stored, who hears of failures, and who
+ * shows a picture large or lets the person frame it. Each editor has its own, since two notes may stand side by side.
+ */
+import type { EditorView } from '@milkdown/kit/prose/view';
+import type { ImagePlacement } from '@/text/images/crop-geometry';
+import type { ImageStorageTarget } from '@/text/images/embed-image-file';
+
+export type ImageDisplayResolver = (src: string) => string;
+
+/** One picture of a note, an attached one too, as a gallery shows it. */
+export interface GalleryItem {
+  readonly id: string;
+  /** The address to load, not the stored one. */
+  readonly src: string;
+  readonly alt: string;
+  readonly title: string;
+  readonly sourceKind: 'editor' | 'attachment';
+  /** Of an attached file. */
+  readonly mime?: string;
+  readonly bytes?: number | null;
+}
+
+export interface NoteGallery {
+  readonly items: readonly GalleryItem[];
+  readonly index: number;
+}
+
+export interface GalleryRequest extends NoteGallery {
+  /** Gets the focus back afterwards. */
+  readonly opener: HTMLElement | null;
+}
+
+export interface ImageCropRequest {
+  readonly view: EditorView;
+  readonly pos: number;
+  /** The address to load, not the stored one. */
+  readonly src: string;
+  readonly placement: ImagePlacement;
+  /** Width by height of the part that shows; null for the whole picture. */
+  readonly aspect: number | null;
+  readonly displayWidth: number;
+  readonly opener: HTMLElement | null;
+}
+
+/** The setters of one kind of service take null to remove it. */
+function perView<Service>() {
+  const services = new WeakMap<EditorView, Service>();
+  return {
+    get: (view: EditorView): Service | undefined => services.get(view),
+    set: (view: EditorView, service: Service | null): void => {
+      if (service === null) services.delete(view);
+      else services.set(view, service);
+    },
+  };
+}
+
+const storages = perView<ImageStorageTarget>();
+const reporters = perView<(error: unknown) => void>();
+const displayResolvers = perView<ImageDisplayResolver>();
+const galleryOpeners = perView<(request: GalleryRequest) => void>();
+const cropOpeners = perView<(request: ImageCropRequest) => void>();
+
+export const setImageStorage = storages.set;
+export const imageStorageOf = storages.get;
+export const setImageErrorReporter = reporters.set;
+export const setImageDisplayResolver = displayResolvers.set;
+export const setImageGalleryOpener = galleryOpeners.set;
+export const galleryOpenerOf = galleryOpeners.get;
+export const setImageCropOpener = cropOpeners.set;
+export const cropOpenerOf = cropOpeners.get;
+
+export function reportImageError(view: EditorView, error: unknown): void {
+  reporters.get(view)?.(error);
+}
+
+const asStored: ImageDisplayResolver = (src) => src;
+let defaultDisplayResolver = asStored;
+
+/** For editors without a resolver of their own; null shows every picture from its stored address. */
+export function setDefaultImageDisplayResolver(resolve: ImageDisplayResolver | null): void {
+  defaultDisplayResolver = resolve ?? asStored;
+}
+
+/** The address from which the page loads a picture. The note keeps the one that it had. */
+export function resolveImageDisplaySrc(view: EditorView, src: string): string {
+  return (displayResolvers.get(view) ?? defaultDisplayResolver)(src);
+}

@@ -1,0 +1,76 @@
+/**
+ * A file that belongs to a note: a tile that names it and says where it is fetched from. Its address comes from the note,
+ * so whoever shows or opens one asks the tests below first.
+ */
+import { elementBlock } from './storedBlock';
+import { optionalNumber, optionalText, type StoredAttributes, text, writtenAlways } from './storedAttributes';
+
+const ATTRIBUTES = {
+  name: writtenAlways(text('data-name', '')),
+  size: emptyWithout(optionalNumber('data-size')),
+  mime: writtenAlways(text('data-mime', '')),
+  /** "upload", or "vault" for a file in the person's own folder. */
+  source: {
+    stored: 'data-source',
+    fallback: 'upload',
+    read: (value) => (value === 'vault' ? 'vault' : 'upload'),
+    write: (value) => (value === 'vault' ? 'vault' : 'upload'),
+  },
+  url: writtenAlways(text('data-url', '')),
+  storageId: emptyWithout(optionalText('data-storage-id')),
+  /** Of a copy that is kept on this device. */
+  artifactId: emptyWithout(optionalText('data-artifact-id')),
+} satisfies StoredAttributes;
+
+export const attachmentBlock = elementBlock('attachment_block', {
+  tag: 'div',
+  className: 'qv-attachment',
+  kind: 'attachment',
+  record: 'qvAttachmentBlock',
+  attributes: ATTRIBUTES,
+});
+
+/** Every attachment names all of its attributes; the app reads them by their place. */
+function emptyWithout(attribute: StoredAttributes[string]): StoredAttributes[string] {
+  return { ...attribute, write: (value) => attribute.write(value) ?? '' };
+}
+
+const SAFE_SCHEMES: ReadonlySet<string> = new Set([
+  'https',
+  'http',
+  'blob',
+  'data',
+  'qv-vault',
+  'quenvarlis-txt',
+  'quenvarlis-media',
+]);
+
+/** Whether an address may be used at all. One without a scheme leads to a place beside the note. */
+export function isSafeAttachmentUrl(address: string): boolean {
+  // Browsers read over control characters, also in the midst of a scheme.
+  const plain = address.replace(/[^ -~\u0080-\uffff]/g, '').trim();
+  if (plain === '') return false;
+  const scheme = /^([a-z][a-z\d+.-]*):/i.exec(plain)?.[1];
+  if (scheme !== undefined) return SAFE_SCHEMES.has(scheme.toLowerCase());
+  return !/^[^/?#]*:/.test(plain) && !/^[/\\]{2}/.test(plain);
+}
+
+/** Whether it may be opened or saved, too: a page inside a data address could run its scripts. */
+export function isOpenableAttachmentUrl(address: string): boolean {
+  return (
+    isSafeAttachmentUrl(address) &&
+    !/^data:\s*(?:text\/html|application\/xhtml|(?:text|application)\/xml)/i.test(address.trim())
+  );
+}
+
+const IMAGE_NAME = /\.(?:avif|bmp|gif|jpe?g|png|svg|webp)(?:[?#].*)?$/i;
+
+export function isImageAttachment(file: {
+  readonly mime: string;
+  readonly src: string;
+  readonly name: string;
+}): boolean {
+  const { mime, src, name } = file;
+  if (/^image\//i.test(mime) || /^(?:data|blob):image\//i.test(src.trim())) return true;
+  return IMAGE_NAME.test(name) || IMAGE_NAME.test(src);
+}
