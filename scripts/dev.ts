@@ -1,12 +1,14 @@
 /**
  * `npm run dev`: like `npm start`, but pages follow each change of their sources at once. The workbench comes with it, and a
- * cloud for the workbench to talk to.
+ * cloud for the workbench to talk to and vaults in the folder "dev-vaults".
  */
+import { cpSync, existsSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { Server } from 'node:http';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { createServer } from 'vite';
 import { startCloud } from '../dev/cloud/server';
+import { startVaultHost } from '../dev/host/vault/server';
 import { runPhone } from '../dev/phone/run';
 import type { EditorPage } from '../dev/phone/server';
 import { workbenchWithCloud } from '../dev/workbench/server';
@@ -16,9 +18,21 @@ export default async function dev(options: string[]): Promise<void> {
   await runPhone(options, async () => serveSources);
   const cloud = await startCloud();
   console.log(`Cloud: ${cloud.url}`);
-  const workbench = await createServer({ ...workbenchWithCloud(cloud.url), logLevel: 'error' });
+  const vaultHost = await startVaultHost(sampleVaults());
+  const workbench = await createServer({ ...workbenchWithCloud(cloud.url, vaultHost), logLevel: 'error' });
   await workbench.listen();
-  console.log(`Workbench: ${workbench.resolvedUrls?.local[0]}`);
+  const address = workbench.resolvedUrls?.local[0] ?? '';
+  vaultHost.admit(new URL(address).origin);
+  console.log(`Workbench: ${address}`);
+}
+
+/** Made once; afterwards it is the developer's own. */
+function sampleVaults(): string {
+  const folder = resolve('dev-vaults');
+  if (existsSync(folder)) return folder;
+  cpSync('dev/phone/sample-notes', join(folder, 'Notes'), { recursive: true });
+  for (const name of ['Report.docx', 'Locked report.docx']) writeFileSync(join(folder, 'Notes', name), name);
+  return folder;
 }
 
 async function serveSources(server: Server): Promise<EditorPage> {

@@ -2,11 +2,27 @@
  * The desktop host that the workbench can pretend to have. Some modules look for a host only while they load, so this
  * one is put in place before them, and the switch reloads the page.
  */
+import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 import { recordingHost } from '../host/recording-host';
+import { vaultBridge } from '../host/vault/bridge';
 
 const CHOICE = 'workbench.host';
 
 export const host = localStorage.getItem(CHOICE) === 'on' ? recordingHost() : undefined;
+
+/** With vaults on the disk, when a process serves them. */
+export const hostBridge = host && withVaults(host.bridge);
+
+function withVaults(bridge: DesktopBridge): DesktopBridge {
+  const { VITE_VAULT_HOST: url, VITE_VAULT_FOLDER: folder } = import.meta.env;
+  if (!url) return bridge;
+  const vault = vaultBridge(url, {
+    choose: async () => prompt('The folder of the vault', `${folder}/Notes`),
+    confirmReconnect: async ({ oldName, newName }) =>
+      confirm(`Take "${newName}" in the place of "${oldName}"?`) ? 'replace' : 'cancel',
+  });
+  return new Proxy(bridge, { get: (target, name) => (name === 'vault' ? vault : Reflect.get(target, name)) });
+}
 
 export function switchHost(on: boolean): void {
   localStorage.setItem(CHOICE, on ? 'on' : 'off');

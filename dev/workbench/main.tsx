@@ -1,10 +1,10 @@
 /** Starts the workbench as a window of the app starts: host, settings and language first, then the sign-in. */
 import { createRoot } from 'react-dom/client';
-import { host } from './host';
+import { hostBridge } from './host';
 import '@/ui/kit.css';
 import './workbench.css';
 
-if (host) Object.assign(window, { quenvarlis: host.bridge });
+if (hostBridge) Object.assign(window, { quenvarlis: hostBridge });
 
 const [{ useSettingsStore }, { prepareUiLocale }, { startUiLocaleSync }, { startSignIn }, { Workbench }] =
   await Promise.all([

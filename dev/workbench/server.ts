@@ -1,7 +1,11 @@
-/** How the workbench is served: `createServer(workbenchConfig)`, or `workbenchWithCloud(url)` to have people signed in. */
+/**
+ * How the workbench is served: `createServer(workbenchConfig)`, or `workbenchWithCloud(url)` to have people signed in, with
+ * vaults when a process for them runs.
+ */
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import type { InlineConfig } from 'vite';
+import type { VaultHost } from '../host/vault/server.ts';
 import { ocrLanguages } from '../../scripts/ocr-languages.ts';
 
 const pathOf = (relative: string): string => fileURLToPath(new URL(relative, import.meta.url));
@@ -15,11 +19,15 @@ export const workbenchConfig: InlineConfig = {
   plugins: [react(), ocrLanguages()],
 };
 
-export function workbenchWithCloud(url: string): InlineConfig {
+export function workbenchWithCloud(url: string, vaultHost?: VaultHost): InlineConfig {
   const define = {
     'import.meta.env.VITE_API_URL': JSON.stringify(url),
     'import.meta.env.VITE_BACKEND_URL': JSON.stringify(url),
     'import.meta.env.VITE_BACKEND_HTTP_URL': JSON.stringify(url),
+    ...(vaultHost && {
+      'import.meta.env.VITE_VAULT_HOST': JSON.stringify(vaultHost.url),
+      'import.meta.env.VITE_VAULT_FOLDER': JSON.stringify(vaultHost.base),
+    }),
   };
   return { ...workbenchConfig, define };
 }

@@ -1,0 +1,91 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { vaultMembers } from './members';
+import { startVaultHost, type VaultHost } from './server';
+import { fromWire, toWire } from './wire';
+
+let base: string;
+let root: string;
+let host: VaultHost | undefined;
+
+beforeEach(async () => {
+  base = mkdtempSync(join(tmpdir(), 'vaults-'));
+  root = join(base, 'Notes');
+  await mkdir(join(root, 'Plans'), { recursive: true });
+  writeFileSync(join(root, 'One.md'), '---\nicon: sun\n---\nFirst');
+  writeFileSync(join(root, 'Plans/Trip.md'), 'Bags');
+  writeFileSync(join(base, 'secret.txt'), 'not yours');
+});
+afterEach(async () => {
+  await host?.close();
+  host = undefined;
+  rmSync(base, { recursive: true });
+});
+
+async function members() {
+  const { calls } = vaultMembers(base);
+  await calls.setMounted({ sources: [{ vaultId: 'vlt_1', path: root }], activeId: 'vlt_1' });
+  return calls;
+}
+
+test('nothing outside the vault is read, written or listed, also not through a link', async () => {
+  const vault = await members();
+  symlinkSync(base, join(root, 'out'));
+  symlinkSync(join(base, 'secret.txt'), join(root, 'secret.txt'));
+  for (const relPath of ['../secret.txt', '/etc/hosts', 'out/secret.txt', 'secret.txt', 'out/new.txt', 'a\0b']) {
+    await expect(vault.read(relPath)).rejects.toThrow('Outside the vault');
+    await expect(vault.create({ relPath, content: 'x' })).rejects.toThrow('Outside the vault');
+    await expect(vault.write({ relPath, content: 'x' })).rejects.toThrow();
+  }
+  await expect(vault.setMounted({ sources: [{ vaultId: 'vlt_2', path: tmpdir() }], activeId: null })).rejects.toThrow();
+  expect((await (await members()).list()).entries.map(({ relPath }) => relPath)).toEqual(['One.md', 'Plans/Trip.md']);
+  expect(readdirSync(base).toSorted()).toEqual(['Notes', 'secret.txt']);
+});
+
+test('a file that another program changed is kept beside the one that is written', async () => {
+  const vault = await members();
+  const { contentHash } = await vault.read('One.md');
+  writeFileSync(join(root, 'One.md'), 'From elsewhere');
+  const { conflictBackupRelPath } = await vault.write({
+    relPath: 'One.md',
+    content: 'Mine',
+    expectedContentHash: contentHash,
+  });
+  expect(readFileSync(join(root, 'One.md'), 'utf8')).toBe('Mine');
+  expect(readFileSync(join(root, conflictBackupRelPath ?? ''), 'utf8')).toBe('From elsewhere');
+});
+
+test('no file takes the place of another, and the trash gives back what it took', async () => {
+  const vault = await members();
+  expect(await vault.create({ relPath: 'One.md', content: 'x' })).toMatchObject({ relPath: 'One 2.md' });
+  expect(await vault.rename({ relPath: 'One 2.md', newBaseName: 'One' })).toMatchObject({ relPath: 'One 3.md' });
+  expect(await vault.move({ relPath: 'One.md', targetDir: 'Plans' })).toMatchObject({ relPath: 'Plans/One.md' });
+  const { trashedRelPath } = await vault.trash('Plans/Trip.md');
+  expect((await vault.list()).entries.map(({ relPath }) => relPath)).toEqual(['One 3.md', 'Plans/One.md']);
+  expect(await vault.restoreTrash({ trashedRelPath, relPath: 'Plans/Trip.md' })).toMatchObject({
+    relPath: 'Plans/Trip.md',
+  });
+});
+
+test('only the workbench may call, and it hears what changes on the disk', async () => {
+  host = await startVaultHost(base);
+  host.admit('http://workbench');
+  const call = (member: string, input: unknown[], origin = 'http://workbench') =>
+    fetch(`${host?.url}/call/${member}`, { method: 'POST', headers: { origin }, body: toWire(input) });
+  expect((await call('setMounted', [], 'http://elsewhere')).status).toBe(403);
+  expect((await fetch(`${new URL(host.url).origin}/call/list`, { method: 'POST' })).status).toBe(404);
+  await call('setMounted', [{ sources: [{ vaultId: 'vlt_1', path: root }], activeId: 'vlt_1' }]);
+  const { bytes } = fromWire(await (await call('readBytes', ['One.md'])).text()) as { bytes: Uint8Array };
+  expect(new TextDecoder().decode(bytes)).toContain('First');
+
+  const events = await fetch(`${host.url}/events`, { headers: { origin: 'http://workbench' } });
+  const reader = events.body?.pipeThrough(new TextDecoderStream()).getReader();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  writeFileSync(join(root, 'Plans/New.md'), 'x');
+  let heard = '';
+  while (!heard.includes('New.md')) heard += (await reader?.read())?.value ?? '';
+  expect(heard).toContain('"relPath":"Plans/New.md","vaultId":"vlt_1","kind":"add"');
+});
