@@ -1,0 +1,45 @@
+/** Makes names for files out of titles: names that every system takes, and that survive being moved between them. */
+
+const FILE_NAME_MAX_BYTES = 200;
+
+/** What no name may hold: control characters, and what means something in a path. */
+export const FILE_NAME_FORBIDDEN_CHARS = /[^ -~\x80-\uffff]|[<>:"/\\|?*]/;
+
+/** Devices of Windows, which it finds behind such a name in every folder. */
+const RESERVED_FILE_NAME = /^(?:con|prn|aux|nul|conin\$|conout\$|(?:com|lpt)[1-9¹²³])(?:\.|$)/i;
+
+/** May be empty: a title can consist of dots. */
+export function sanitizeFileName(title: string): string {
+  const name = shortened(cleanFileName(title));
+  return RESERVED_FILE_NAME.test(name) ? `_${name}` : name;
+}
+
+/** The title as a name, however long. */
+export function cleanFileName(title: string): string {
+  return title
+    .trim()
+    .replace(/[^ -\uffff]|[<>:"/\\|?*]/g, '-')
+    .replace(/\s+/g, ' ')
+    .replace(/^[.\s]+|(?<![.\s])[.\s]+$/g, '');
+}
+
+export function isFileNameTooLong(title: string): boolean {
+  return bytesOf(cleanFileName(title)) > FILE_NAME_MAX_BYTES;
+}
+
+/** Cuts between what people see as characters. */
+function shortened(name: string): string {
+  if (bytesOf(name) <= FILE_NAME_MAX_BYTES) return name;
+  let bytes = 0;
+  let end = 0;
+  for (const { segment, index } of new Intl.Segmenter(undefined, { granularity: 'grapheme' }).segment(name)) {
+    bytes += bytesOf(segment);
+    if (bytes > FILE_NAME_MAX_BYTES) break;
+    end = index + segment.length;
+  }
+  return name.slice(0, end).replace(/[.\s]+$/, '');
+}
+
+function bytesOf(text: string): number {
+  return new TextEncoder().encode(text).length;
+}
