@@ -1,5 +1,5 @@
 /** Reads the images that a vault note shows, through the desktop host. One that can't be read gives null. */
-import { fieldsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { bytesFrom, fieldsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { type DesktopBridge, getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { vaultPathCandidatesForUrl } from './references';
 import { vaultAttachmentPath } from './vault-attachments';
@@ -30,7 +30,7 @@ export function createVaultImageResolver({
     const vault = getDesktopBridge()?.vault;
     for (const path of notePath ? vaultPathCandidatesForUrl(notePath, reference) : pathFromRoot(reference)) {
       const file = await readFile(vault, path, vaultId, maxBytes);
-      const bytes = bytesOf(file['bytes']);
+      const bytes = bytesFrom(file['bytes']);
       if (!bytes) continue;
       const contentType = trimmedText(file['contentType']).toLowerCase().split(';', 1)[0]?.trim() ?? '';
       const ext = contentType === 'image/png' ? 'png' : contentType === 'image/webp' ? 'webp' : 'jpg';
@@ -58,9 +58,4 @@ async function readFile(
   } catch {
     return {};
   }
-}
-
-function bytesOf(value: unknown): Uint8Array | null {
-  if (value instanceof ArrayBuffer) return new Uint8Array(value);
-  return value instanceof Uint8Array ? value : null;
 }

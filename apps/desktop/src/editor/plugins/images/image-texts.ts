@@ -2,6 +2,29 @@
 import type { TextTable } from '@/foundation/i18n/text-table';
 
 export const imageTexts = {
+  // Pictures that come in
+  'editor.image.tooLarge': [
+    'Image too large to embed ({size} KB, max {max} MB)',
+    'Imagen demasiado grande para incluirla ({size} KB, máximo {max} MB)',
+  ],
+  'editor.image.tooLargeOffline': [
+    'Image too large to embed offline ({size} KB, max {max} KB without upload)',
+    'Imagen demasiado grande para incluirla sin conexión ({size} KB, máximo {max} KB sin subirla)',
+  ],
+  'txtc.image.invalidPosition': [
+    'A picture could not be put there. Try another place in the note.',
+    'No se pudo poner una imagen ahí. Prueba en otro lugar de la nota.',
+  ],
+  'txtc.image.editorGone': [
+    'The note was closed before the picture was stored, so it is not in the note.',
+    'La nota se cerró antes de que se guardara la imagen, así que no está en la nota.',
+  ],
+  'txtc.image.saveFailed': [
+    'The picture could not be saved in the note. Try again.',
+    'No se pudo guardar la imagen en la nota. Inténtalo de nuevo.',
+  ],
+
+  // Drawings
   'editor.drawing.err.sceneIncompatible': [
     'This drawing can’t be edited here. It holds something that this app doesn’t know.',
     'Este dibujo no se puede editar aquí. Contiene algo que esta aplicación no conoce.',

@@ -149,7 +149,8 @@ test('an upload lands in the account that began it, whoever signs in meanwhile',
 
 test('people read why a file finds no room', async () => {
   await signedInClient();
-  const { StorageLimitError, uploadFileToBackendStorage } = await import('./backend-storage');
+  const { uploadFileToBackendStorage } = await import('./backend-storage');
+  const { StorageLimitError } = await import('./storage-limit-error');
   const { useNotificationsStore } = await import('@/foundation/failures/notifications');
   const fail = (errorMessage: string) => ({ status: 560, body: { status: 'error', errorMessage, logLines: [] } });
   const commit = (value: object) => ({ call: 'files:commitUpload', status: 200, body: { status: 'success', value } });

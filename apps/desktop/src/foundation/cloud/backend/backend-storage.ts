@@ -9,9 +9,7 @@ import { translateNow } from '@/foundation/i18n/translate';
 import { backendMutation } from './backend-client';
 import type { BackendFunctions } from './backend-functions';
 import { rememberMediaSize } from './media-sizes';
-
-/** Its message is already a text for the person. */
-export class StorageLimitError extends Error {}
+import { StorageLimitError } from './storage-limit-error';
 
 export interface StoredFile {
   readonly storageId: string;
