@@ -278,8 +278,8 @@ function trimmedChange(oldText: string, newText: string, offset: number): Change
   };
 }
 
-/** The places of a longest sequence that both lists hold in the same order. */
-function commonSubsequence(old: readonly string[], other: readonly string[]): Pair[] {
+/** The places of a longest sequence that both lists hold in the same order. One of them has fewer than 65,536 items. */
+export function commonSubsequence(old: readonly string[], other: readonly string[]): Pair[] {
   const ids = new Map<string, number>();
   const idOf = (text: string): number => {
     const id = ids.get(text) ?? ids.size;
@@ -288,7 +288,7 @@ function commonSubsequence(old: readonly string[], other: readonly string[]): Pa
   };
   const [oldIds, otherIds] = [Uint32Array.from(old, idOf), Uint32Array.from(other, idOf)];
 
-  // The length of the sequence behind each pair of places. The shorter list is short enough for sixteen bits.
+  // The length of the sequence behind each pair of places.
   const width = other.length + 1;
   const lengths = new Uint16Array((old.length + 1) * width);
   for (let row = old.length - 1; row >= 0; row -= 1) {

@@ -1,0 +1,60 @@
+/** Shows how one version of a text became another: its words in order, and which of them came or went. */
+import { commonSubsequence } from './text-diff';
+
+export interface WordDiffSegment {
+  readonly type: 'same' | 'del' | 'add';
+  readonly text: string;
+}
+
+export interface WordDiff {
+  /** In order; two that follow each other have different types. */
+  readonly segments: readonly WordDiffSegment[];
+  /** In words. */
+  readonly added: number;
+  readonly removed: number;
+}
+
+const WORD_DIFF_MAX_TOKENS = 4000;
+
+/** Where more words and blanks than the cap stand between the first and the last change, all of them are replaced. */
+export function wordDiff(before: string, after: string, cap = WORD_DIFF_MAX_TOKENS): WordDiff {
+  const [old, other] = [tokensOf(before), tokensOf(after)];
+  const shorter = Math.min(old.length, other.length);
+  let start = 0;
+  while (start < shorter && old[start] === other[start]) start += 1;
+  let end = 0;
+  while (end < shorter - start && old.at(-1 - end) === other.at(-1 - end)) end += 1;
+
+  const removed = old.slice(start, old.length - end);
+  const added = other.slice(start, other.length - end);
+  const pairs = removed.length > cap || added.length > cap ? [] : commonSubsequence(removed, added);
+  const parts: (readonly [WordDiffSegment['type'], readonly string[]])[] = [['same', old.slice(0, start)]];
+  let [removedIndex, addedIndex] = [0, 0];
+  for (const [removedMatch, addedMatch] of [...pairs, [removed.length, added.length] as const]) {
+    parts.push(['del', removed.slice(removedIndex, removedMatch)], ['add', added.slice(addedIndex, addedMatch)]);
+    parts.push(['same', removed.slice(removedMatch, removedMatch + 1)]);
+    [removedIndex, addedIndex] = [removedMatch + 1, addedMatch + 1];
+  }
+  parts.push(['same', old.slice(old.length - end)]);
+
+  const wordsOf = (type: WordDiffSegment['type']) =>
+    parts.flatMap(([kind, tokens]) => (kind === type ? tokens : [])).filter((token) => /\S/.test(token)).length;
+  return { segments: joined(parts), added: wordsOf('add'), removed: wordsOf('del') };
+}
+
+/** Words and the blanks between them. */
+function tokensOf(text: string): string[] {
+  return text.match(/\s+|\S+/g) ?? [];
+}
+
+function joined(parts: readonly (readonly [WordDiffSegment['type'], readonly string[]])[]): WordDiffSegment[] {
+  const segments: WordDiffSegment[] = [];
+  for (const [type, tokens] of parts) {
+    const text = tokens.join('');
+    const last = segments.at(-1);
+    if (text === '') continue;
+    if (last?.type === type) segments[segments.length - 1] = { type, text: last.text + text };
+    else segments.push({ type, text });
+  }
+  return segments;
+}
