@@ -20,3 +20,12 @@ export const PRESERVE_SCROLL_META = 'qv-preserve-scroll';
  * touched. Folds that hide any of it open.
  */
 export const REVEAL_FOLDED_CHANGE_META = 'qv-reveal-folded-change';
+
+/**
+ * Set by whoever decides whether a transcript is linked to its recording: an unlink, a deleted recording. The change promises
+ * to be no edit of the text that the rule would have to judge.
+ */
+export const TRANSCRIPT_LINK_META = 'qv-transcript-link-rule';
+
+/** Set by whoever puts a block into the note, or takes it out, that only stands for work under way. */
+export const TRANSIENT_ANCHOR_META = 'qv-transient-editor-anchor';

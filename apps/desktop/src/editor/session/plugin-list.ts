@@ -73,6 +73,7 @@ import { toggleListKeymapPlugin } from '../plugins/toggle/toggleListKeymap';
 import { toggleViewPlugin } from '../plugins/toggle/toggleView';
 import { trailingParagraphPlugin } from '../plugins/trailing/trailingParagraph';
 import { transcriptEditableTailPlugin } from '../plugins/trailing/transcriptEditableTail';
+import { transcriptLinkRulePlugin } from '../plugins/transcript/transcriptLinkRule';
 import { boxLinesPlugin } from '../plugins/typing/boxLines';
 import { dividerKeysPlugin } from '../plugins/typing/dividerKeys';
 import { dividerRule } from '../plugins/typing/dividerRule';
@@ -229,6 +230,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     trailingParagraphPlugin,
     revealSchema,
     storedBlockSchemas,
+    transcriptLinkRulePlugin,
     transcriptEditableTailPlugin,
     calloutViewPlugin,
     toggleViewPlugin,

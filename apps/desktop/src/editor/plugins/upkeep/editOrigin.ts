@@ -15,7 +15,8 @@ export function isPlainEdit(transaction: Transaction): boolean {
   return origin.isGeneric || origin.getMeta('composition') !== undefined;
 }
 
-function originOf(transaction: Transaction): Transaction {
+/** The change that a plugin added this one to, or the change itself. */
+export function originOf(transaction: Transaction): Transaction {
   const origin: unknown = transaction.getMeta('appendedTransaction');
   return origin instanceof Transaction ? origin : transaction;
 }
