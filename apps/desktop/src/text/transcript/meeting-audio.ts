@@ -2,6 +2,7 @@
  * What a transcript section knows about the audio of its meeting. The record stands in the note and is checked field by
  * field: what isn't valid is left out, and without valid sessions there is no record.
  */
+import { parseLocalMediaUrl } from '@host-shared/transcription-media';
 import { fieldsOf } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 
@@ -86,7 +87,7 @@ function isId(value: unknown): value is string {
 
 /** On the web, or a file that the desktop host keeps. */
 function isAudioUrl(value: unknown): value is string {
-  return typeof value === 'string' && /^(?:https?:\/\/|quenvarlis-media:\/\/[\da-f]{64}\/[\da-f]{64}$)/.test(value);
+  return typeof value === 'string' && (/^https?:\/\//.test(value) || parseLocalMediaUrl(value) !== null);
 }
 
 function isTime(value: unknown): value is number {
