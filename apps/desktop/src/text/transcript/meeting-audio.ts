@@ -68,7 +68,22 @@ function parseJson(text: string): unknown {
   }
 }
 
-function parseMissingGaps(value: unknown): MissingGap[] | undefined {
+/** What remains once the person has closed the notice of an interruption. */
+export function clearMeetingInterruption(audio: MeetingAudioMetadata): MeetingAudioMetadata {
+  const { interruptedAtMin: _minute, stoppedAt: _time, stopReason: _reason, audioSaved: _saved, ...rest } = audio;
+  if (!rest.retryFailed) return rest;
+  const { missingGaps: _gaps, retryFailed: _failed, ...withoutGaps } = rest;
+  return withoutGaps;
+}
+
+/** How long the missing stretches are together, for people: at least one minute if there are any. */
+export function missingGapMinutes(gaps: readonly MissingGap[] | undefined): number {
+  const ms = (gaps ?? []).reduce((sum, { fileStartMs, fileEndMs }) => sum + fileEndMs - fileStartMs, 0);
+  return ms === 0 ? 0 : Math.max(1, Math.round(ms / 60_000));
+}
+
+/** Takes the valid ones, without fields that a gap doesn't have. Nothing in place of an empty list. */
+export function parseMissingGaps(value: unknown): MissingGap[] | undefined {
   if (!Array.isArray(value)) return undefined;
   const gaps = value.slice(0, MAX_GAPS).flatMap(parseMissingGap);
   return gaps.length > 0 ? gaps : undefined;
@@ -86,8 +101,8 @@ function isId(value: unknown): value is string {
 }
 
 /** On the web, or a file that the desktop host keeps. */
-function isAudioUrl(value: unknown): value is string {
-  return typeof value === 'string' && (/^https?:\/\//.test(value) || parseLocalMediaUrl(value) !== null);
+export function isAudioUrl(value: unknown): value is string {
+  return typeof value === 'string' && (/^https?:\/\//i.test(value) || parseLocalMediaUrl(value) !== null);
 }
 
 function isTime(value: unknown): value is number {
