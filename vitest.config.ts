@@ -2,6 +2,7 @@ import { playwright } from '@vitest/browser-playwright';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { cloudCommands } from './dev/testing/cloud-commands.ts';
+import { vaultCommands } from './dev/testing/vault-commands.ts';
 import { browserPackages } from './scripts/browser-packages.ts';
 import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.ts';
 
@@ -38,7 +39,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            commands: cloudCommands,
+            commands: { ...cloudCommands, ...vaultCommands },
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findChromium(), args: CHROMIUM_FLAGS } }),
             instances: [{ browser: 'chromium' }],

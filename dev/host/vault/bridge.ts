@@ -30,12 +30,22 @@ export function vaultBridge(url: string, { choose, confirmReconnect }: VaultQues
     // Nothing here takes long enough to tell how far it is.
     onDocumentProgress: () => () => {},
   };
+  /** The shell hears its calls in their order, and this one names the vaults of all others. */
+  let mounted: Promise<unknown> = Promise.resolve();
+  const callInOrder = async (name: string, input: readonly unknown[]) => {
+    if (name === 'setMounted') {
+      mounted = call(`${url}/call/${name}`, input);
+      return mounted;
+    }
+    await mounted.catch(() => undefined);
+    return call(`${url}/call/${name}`, input);
+  };
   return new Proxy(here, {
     get: (_, name) => {
       // A browser doesn't say where on the disk a file lies, so files come in pieces.
       if (typeof name === 'symbol' || ['then', 'toJSON', 'attachmentSourcePath', 'attachFiles'].includes(name))
         return undefined;
-      return Reflect.get(here, name) ?? ((...input: unknown[]) => call(`${url}/call/${name}`, input));
+      return Reflect.get(here, name) ?? ((...input: unknown[]) => callInOrder(name, input));
     },
   }) as Vault;
 }

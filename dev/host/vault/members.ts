@@ -14,6 +14,7 @@ import {
 } from '@host-shared/vault-note-identity';
 import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 import { forEachMarkdownAssetReference } from '@/text/images/asset-references';
+import { readNoteAppearance } from '@/workspace/vault/front-matter/metadata';
 import { isVaultAttachmentRef, parseVaultReference, vaultPathCandidates } from '@/workspace/vault/references';
 import {
   contentsOf,
@@ -69,7 +70,12 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
   const read = async (relPath: string, vaultId?: string | null, password?: string) => {
     const root = rootOf(vaultId);
     const [bytes, { mtimeMs }] = await Promise.all([readBytes(root, relPath), fileAt(root, relPath)]);
-    const known = { mtimeMs, contentHash: hashOf(bytes), format: extname(relPath).slice(1).toLowerCase() };
+    const known = {
+      mtimeMs,
+      contentHash: hashOf(bytes),
+      format: extname(relPath).slice(1).toLowerCase(),
+      permissions: { open: true, copy: true, print: true, modify: true },
+    };
     if (!OFFICE.test(relPath)) return { ...known, content: bytes.toString('utf8') };
     const stored = credentials.get(credentialKey({ relPath, vaultId }));
     if (/locked/i.test(basename(relPath)) && (password ?? stored) !== OFFICE_PASSWORD) {
@@ -79,7 +85,6 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
       ...known,
       content: `# ${basename(relPath)}\n\nThe text of an office file.\n`,
       engine: 'sidecar',
-      permissions: { open: true, copy: true, print: true, modify: true },
       hasStoredCredential: stored !== undefined,
     };
   };
@@ -144,12 +149,13 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
 
     // Listings
     list: async (vaultId?: string | null) => {
-      const { files, folders } = await contentsOf(rootOf(vaultId));
+      const root = rootOf(vaultId);
+      const { files, folders } = await contentsOf(root);
       const notes = files.filter(({ relPath }) => NOTE.test(relPath) || OFFICE.test(relPath));
       return {
         complete: notes.length <= MOST_FILES,
         truncated: notes.length > MOST_FILES,
-        entries: notes.slice(0, MOST_FILES).map(entryOf),
+        entries: await Promise.all(notes.slice(0, MOST_FILES).map(async (file) => shownEntryOf(root, file))),
         directoryPaths: folders.map(({ dir }) => dir),
         folderIdentities: folders.map(({ dir, inode }) => ({ folderId: `dir_${inode}`, dir })),
         hiddenNotes: [],
@@ -350,6 +356,13 @@ function entryOf({ relPath, mtimeMs, size }: VaultFile) {
     size,
     format: extension.slice(1).toLowerCase(),
   };
+}
+
+/** With the icon and the cover that the note names. */
+async function shownEntryOf(root: string, file: VaultFile) {
+  const isNote = /\.(?:md|markdown)$/i.test(file.relPath);
+  const text = isNote ? (await readBytes(root, file.relPath)).toString('utf8') : '';
+  return { ...entryOf(file), ...readNoteAppearance(text) };
 }
 
 function beside(relPath: string, name: string): string {

@@ -205,7 +205,7 @@ export function createCloudDocumentsBackend({ query, mutation }: BackendFunction
       const { envelope, prefs, body } = splitDocumentText(content);
       const { language, title_hint: titleHint = note.title } = options;
       const text = (options.text ?? body).trim();
-      const answer = fieldsOf(await editorialPass(withoutUndefined({ text, language, title_hint: titleHint })));
+      const answer = fieldsOf(await suggestEditorialPass(text, language, titleHint));
       const { title, markdown } = answer;
       // A text whose front matter never ends can't take another body.
       const canApply = envelope.state !== 'unterminated' && typeof markdown === 'string';
@@ -231,6 +231,11 @@ export function createCloudDocumentsBackend({ query, mutation }: BackendFunction
 type EditorialPass = (request: UnknownRecord) => Promise<unknown>;
 
 let editorialPass: EditorialPass = (request) => api.documents.suggestEditorialPass(request);
+
+/** Asks for a better wording of a text. Nothing is changed. */
+export function suggestEditorialPass(text: string, language: string | undefined, titleHint: string): Promise<unknown> {
+  return editorialPass(withoutUndefined({ text, language, title_hint: titleHint }));
+}
 
 /** For the assistant, which asks the engine that the person chose. Without it the cloud's own one answers. */
 export function registerEditorialPass(run: EditorialPass): void {

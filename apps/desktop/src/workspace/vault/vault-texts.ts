@@ -1,4 +1,4 @@
-/** What is said when a note of a vault can't be taken into the cloud as it is. */
+/** What is said of vaults, and of notes that can't be taken into the cloud as they are. */
 import type { TextTable } from '@/foundation/i18n/text-table';
 
 export const vaultTexts = {
@@ -25,5 +25,37 @@ export const vaultTexts = {
   'vaultText.assetPending': [
     'A file of this note isn’t stored yet. Wait a moment and try again.',
     'Un archivo de esta nota aún no está guardado. Espera un momento e inténtalo de nuevo.',
+  ],
+  'vault.cloudSyncWarning': [
+    'Another program keeps this folder in step with a cloud. Edits made in two places at once can leave copies behind.',
+    'Otro programa sincroniza esta carpeta con una nube. Si se edita en dos sitios a la vez, pueden quedar copias.',
+  ],
+  'vault.listLimit': [
+    'Only the first {limit} documents of this vault are listed ({documents} in {folders} folders). It can be read, but not changed.',
+    'Solo se muestran los primeros {limit} documentos de este vault ({documents} en {folders} carpetas). Se puede leer, pero no cambiar.',
+  ],
+  'vaultHidden.found': [
+    'The vault “{folder}” has {total} hidden notes, which are not shown here.',
+    'El vault «{folder}» tiene {total} notas ocultas, que no se muestran aquí.',
+  ],
+  'vault.renameFailedContentSaved': [
+    'The text is saved, but the file could not be renamed. It is still called “{name}”.',
+    'El texto está guardado, pero no se pudo cambiar el nombre del archivo. Sigue llamándose «{name}».',
+  ],
+  'vault.conflictBackedUp': [
+    'Another program had changed this note. Its version is kept as “{path}”.',
+    'Otro programa había cambiado esta nota. Su versión se conserva como «{path}».',
+  ],
+  'vault.sourceOriginalBackedUp': [
+    'The original file is kept as “{path}”.',
+    'El archivo original se conserva como «{path}».',
+  ],
+  'vault.titleShortened': [
+    'The title is too long for a file name, so the file is called “{name}”.',
+    'El título es demasiado largo para un nombre de archivo; el archivo se llama «{name}».',
+  ],
+  'vault.externalEditConflict': [
+    'Another program changed this note while you were editing it. Your text stays, and both versions are kept when you save.',
+    'Otro programa cambió esta nota mientras la editabas. Tu texto se queda, y al guardar se conservan las dos versiones.',
   ],
 } as const satisfies TextTable;

@@ -1,0 +1,91 @@
+/**
+ * The editors that are open now, by what they show: a note, a task, a card. Whoever changes one of these outside its editor,
+ * such as the assistant or another program, hands the new state to the editors here.
+ */
+import type { DocumentRow } from '../notes/rows/document-row';
+
+/** Something that a person can have open. */
+export interface EntityTarget {
+  /** "note", "vault_document", "task", "flow_card" or "assistant_chat". */
+  readonly kind: string;
+  readonly id: string;
+}
+
+export interface ExternalSnapshot extends EntityTarget {
+  readonly title: string;
+  readonly content: string;
+  /** All of its record, where the editor shows more than the text. */
+  readonly document?: DocumentRow;
+}
+
+/** What an open editor lets others do. It is read-only while a change from outside is pending. */
+export interface OpenEditorAdapter {
+  readonly isDirty: () => boolean;
+  readonly setExternalMutationPending: (pending: boolean) => void;
+  readonly applyExternalSnapshot: (snapshot: ExternalSnapshot) => Promise<void>;
+  readonly applyExternalTitle?: (title: string) => void;
+  /** It was archived, trashed or deleted. */
+  readonly handleExternalRemoval: () => void;
+}
+
+const targets = new Map<OpenEditorAdapter, string>();
+
+export function entityKey({ kind, id }: EntityTarget): string {
+  return `${kind}:${id}`;
+}
+
+/** An editor shows one thing at a time. */
+export function bindOpenEditor(key: string, adapter: OpenEditorAdapter): void {
+  targets.set(adapter, key);
+}
+
+export function unbindOpenEditor(adapter: OpenEditorAdapter): void {
+  targets.delete(adapter);
+}
+
+export function editorsOf(target: EntityTarget): OpenEditorAdapter[] {
+  const key = entityKey(target);
+  return [...targets].filter(([, bound]) => bound === key).map(([adapter]) => adapter);
+}
+
+export function pushExternalTitle(target: EntityTarget, title: string): void {
+  for (const editor of editorsOf(target)) editor.applyExternalTitle?.(title);
+}
+
+/** Also for editors with unsaved changes: the caller has asked them before. */
+export async function pushExternalSnapshot(target: EntityTarget, snapshot: ExternalSnapshot): Promise<void> {
+  const editors = editorsOf(target);
+  await Promise.all(editors.map((editor) => editor.applyExternalSnapshot(snapshot)));
+  follow(editors, target, snapshot);
+}
+
+export function pushExternalRemoval(target: EntityTarget): void {
+  for (const editor of editorsOf(target)) {
+    unbindOpenEditor(editor);
+    editor.handleExternalRemoval();
+  }
+}
+
+/** Leaves editors with unsaved changes alone, and tells how many these are. */
+export async function applyExternalSnapshotToOpenEditors(
+  target: EntityTarget,
+  snapshot: ExternalSnapshot,
+): Promise<{ readonly applied: number; readonly conflicts: number }> {
+  const editors = editorsOf(target);
+  const clean = editors.filter((editor) => !editor.isDirty());
+  for (const editor of clean) editor.setExternalMutationPending(true);
+  try {
+    await Promise.all(clean.map((editor) => editor.applyExternalSnapshot(snapshot)));
+    follow(clean, target, snapshot);
+  } finally {
+    for (const editor of clean) editor.setExternalMutationPending(false);
+  }
+  return { applied: clean.length, conflicts: editors.length - clean.length };
+}
+
+/** A renamed vault note goes by another id; those that were closed meanwhile stay closed. */
+function follow(editors: readonly OpenEditorAdapter[], from: EntityTarget, to: EntityTarget): void {
+  for (const editor of editors) {
+    if (targets.get(editor) === entityKey(from)) bindOpenEditor(entityKey(to), editor);
+  }
+}

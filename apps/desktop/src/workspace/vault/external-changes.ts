@@ -1,0 +1,82 @@
+/**
+ * Follows what happens to open vault documents outside this window. A text that another program changed comes into the editors,
+ * unless one of them holds edits that aren't saved: those stay, and the person is told.
+ */
+import { vaultIdFromRel } from '@host-shared/vault-ids';
+import { fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { reportError } from '@/foundation/failures/report-error';
+import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { translateNow } from '@/foundation/i18n/translate';
+import { applyExternalSnapshotToOpenEditors } from '../open-editors/open-editors';
+import { changeDocumentRecord, documentRecord } from './document-records';
+import {
+  applyDocumentProgressPayload,
+  changeVaultDocument,
+  readVaultFile,
+  registerVaultDocumentRead,
+  vaultDocumentCompatibility,
+} from './document-registry';
+import { activeVaultId } from './mounted-sources';
+import { vaultPlaceOf } from './vault-host';
+import { vaultDocumentRow } from './vault-rows';
+
+/** Gives the function that ends it. */
+export function installDocumentProgressListener(): () => void {
+  const vault = getDesktopBridge()?.vault;
+  const stops = [
+    vault?.onDocumentProgress?.((payload) => void applyDocumentProgressPayload(payload)),
+    vault?.onChanged?.((change) => {
+      fileChanged(change).catch((failure: unknown) => reportError('vault.externalDocument', failure));
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop?.();
+  };
+}
+
+/** How many changes of each document came so far. Only the last one counts. */
+const changes = new Map<string, number>();
+
+async function fileChanged(payload: unknown): Promise<void> {
+  const { relPath, vaultId, contentHash } = fieldsOf(payload);
+  const vault = nonEmptyTextOr(vaultId, '') || activeVaultId();
+  if (typeof relPath !== 'string' || !vault) return;
+  // The active vault's documents may be open under a shorter id, too.
+  const ids = [vaultIdFromRel(relPath, vault), ...(vault === activeVaultId() ? [vaultIdFromRel(relPath)] : [])];
+  await Promise.all(ids.map((id) => documentChanged(id, nonEmptyTextOr(contentHash, ''))));
+}
+
+async function documentChanged(id: string, contentHash: string): Promise<void> {
+  const change = (changes.get(id) ?? 0) + 1;
+  changes.set(id, change);
+  const isCurrent = () => changes.get(id) === change;
+  const isOwn = (hash: string) => hash !== '' && hash === documentRecord(id).writtenHash;
+
+  if (!vaultDocumentCompatibility(id)) return;
+  await documentRecord(id).pendingWrite;
+  if (!isCurrent() || isOwn(contentHash)) return;
+  const read = await readVaultFile(id).catch((failure: unknown) => {
+    if (isCurrent()) throw failure;
+    return null;
+  });
+  if (!read || !isCurrent() || isOwn(read.contentHash)) return;
+
+  changeDocumentRecord(id, { writtenHash: undefined, officeBaseline: undefined });
+  const document = vaultDocumentRow(vaultPlaceOf(id), read.content, read.mtimeMs);
+  const target = { kind: 'vault_document', id };
+  const { title, content } = document;
+  const { conflicts } = await applyExternalSnapshotToOpenEditors(target, { ...target, title, content, document });
+  if (conflicts === 0) {
+    changeDocumentRecord(id, { mtimeMs: read.mtimeMs });
+    registerVaultDocumentRead(id, read);
+    return;
+  }
+  changeVaultDocument(id, { lifecycle: 'external-conflict' });
+  useNotificationsStore
+    .getState()
+    .push(
+      { message: translateNow('vault.externalEditConflict'), detail: vaultPlaceOf(id).relPath, context: 'vault' },
+      'warning',
+    );
+}

@@ -1,0 +1,41 @@
+/**
+ * The Markdown through which a Word file is edited. It stands for one state of the file, and the host needs it to find out what
+ * the person changed.
+ */
+import { formatExtensionOf } from '@host-shared/document-formats';
+import { changeDocumentRecord, documentRecord, type OfficeBaseline } from './document-records';
+import { vaultDocumentCompatibility } from './document-registry';
+import { vaultPlaceOf } from './vault-host';
+
+const MARKER = '<!-- quenvarlis-office:v2 -->';
+
+/** False for one that doesn't belong to the file as it was last read. */
+export function rememberVaultOfficeEditorProjectionBaseline(id: string, baseline: OfficeBaseline): boolean {
+  const isKept =
+    isWordDocument(id) &&
+    baseline.sourceHash !== '' &&
+    vaultDocumentCompatibility(id)?.contentHash === baseline.sourceHash &&
+    baseline.projectionVersion === 1 &&
+    baseline.editorMarkdown.includes(MARKER);
+  if (isKept) changeDocumentRecord(id, { officeBaseline: baseline });
+  return isKept;
+}
+
+export function vaultOfficeEditorProjectionBaseline(id: string): OfficeBaseline | null {
+  return documentRecord(id).officeBaseline ?? null;
+}
+
+export function invalidateVaultOfficeEditorProjectionBaseline(id: string): void {
+  changeDocumentRecord(id, { officeBaseline: undefined });
+}
+
+/** After a save, the text that was written is the new one. */
+export function officeBaselineOf(id: string, sourceHash: string, text: string): OfficeBaseline | undefined {
+  if (!isWordDocument(id) || !text.includes(MARKER)) return undefined;
+  return { sourceHash, projectionVersion: 1, editorMarkdown: text };
+}
+
+function isWordDocument(id: string): boolean {
+  const extension: string | null = formatExtensionOf(vaultPlaceOf(id).relPath);
+  return extension !== null && ['docx', 'docm', 'dotx', 'dotm'].includes(extension);
+}

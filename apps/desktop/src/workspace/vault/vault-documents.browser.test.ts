@@ -1,0 +1,108 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { connectToVault } from '@dev/testing/vault-page';
+
+const PLAN = '---\r\n# Ours\r\ntags: [a]\r\nquenvarlis-width: wide\r\nquenvarlis-id: qn_1\r\n---\r\nBeans\r\n';
+
+const vault = await connectToVault({
+  'Plan.md': PLAN,
+  'Trips/Sea.md': 'Sun\n',
+  'Trips/Log.txt': 'Day 1',
+  'Locked report.docx': 'x',
+});
+const { useVaultStore } = await import('./vault-store');
+const { vaultDocuments } = await import('./vault-documents');
+const { startVaults } = await import('./start-vaults');
+const { documentsBackend } = await import('../notes/documents-backend');
+const { useNotificationsStore } = await import('@/foundation/failures/notifications');
+const { useSettingsStore } = await import('@/foundation/settings/settings-store');
+const { bindOpenEditor, entityKey } = await import('../open-editors/open-editors');
+const { vaultDocumentCompatibility } = await import('./document-registry');
+const { mountDocumentPasswordPrompt } = await import('../notes/document-password');
+
+const noteAt = async (relPath: string) => {
+  const rows = await documentsBackend.list('vaultdir:');
+  return rows.find(({ id }) => id.endsWith(`:${relPath}`))!.id;
+};
+const messages = () => useNotificationsStore.getState().items.map(({ message }) => message);
+
+beforeAll(async () => {
+  startVaults();
+  await useVaultStore.getState().mount();
+});
+
+test('notes are listed, made, renamed, changed and trashed as files', async () => {
+  const rows = await documentsBackend.list('vaultdir:');
+  expect(rows.map(({ title }) => title).toSorted()).toEqual(['Locked report', 'Log', 'Plan', 'Sea']);
+  const made = await documentsBackend.create({
+    title: 'My: note?',
+    content: 'x',
+    folder_id: 'vaultdir:Trips',
+    tags: ['t'],
+  });
+  expect(await vault.read('Trips/My- note-.md')).toBe('---\ntags:\n  - t\n---\nx');
+  const renamed = await documentsBackend.update(made.id, { title: 'Sea', content: 'y' });
+  expect(renamed).toMatchObject({ title: 'Sea 2', content: 'y' });
+  await documentsBackend.delete(renamed.id);
+  await expect(vault.read('Trips/Sea 2.md')).rejects.toThrow();
+  expect((await documentsBackend.list('vaultdir:Trips')).map(({ title }) => title)).toEqual(['Log', 'Sea']);
+});
+
+test('a save changes what the person changed, and keeps what the editor never saw', async () => {
+  const id = await noteAt('Plan.md');
+  await documentsBackend.get(id);
+  await documentsBackend.update(id, { icon: 'sun' });
+  expect(await vault.read('Plan.md')).toBe(PLAN.replace('qn_1\r\n', 'qn_1\r\nquenvarlis-icon: sun\r\n'));
+  await documentsBackend.update(id, { content: 'Only text' });
+  expect(await vault.read('Plan.md')).toMatch(/^---\nquenvarlis-id: "?qn_1"?\nquenvarlis-width: wide\n---\nOnly text$/);
+});
+
+test('what another program writes into an untouched note shows, and unsaved edits stay', async () => {
+  const id = await noteAt('Trips/Sea.md');
+  await documentsBackend.get(id);
+  const shown: string[] = [];
+  let isDirty = false;
+  bindOpenEditor(entityKey({ kind: 'vault_document', id }), {
+    isDirty: () => isDirty,
+    setExternalMutationPending: () => {},
+    applyExternalSnapshot: async ({ content }) => void shown.push(content),
+    handleExternalRemoval: () => {},
+  });
+  await vault.write('Trips/Sea.md', 'Rain\n');
+  await vi.waitFor(() => expect(shown).toEqual(['Rain\n']), 2_000);
+
+  isDirty = true;
+  await vault.write('Trips/Sea.md', 'Snow\n');
+  await vi.waitFor(() => expect(vaultDocumentCompatibility(id)?.lifecycle).toBe('external-conflict'), 2_000);
+  expect(shown).toEqual(['Rain\n']);
+  await documentsBackend.update(id, { content: 'Mine\n' });
+  expect(await vault.read('Trips/Sea.md')).toBe('Mine\n');
+  expect(await vault.read('Trips/Sea (other version).md')).toBe('Snow\n');
+  expect(messages().join('\n')).toContain('Sea (other version).md');
+});
+
+test('a protected document asks for its password, tells a wrong one, and opens', async () => {
+  const asked: string[] = [];
+  const answers = ['wrong', 'vault'];
+  const unmount = mountDocumentPasswordPrompt(async ({ reason, formatLabel }) => {
+    asked.push(`${formatLabel} ${reason}`);
+    const password = answers.shift();
+    return password ? { password, remember: false, replaceStored: false } : null;
+  });
+  const id = await noteAt('Locked report.docx');
+  expect((await vaultDocuments.prepareOpen(id)).content).toContain('office file');
+  expect(asked.map((question) => question.split(' ').at(-1))).toEqual(['required', 'incorrect']);
+  await documentsBackend.get(id);
+  await expect(documentsBackend.get(id)).rejects.toThrow('document-password-cancelled');
+  unmount();
+});
+
+test('the list follows the disk, and a vault that is gone is no longer mounted', async () => {
+  const entries = () => Array.from(useVaultStore.getState().byVault.values())[0]!.entries;
+  await vault.write('Plan.md', '---\nquenvarlis-icon: moon\n---\n');
+  await vi.waitFor(() => expect(entries().find(({ relPath }) => relPath === 'Plan.md')?.icon).toBe('moon'), 3_000);
+  await vault.write('New.md', 'x');
+  await vi.waitFor(() => expect(entries().map(({ relPath }) => relPath)).toContain('New.md'), 3_000);
+  await vault.removeFolder();
+  await useVaultStore.getState().fetchList();
+  expect(useSettingsStore.getState().vaultSources).toMatchObject([{ mounted: false }]);
+});

@@ -1,0 +1,448 @@
+/**
+ * The notes of vaults, with the same operations as those of the cloud. Each is a file of the person's own, which other programs
+ * read and write, too: a save changes what the person changed, and the host keeps what it would otherwise write over.
+ */
+import {
+  documentFormat,
+  fileStemOf,
+  formatExtensionOf,
+  isMarkdownFormat,
+  isTextFormat,
+} from '@host-shared/document-formats';
+import { joinDocumentText, splitDocumentText } from '@host-shared/document-text';
+import {
+  isVaultFolderId,
+  isVaultId,
+  isVaultRootFolderId,
+  parseVaultFolderId,
+  vaultIdFromRel,
+} from '@host-shared/vault-ids';
+import { readVaultNoteId, setVaultNoteId } from '@host-shared/vault-note-identity';
+import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unknown-value';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
+import { isFileNameTooLong, sanitizeFileName } from '../files/file-name';
+import { type DocumentPassword, documentPasswordReason, requestDocumentPassword } from '../notes/document-password';
+import { suggestEditorialPass } from '../notes/cloud-documents';
+import type { VaultDocuments } from '../notes/documents-backend';
+import type { DocumentCreate, DocumentPatch, DocumentRow } from '../notes/rows/document-row';
+import type { DocumentVersionRow } from '../notes/rows/version-row';
+import {
+  changeDocumentRecord,
+  documentRecord,
+  forgetDocumentRecord,
+  rememberModificationTime,
+} from './document-records';
+import {
+  changeVaultDocument,
+  forgetVaultDocument,
+  lifecycleOf,
+  readVaultFile,
+  registerVaultDocumentRead,
+  setVaultDocumentPhase,
+  vaultDocumentCompatibility,
+  type VaultRead,
+  withVaultSavingPhase,
+} from './document-registry';
+import { applyNoteAppearanceProps, readPageWidth } from './front-matter/metadata';
+import { normalizePageWidth } from './front-matter/page-width';
+import { setFrontmatterTags } from './front-matter/tags';
+import { forgetVaultPreview } from './listing-previews';
+import { activeVaultId, vaultSources } from './mounted-sources';
+import { officeBaselineOf } from './office-baselines';
+import { readVaultDebateState, writeVaultDebateState } from './vault-debate-state';
+import { callVault, hasVaultCall, vaultPlaceOf } from './vault-host';
+import { warnOfVault } from './vault-notices';
+import { renameVaultDocumentState } from './vault-rename-state';
+import { listedVaultRow, vaultDocumentRow } from './vault-rows';
+import { removeVaultCatalogRow, requireWritableVault, updateVaultCatalogRow, useVaultStore } from './vault-store';
+
+export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: string) => Promise<DocumentRow> } = {
+  list: listNotes,
+  get: async (id) => {
+    const prepared = preparedRows.get(id);
+    preparedRows.delete(id);
+    return prepared ?? openNote(id);
+  },
+  /** Reads the note before its screen opens, which then shows it at once: a converter may take long, or ask for a password. */
+  async prepareOpen(id) {
+    preparedRows.delete(id);
+    const row = await openNote(id);
+    preparedRows.set(id, row);
+    return row;
+  },
+  create: createNote,
+  update: updateNote,
+  async delete(id) {
+    const { relPath, vaultId } = vaultPlaceOf(id);
+    requireWritableVault(vaultId);
+    await callVault('trash', relPath, vaultId);
+    removeVaultCatalogRow({ vaultId: vaultId ?? activeVaultId(), relPath });
+    forgetDocumentRecord(id);
+    forgetVaultDocument(id);
+    forgetVaultPreview(id);
+  },
+
+  // The cloud keeps these for its notes; for a vault note they are in its text alone.
+  listTranscriptions: async () => [],
+  createTranscription: async (id, { provenance, ...transcription }) => ({
+    ...NO_TRANSCRIPTION,
+    ...transcription,
+    ...transcriptionOf(id, `vault-transcript-${Date.now()}`),
+    provenance: provenance ? { ...provenance } : null,
+  }),
+  updateTranscription: async (id, entryId, { provenance, ...patch }) => ({
+    ...NO_TRANSCRIPTION,
+    ...patch,
+    ...transcriptionOf(id, entryId),
+    provenance: provenance ? { ...provenance } : null,
+  }),
+  deleteTranscription: async () => {},
+  listVersions: async () => [],
+  createVersion: currentVersion,
+  getVersion: currentVersion,
+  restoreVersion: openNote,
+  restoreVersionAsNew: openNote,
+
+  getDebateState: async (id) => readVaultDebateState(id),
+  upsertDebateState: async (id, { state_json: state }) => writeVaultDebateState(id, state),
+  async editorialPass(id, options = {}) {
+    const note = await openNote(id);
+    const { envelope, prefs, body } = splitDocumentText(note.content);
+    const text = (options.text ?? body).trim();
+    const answer = fieldsOf(await suggestEditorialPass(text, options.language, options.title_hint ?? note.title));
+    const markdown = textOrNull(answer['markdown']);
+    // A text whose front matter never ends can't take another body.
+    const canApply = envelope.state !== 'unterminated' && markdown !== null;
+    if (!options.apply_to_document || !canApply) return { ...answer, applied: false };
+    await updateNote(id, { content: joinDocumentText(envelope, prefs, markdown) });
+    return { ...answer, applied: true };
+  },
+};
+
+/** Rows that `prepareOpen` read, each for one `get`. */
+const preparedRows = new Map<string, DocumentRow>();
+
+/** Whether the file must be converted, or may ask for a password, before its screen can open. */
+export function requiresVaultOpenPreflight(id: string): boolean {
+  return isVaultId(id) && !isTextFormat(formatExtensionOf(vaultPlaceOf(id).relPath) ?? '');
+}
+
+/** The vault in which a note lies; null for a note of the cloud, and without a vault. */
+export function documentVaultIdentity(id: string): { readonly vaultId: string } | null {
+  const vaultId = isVaultId(id) ? (vaultPlaceOf(id).vaultId ?? activeVaultId()) : null;
+  return vaultId === null ? null : { vaultId };
+}
+
+/** Shows the file in the system's file manager. */
+export async function revealVaultDocument(id: string): Promise<void> {
+  if (!isVaultId(id)) throw new Error('Only a local vault file can be shown in its folder.');
+  const { relPath } = vaultPlaceOf(id);
+  const vault = documentVaultIdentity(id);
+  if (!relPath || !vault || !hasVaultCall('reveal')) {
+    throw new Error('The local file is not available on this computer.');
+  }
+  await callVault('reveal', relPath, vault.vaultId);
+}
+
+// Lists
+
+async function listNotes(folderId?: string | null): Promise<DocumentRow[]> {
+  if (folderId && !isVaultFolderId(folderId)) return [];
+  const folder = folderId ? parseVaultFolderId(folderId) : null;
+  const wanted = folder ? (folder.vaultId ?? activeVaultId()) : null;
+  if (folder && wanted === null) return [];
+
+  const store = useVaultStore.getState;
+  const mounted = vaultSources().filter(
+    ({ vaultId, mounted: isMounted }) => isMounted && (!wanted || vaultId === wanted),
+  );
+  await Promise.all(
+    mounted.map(async ({ vaultId }) => {
+      const known = store().byVault.get(vaultId);
+      const isListed = known && !known.readOnly && known.entries.length > 0;
+      if (!isListed && !known?.truncated) await store().fetchList(vaultId);
+    }),
+  );
+  return mounted.flatMap(({ vaultId }) => {
+    const catalog = store().byVault.get(vaultId);
+    if (!catalog || (catalog.readOnly && !catalog.truncated)) return [];
+    const isWhole = !folder || isVaultRootFolderId(folderId);
+    const entries = isWhole ? catalog.entries : catalog.entries.filter(({ dir }) => dir === folder.dir);
+    return entries.map((entry) => listedVaultRow(entry, vaultId));
+  });
+}
+
+// Opening
+
+async function openNote(id: string): Promise<DocumentRow> {
+  setVaultDocumentPhase(id, 'preparing');
+  let answer: DocumentPassword | undefined;
+  for (;;) {
+    setVaultDocumentPhase(id, 'processing');
+    try {
+      const read = await readVaultFile(id, answer?.password);
+      rememberModificationTime(id, read.mtimeMs);
+      const isStored = answer ? await keepPassword(id, answer, read) : false;
+      registerVaultDocumentRead(id, isStored ? { ...read, found: { ...read.found, hasStoredCredential: true } } : read);
+      setVaultDocumentPhase(id, 'idle');
+      return vaultDocumentRow(vaultPlaceOf(id), read.content, read.mtimeMs);
+    } catch (failure) {
+      const reason = documentPasswordReason(failure);
+      const given = reason && (await askForPassword(id, reason));
+      if (given) {
+        answer = given;
+        continue;
+      }
+      setVaultDocumentPhase(id, reason ? 'idle' : 'error');
+      throw reason ? new Error('document-password-cancelled') : failure;
+    }
+  }
+}
+
+async function askForPassword(id: string, reason: 'required' | 'incorrect'): Promise<DocumentPassword | null> {
+  const { relPath, vaultId } = vaultPlaceOf(id);
+  const known = vaultDocumentCompatibility(id);
+  const format = formatExtensionOf(relPath);
+  const status = hasVaultCall('credentialStatus')
+    ? fieldsOf(await callVault('credentialStatus', { vaultId, relPath }).catch(() => undefined))
+    : {};
+  return requestDocumentPassword({
+    documentId: id,
+    reason,
+    hint: known?.passwordHint ?? null,
+    formatLabel: format === null ? 'document' : documentFormat(format).label,
+    encryption: textOrNull(status['encryption']),
+    hasStoredCredential: status['stored'] === true || (known?.hasStoredCredential ?? false),
+  });
+}
+
+/** Whether the host keeps the password now. */
+async function keepPassword(id: string, answer: DocumentPassword, { contentHash, found }: VaultRead): Promise<boolean> {
+  const { relPath, vaultId } = vaultPlaceOf(id);
+  const isNew = answer.remember && found['hasStoredCredential'] !== true;
+  const call = isNew ? 'rememberCredential' : answer.replaceStored ? 'replaceCredential' : null;
+  if (!vaultId || !call || !hasVaultCall(call)) return false;
+  const identity = textOrNull(found['identityId']);
+  await callVault(call, { vaultId, relPath, password: answer.password, sourceHash: contentHash, identity });
+  return true;
+}
+
+// Making and changing notes
+
+async function createNote(note: DocumentCreate): Promise<DocumentRow> {
+  const folder = isVaultFolderId(note.folder_id) ? parseVaultFolderId(note.folder_id) : { vaultId: null, dir: '' };
+  const vaultId = folder.vaultId ?? activeVaultId() ?? undefined;
+  requireWritableVault(vaultId);
+  const name = sanitizeFileName(note.title) || sanitizeFileName(translateNow('editor.untitled'));
+  const tagged = note.tags?.length ? setFrontmatterTags(note.content, note.tags) : note.content;
+  const content = applyNoteAppearanceProps(tagged, {
+    icon: note.icon ?? null,
+    cover: note.cover ?? null,
+    pageWidth: textOrNull(note.page_width),
+  });
+  const relPath = `${folder.dir ? `${folder.dir}/` : ''}${name}.md`;
+  const made = fieldsOf(await callVault('create', { relPath, content, vaultId }));
+  const place = { relPath: nonEmptyTextOr(made['relPath'], relPath), vaultId };
+  const mtimeMs = numberFrom(made['mtimeMs']) ?? 0;
+  rememberModificationTime(vaultIdFromRel(place.relPath, vaultId), mtimeMs);
+  await useVaultStore.getState().fetchList(vaultId);
+  return vaultDocumentRow(place, content, mtimeMs);
+}
+
+async function updateNote(id: string, patch: DocumentPatch): Promise<DocumentRow> {
+  const before = vaultPlaceOf(id);
+  requireWritableVault(before.vaultId);
+  const writes = (['content', 'tags', 'icon', 'cover', 'page_width'] as const).some(
+    (name) => patch[name] !== undefined,
+  );
+  const renamed = await renameNote(id, patch);
+  const place = vaultPlaceOf(renamed);
+  const written = writes ? await writeNote(renamed, patch) : await readVaultFile(renamed);
+  const row = vaultDocumentRow(place, written.content, written.mtimeMs);
+  if (!writes && renamed === id) return row;
+  updateVaultCatalogRow({
+    vaultId: place.vaultId ?? activeVaultId(),
+    previousRelPath: before.relPath,
+    relPath: place.relPath,
+    name: row.title,
+    mtimeMs: written.mtimeMs,
+    icon: row.icon,
+    cover: row.cover,
+    pageWidth: readPageWidth(written.content),
+  });
+  return row;
+}
+
+/** Names of files that couldn't be given, so that each is told once. */
+const refusedNames = new Set<string>();
+
+/** The id under which the note goes afterwards. */
+async function renameNote(id: string, { title, content }: DocumentPatch): Promise<string> {
+  const { relPath, vaultId } = vaultPlaceOf(id);
+  const current = vaultDocumentRow({ relPath, vaultId }, '', 0).title;
+  const newBaseName = title === undefined ? '' : sanitizeFileName(title);
+  if (title === undefined || newBaseName === '' || newBaseName === sanitizeFileName(current)) return id;
+  try {
+    const renamed = fieldsOf(await callVault('rename', { relPath, newBaseName, vaultId }));
+    const newId = vaultIdFromRel(nonEmptyTextOr(renamed['relPath'], relPath), vaultId);
+    renameVaultDocumentState(id, newId);
+    rememberModificationTime(newId, numberFrom(renamed['mtimeMs']));
+    tellShortName(newId, title);
+    return newId;
+  } catch (failure) {
+    if (content === undefined) throw failure;
+    // The text matters more than the name of its file.
+    const refused = `${id}\0${newBaseName}`;
+    if (!refusedNames.has(refused)) {
+      refusedNames.add(refused);
+      reportError('vault.rename', failure, {
+        message: translateNow('vault.renameFailedContentSaved', { name: current }),
+      });
+    }
+    return id;
+  }
+}
+
+function tellShortName(id: string, title: string): void {
+  if (documentRecord(id).isShortNameTold || !isFileNameTooLong(title)) return;
+  changeDocumentRecord(id, { isShortNameTold: true });
+  const message = translateNow('vault.titleShortened', { name: fileStemOf(vaultPlaceOf(id).relPath) });
+  useNotificationsStore.getState().push({ message, context: 'vault.titleShortened' }, 'warning');
+}
+
+interface WrittenFile {
+  readonly content: string;
+  readonly mtimeMs: number;
+}
+
+function writeNote(id: string, patch: DocumentPatch): Promise<WrittenFile> {
+  return withVaultSavingPhase(id, async () => {
+    const writing = writeFile(id, patch);
+    changeDocumentRecord(id, {
+      pendingWrite: writing.then(
+        ({ contentHash }) => contentHash,
+        () => null,
+      ),
+    });
+    try {
+      return await writing;
+    } finally {
+      changeDocumentRecord(id, { pendingWrite: undefined });
+    }
+  });
+}
+
+async function writeFile(id: string, patch: DocumentPatch): Promise<WrittenFile & { readonly contentHash: string }> {
+  const { relPath, vaultId } = vaultPlaceOf(id);
+  const known = vaultDocumentCompatibility(id)?.contentHash ?? '';
+  const { mtimeMs: knownMtimeMs, officeBaseline } = documentRecord(id);
+  const there = await readVaultFile(id);
+  // The person edited the text as it was then; the file may have changed since. Other fields go into the file as it is now.
+  const isTextEdited = patch.content !== undefined;
+  const expectedContentHash = isTextEdited ? known : there.contentHash;
+  const expectedMtimeMs = isTextEdited ? knownMtimeMs : there.mtimeMs;
+  registerVaultDocumentRead(id, there);
+  const content = textToWrite(relPath, there.content, patch);
+  const decisions = vaultDocumentCompatibility(id)?.decisions ?? {};
+
+  const answer = fieldsOf(
+    await callVault('write', {
+      relPath,
+      content,
+      expectedMtimeMs,
+      ...(expectedContentHash && { expectedContentHash }),
+      ...(vaultId && { vaultId }),
+      ...(Object.keys(decisions).length > 0 && { portabilityDecisions: decisions }),
+      ...(officeBaseline?.sourceHash === expectedContentHash && { officeEditorProjectionBaseline: officeBaseline }),
+    }),
+  );
+  const contentHash = nonEmptyTextOr(answer['contentHash'], '');
+  const mtimeMs = numberFrom(answer['mtimeMs']) ?? 0;
+  changeDocumentRecord(id, {
+    mtimeMs,
+    writtenHash: contentHash,
+    officeBaseline: officeBaselineOf(id, contentHash, content),
+  });
+  saved(id, contentHash, answer);
+  return { content, mtimeMs, contentHash };
+}
+
+function saved(id: string, contentHash: string, answer: ReturnType<typeof fieldsOf>): void {
+  const { portabilityFindings: findings, saveWarnings, conflictBackupRelPath, sourceBackupRelPath } = answer;
+  const conflictPath = textOrNull(conflictBackupRelPath);
+  const sourcePath = textOrNull(sourceBackupRelPath);
+  setVaultDocumentPhase(id, 'idle');
+  const entry = vaultDocumentCompatibility(id);
+  changeVaultDocument(id, {
+    contentHash,
+    ...(Array.isArray(findings) && { findings }),
+    ...(Array.isArray(saveWarnings) && { saveWarnings }),
+    ...(entry && { lifecycle: conflictPath ? 'external-conflict' : lifecycleOf(id, entry) }),
+  });
+  if (conflictPath)
+    warnOfVault(translateNow('vault.conflictBackedUp', { path: conflictPath }), vaultPlaceOf(id).relPath);
+  if (!sourcePath) return;
+  const message = translateNow('vault.sourceOriginalBackedUp', { path: sourcePath });
+  useNotificationsStore.getState().push({ message, context: 'vault' }, 'info');
+}
+
+/** What the editor doesn't show of a note stays in its file: the id, and the width when only the text was edited. */
+function textToWrite(relPath: string, there: string, patch: DocumentPatch): string {
+  const edited = patch.content ?? there;
+  if (!isMarkdownFormat(formatExtensionOf(relPath) ?? '')) return edited;
+  const noteId = readVaultNoteId(there);
+  const identified = noteId === null ? edited : setVaultNoteId(edited, noteId);
+  const tagged = patch.tags === undefined ? identified : setFrontmatterTags(identified, patch.tags);
+  const width = readPageWidth(there);
+  return applyNoteAppearanceProps(tagged, {
+    ...(patch.icon !== undefined && { icon: patch.icon }),
+    ...(patch.cover !== undefined && { cover: patch.cover }),
+    ...(patch.page_width !== undefined
+      ? { pageWidth: normalizePageWidth(patch.page_width) }
+      : readPageWidth(tagged) !== width && { pageWidth: width }),
+  });
+}
+
+// What only the cloud keeps
+
+const NO_TRANSCRIPTION = {
+  block_id: null,
+  source: null,
+  language: 'auto',
+  diarization: false,
+  text: '',
+  segments: [],
+  audio_url: null,
+};
+
+function transcriptionOf(noteId: string, id: string) {
+  const now = new Date().toISOString();
+  return {
+    id,
+    document_id: noteId,
+    user_id: 'vault',
+    linked: false,
+    sync_status: 'local',
+    created_at: now,
+    updated_at: now,
+  };
+}
+
+async function currentVersion(id: string): Promise<DocumentVersionRow> {
+  const { title, content } = await openNote(id);
+  return {
+    id: `vault-version-${Date.now()}`,
+    document_id: id,
+    user_id: 'vault',
+    title,
+    content,
+    tags: [],
+    audio_url: null,
+    active_transcription_id: null,
+    snapshot_json: {},
+    origin: 'manual',
+    created_at: new Date().toISOString(),
+  };
+}

@@ -1,0 +1,51 @@
+/** A file of a vault as a note in lists and on screen: its title is the name of the file, the rest stands in its front matter. */
+import { fileStemOf } from '@host-shared/document-formats';
+import { vaultFolderId, vaultIdFromRel } from '@host-shared/vault-ids';
+import type { DocumentRow } from '../notes/rows/document-row';
+import { readNoteAppearance, readPageWidth } from './front-matter/metadata';
+import { frontmatterTags } from './front-matter/tags';
+import { dirOf, type VaultEntry } from './vault-catalog';
+import type { VaultPlace } from './vault-host';
+
+/** What a vault note has in common with no other. */
+function fileRow({ relPath, vaultId }: VaultPlace, mtimeMs: number): DocumentRow {
+  const changed = new Date(mtimeMs || Date.now()).toISOString();
+  return {
+    content_state: 'metadata',
+    id: vaultIdFromRel(relPath, vaultId),
+    user_id: 'vault',
+    title: fileStemOf(relPath),
+    content: '',
+    source: 'manual',
+    source_id: null,
+    audio_url: null,
+    tags: [],
+    folder_id: vaultFolderId(dirOf(relPath), vaultId),
+    icon: null,
+    cover: null,
+    page_width: null,
+    color: null,
+    entity_type: null,
+    property_fields: [],
+    media_sizes: null,
+    last_viewed_at: null,
+    vault_transfer_backup: null,
+    created_at: changed,
+    updated_at: changed,
+  };
+}
+
+export function listedVaultRow({ relPath, mtimeMs, icon, cover }: VaultEntry, vaultId: string): DocumentRow {
+  return { ...fileRow({ relPath, vaultId }, mtimeMs), icon, cover };
+}
+
+export function vaultDocumentRow(place: VaultPlace, content: string, mtimeMs: number): DocumentRow {
+  return {
+    ...fileRow(place, mtimeMs),
+    content_state: 'full',
+    content,
+    tags: frontmatterTags(content),
+    ...readNoteAppearance(content),
+    page_width: content === '' ? null : readPageWidth(content),
+  };
+}

@@ -1,0 +1,51 @@
+/** Gives browser tests a folder for vaults on the disk, and a hand in it, as another program has. */
+import { mkdtempSync } from 'node:fs';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { runnerImport } from 'vite';
+import type { BrowserCommand } from 'vitest/node';
+import type { VaultHost } from '../host/vault/server';
+import type * as VaultServer from '../host/vault/server';
+
+const running = new Map<string, VaultHost>();
+
+const startVaults: BrowserCommand<[origin: string]> = async (_, origin) => {
+  const { module } = await runnerImport<typeof VaultServer>(join(import.meta.dirname, '../host/vault/server.ts'), {
+    configFile: false,
+    logLevel: 'error',
+    resolve: { tsconfigPaths: true },
+  });
+  const host = await module.startVaultHost(mkdtempSync(join(tmpdir(), 'vaults-')));
+  host.admit(origin);
+  running.set(host.url, host);
+  return { url: host.url, base: host.base };
+};
+
+const stopVaults: BrowserCommand<[url: string]> = async (_, url) => {
+  const host = running.get(url);
+  running.delete(url);
+  await host?.close();
+  if (host) await rm(host.base, { recursive: true });
+};
+
+const writeVaultFile: BrowserCommand<[path: string, text: string]> = async (_, path, text) => {
+  await mkdir(dirname(path), { recursive: true });
+  await writeFile(path, text);
+};
+
+const readVaultFile: BrowserCommand<[path: string]> = async (_, path) => readFile(path, 'utf8');
+
+const removeVaultFile: BrowserCommand<[path: string]> = async (_, path) => rm(path, { recursive: true });
+
+export const vaultCommands = { startVaults, stopVaults, writeVaultFile, readVaultFile, removeVaultFile };
+
+declare module 'vitest/browser' {
+  interface BrowserCommands {
+    startVaults(origin: string): Promise<{ url: string; base: string }>;
+    stopVaults(url: string): Promise<void>;
+    writeVaultFile(path: string, text: string): Promise<void>;
+    readVaultFile(path: string): Promise<string>;
+    removeVaultFile(path: string): Promise<void>;
+  }
+}
