@@ -26,6 +26,10 @@ export const vaultTexts = {
     'A file of this note isn’t stored yet. Wait a moment and try again.',
     'Un archivo de esta nota aún no está guardado. Espera un momento e inténtalo de nuevo.',
   ],
+  'editor.attach.vaultTooBig': [
+    'Files of more than 2 GB can’t be attached.',
+    'No se pueden adjuntar archivos de más de 2 GB.',
+  ],
   'vault.cloudSyncWarning': [
     'Another program keeps this folder in step with a cloud. Edits made in two places at once can leave copies behind.',
     'Otro programa sincroniza esta carpeta con una nube. Si se edita en dos sitios a la vez, pueden quedar copias.',

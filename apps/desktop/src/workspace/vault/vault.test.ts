@@ -2,7 +2,12 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { type AssetInput, importVaultImageAsset, importVaultMarkdownAssets } from './import-assets';
 import { createVaultImageResolver } from './image-resolver';
 import { isNonPathSource, parseVaultReference, vaultPathCandidatesForUrl } from './references';
-import { vaultAttachmentPath } from './vault-attachments';
+import {
+  attachFileToVault,
+  openVaultAttachmentLink,
+  vaultAttachmentPath,
+  vaultAttachmentUrlResolver,
+} from './vault-attachments';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -40,6 +45,54 @@ test.each([
   ['%', null],
 ])('the image %s is the file %s', (source, path) => {
   expect(vaultAttachmentPath(source)).toBe(path);
+});
+
+test.each([
+  ['img.png', 'qv-vault://img.png?from=a%2Fb'],
+  ['./my%20img.png#w=20', 'qv-vault://a/b/my%20img.png#w=20'],
+  ['../../x.png?v=1', 'qv-vault://x.png?v=1'],
+  ['../../../x.png', '../../../x.png'],
+  ['https://a.example/x', 'https://a.example/x'],
+  ['%E0%A4%A', '%E0%A4%A'],
+])('in a note of the folder a/b, %s is shown from %s', (target, url) => {
+  expect(vaultAttachmentUrlResolver('vault:a/b/n.md')(target)).toBe(url);
+});
+
+test('a link opens files of the vault alone', () => {
+  const opened: unknown[][] = [];
+  vi.stubGlobal('window', {
+    quenvarlis: { vault: { openAttachment: async (...file: unknown[]) => opened.push(file) } },
+  });
+  const targets = [
+    'a.pdf',
+    'qv-vault://../../etc/hosts',
+    'qv-vault://a.pdf?from=..%2F..',
+    '#part',
+    'https://a',
+    '../../b',
+  ];
+  expect(targets.map((target) => openVaultAttachmentLink(target, 'vault:notes/n.md'))).toEqual([
+    true,
+    ...targets.slice(1).map(() => false),
+  ]);
+  expect(opened).toEqual([['a.pdf', undefined, 'notes']]);
+});
+
+test('a large file travels in pieces, and a broken copy is taken back', async () => {
+  const calls: string[] = [];
+  const vault = {
+    attachUploadBegin: async ({ size }: { size: number }) => ({ token: `t${size}` }),
+    attachUploadChunk: async (_: string, { length }: Uint8Array) => void calls.push(`${length / 1_048_576}`),
+    attachUploadCommit: async () => ({ relPath: 'attachments/a b.bin' }),
+    attachUploadAbort: async (token: string) => void calls.push(`abort ${token}`),
+  };
+  vi.stubGlobal('window', { quenvarlis: { vault } });
+  const file = new File([new Uint8Array(10 * 1_048_576)], 'a b.bin');
+  expect(await attachFileToVault(file, 'vault:notes/n.md')).toMatchObject({ link: '../attachments/a%20b.bin' });
+  expect(calls).toEqual(['4', '4', '2']);
+  vault.attachUploadCommit = async () => Promise.reject(new Error('VAULT_ATTACHMENT_TOO_LARGE'));
+  await expect(attachFileToVault(file, 'vault:n.md')).rejects.toThrow('2 GB');
+  expect(calls.at(-1)).toBe('abort t10485760');
 });
 
 test('the host is never asked for a file outside the vault, and one of another type ends the search', async () => {
