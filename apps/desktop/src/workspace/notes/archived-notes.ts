@@ -3,9 +3,10 @@
  * there again when the backend refuses.
  */
 import { createRestoreTicket } from '@/domain/restore-ticket';
+import { followAccount } from '@/foundation/account/account-action';
 import { documentsBackend } from './documents-backend';
 import { bumpDocumentsRevision } from './documents-revision';
-import { type DocumentsFields, type DocumentsPorts, followAccount, noteAction } from './documents-state';
+import { type DocumentsFields, type DocumentsPorts, noteAction } from './documents-state';
 import { forgetChange, noteChanged } from './local-changes';
 import type { DocumentRow } from './rows/document-row';
 import { toListingPreview } from './rows/listing-row';

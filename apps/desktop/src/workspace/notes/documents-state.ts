@@ -1,5 +1,5 @@
 /** What the notes store holds, and how its actions run: none of them may leave anything behind in another account. */
-import { runStoreAction } from '@/foundation/failures/store-action';
+import { runAccountAction } from '@/foundation/account/account-action';
 import type { DocumentRow } from './rows/document-row';
 
 type Rows = readonly DocumentRow[];
@@ -40,19 +40,6 @@ export interface DocumentsPorts {
   readonly set: (change: Partial<DocumentsFields>) => void;
 }
 
-let account = 0;
-
-/** What runs for the account before ends without touching the store. */
-export function endAccount(): void {
-  account += 1;
-}
-
-/** Gives what tells whether the account is still the one of now. */
-export function followAccount(): () => boolean {
-  const begun = account;
-  return () => begun === account;
-}
-
 type Run<Result> = (isOurs: () => boolean) => Promise<Result>;
 
 /** Reports what fails, and lets the caller know. `isOurs` is false once the account has changed. */
@@ -62,13 +49,7 @@ export function noteAction<Result>(
   run: Run<Result>,
   handled?: (failure: unknown) => boolean,
 ): Promise<Result> {
-  const isOurs = followAccount();
-  return runStoreAction(
-    context,
-    () => run(isOurs),
-    (change) => isOurs() && set(change),
-    { handled },
-  );
+  return runAccountAction(context, run, set, { handled });
 }
 
 /** Reports what fails, and never fails for the caller. */

@@ -3,6 +3,7 @@
  * texts. What is typed into a note never comes through here before it is saved.
  */
 import { create } from 'zustand';
+import { followAccount } from '@/foundation/account/account-action';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { countUsageEvent, countUsageEventThrottled } from '@/foundation/cloud/product-analytics';
 import { isEntityGone, registerKeptNotes } from '../entities/drafts/entity-gone-copy';
@@ -14,8 +15,6 @@ import { bumpDocumentsRevision } from './documents-revision';
 import {
   type DocumentsFields,
   type DocumentsPorts,
-  endAccount,
-  followAccount,
   NO_DOCUMENTS,
   noteAction,
   quietNoteAction,
@@ -167,7 +166,6 @@ useDocumentsStore.subscribe(({ documents, loadedScopeKey, loading }, before) => 
 });
 
 export function resetDocumentsForAccountSwitch(): void {
-  endAccount();
   forgetHomeRows();
   forgetScopes();
   forgetChanges();
