@@ -6,6 +6,7 @@ import { afterAll, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { setAccountSession } from '@/foundation/account/account-session';
 import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
+import { getLiveBackendClient } from '@/foundation/cloud/backend/live-client';
 import type { Mail } from '../cloud/auth';
 import type { LoggedRequest } from '../cloud/cloud';
 import type { Fault } from '../cloud/faults';
@@ -24,6 +25,7 @@ export async function connectToCloud() {
     async signIn(email: string): Promise<string> {
       const token = await (await control('token', email)).text();
       const ownerId = backendTokenOwner(token) ?? '';
+      getLiveBackendClient()?.setAuth(() => Promise.resolve(token));
       await setAccountSession({ ownerId, token });
       return ownerId;
     },

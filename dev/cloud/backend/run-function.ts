@@ -7,10 +7,13 @@ import { analytics } from './functions/analytics';
 import { auth } from './functions/auth';
 import { documentBodies } from './functions/document-bodies';
 import { documents } from './functions/documents';
+import { entityLinks } from './functions/entity-links';
 import { files } from './functions/files';
+import { folders } from './functions/folders';
 import { memos } from './functions/memos';
 import { properties } from './functions/properties';
 import { signedOutCounts } from './functions/signed-out-counts';
+import { tags } from './functions/tags';
 import { userPreferences } from './functions/user-preferences';
 import { users } from './functions/users';
 
@@ -20,10 +23,13 @@ const MODULES: Readonly<Record<string, BackendModule>> = {
   auth,
   documentBodies,
   documents,
+  entityLinks,
   files,
+  folders,
   memos,
   properties,
   signedOutCounts,
+  tags,
   userPreferences,
   users,
 };

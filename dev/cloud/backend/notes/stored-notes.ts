@@ -13,6 +13,8 @@ export interface Note {
   readonly tags?: readonly string[];
   readonly folderId?: string | null;
   readonly archivedAt?: number;
+  /** The folder with which it went to the archive. */
+  readonly archivedWith?: string;
   readonly lastViewedAt?: number;
   readonly vaultTransferBackup?: object | null;
   /** The request that made it; sent again, it makes no second one. */
