@@ -7,6 +7,8 @@ import { isVaultFolderId, isVaultId } from '@host-shared/vault-ids';
 import { warnEditDuringRestore } from '@/foundation/account/backup-restore';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { propertiesBackend } from '@/workspace/entities/properties-backend';
+import { cloudFolderId } from '../folders/folder-creation';
+import { isLocalFolderId } from '../folders/folder-ids';
 import { type CloudDocuments, createCloudDocumentsBackend } from './cloud-documents';
 import { type ListOptions, takePendingListing } from './cloud-lists';
 import { type DocumentCreate, type DocumentPatch, type DocumentRow, toDocumentRow } from './rows/document-row';
@@ -60,10 +62,18 @@ function onNote<Args extends readonly unknown[], Result>(
 export const documentsBackend = {
   ...cloud,
 
-  list: async (folderId?: string | null, options?: ListOptions): Promise<DocumentRow[]> =>
-    (isVaultFolderId(folderId) ? vault() : cloud).list(folderId, options),
-  create: async (note: DocumentCreate): Promise<DocumentRow> =>
-    (isVaultFolderId(note.folder_id) ? vault() : cloud).create(note),
+  async list(folderId?: string | null, options?: ListOptions): Promise<DocumentRow[]> {
+    // Nothing lies in a folder that is still being made.
+    if (isLocalFolderId(folderId)) return [];
+    return (isVaultFolderId(folderId) ? vault() : cloud).list(folderId, options);
+  },
+  async create(note: DocumentCreate): Promise<DocumentRow> {
+    const { folder_id: folderId } = note;
+    if (isVaultFolderId(folderId)) return vault().create(note);
+    if (!isLocalFolderId(folderId)) return cloud.create(note);
+    // A note is worth more than its place, so it doesn't fail with its folder.
+    return cloud.create({ ...note, folder_id: await cloudFolderId(folderId).catch(() => null) });
+  },
 
   get: onNote((notes) => notes.get),
   /** For good in the cloud; a vault note goes to the vault's trash. */

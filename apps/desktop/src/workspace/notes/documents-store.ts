@@ -8,6 +8,8 @@ import { registerAccountSteps } from '@/foundation/account/account-session';
 import { countUsageEvent, countUsageEventThrottled } from '@/foundation/cloud/product-analytics';
 import { isEntityGone, registerKeptNotes } from '../entities/drafts/entity-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
+import { cloudFolderId } from '../folders/folder-creation';
+import { isLocalFolderId } from '../folders/folder-ids';
 import { archivedNotes, forgetArchived } from './archived-notes';
 import { DocumentSaveConflictError } from './cloud-documents';
 import { documentsBackend } from './documents-backend';
@@ -140,7 +142,10 @@ function documentsActions(ports: DocumentsPorts) {
       options?: NoteSaveOptions,
     ): Promise<DocumentRow | undefined> {
       const isOurs = followAccount();
-      const saved = await save(id, patch, options);
+      const { folder_id: folderId } = patch;
+      // A draft may outlive the page, and with it the folder's id of this page's own.
+      const placed = isLocalFolderId(folderId) ? { ...patch, folder_id: await cloudFolderId(folderId) } : patch;
+      const saved = await save(id, placed, options);
       const shown = shownRow(id);
       // Another window may have sent the edit.
       if (saved && shown && isOurs() && shown.updated_at < saved.updated_at) showSaved(saved);

@@ -1,0 +1,91 @@
+/**
+ * Renames, moves and deletes folders. New names and places are shown at once, and taken back when the cloud refuses. A folder that is
+ * still being made is changed there as soon as it exists.
+ */
+import { runAccountAction } from '@/foundation/account/account-action';
+import {
+  abandonCreation,
+  cloudFolderId,
+  resolveFolderCanonicalId,
+  resolveFolderIdSync,
+  withLaterChanges,
+} from './folder-creation';
+import { isLocalFolderId } from './folder-ids';
+import { validateFolderMove } from './folder-move';
+import { getDescendantIds } from './folder-tree';
+import { type FolderPatch, type FolderRow, foldersBackend } from './folders-backend';
+import { folderChanged, type FoldersPorts, removeFolders } from './folders-state';
+import { toUnifiedFolder } from './unified-notes-folders';
+
+export function folderChanges(ports: FoldersPorts, listAgain: () => Promise<void>) {
+  const { get, set } = ports;
+  const shownFolder = (id: string) => get().folders.find((row) => row.id === resolveFolderIdSync(id));
+  const show = (row: FolderRow) => set({ folders: get().folders.map((one) => (one.id === row.id ? row : one)) });
+
+  const change = async (id: string, patch: FolderPatch, isOurs: () => boolean): Promise<void> => {
+    const before = shownFolder(id);
+    if (before) show(placedAs(before, { ...before, ...patch }));
+    try {
+      const cloudId = await resolveFolderCanonicalId(id);
+      const parentId = patch.parent_id && (await cloudFolderId(patch.parent_id));
+      // Without an id of its own the folder couldn't be made, and the person knows of that.
+      if (!isOurs() || isLocalFolderId(cloudId)) return;
+      const asked = shownFolder(id);
+      const changed = await foldersBackend.update(cloudId, { ...patch, parent_id: parentId });
+      if (!isOurs()) return;
+      folderChanged();
+      const shown = shownFolder(id);
+      if (asked && shown) show(withLaterChanges(changed, asked, shown));
+    } catch (failure) {
+      const shown = shownFolder(id);
+      if (isOurs() && before && shown) {
+        show(withLaterChanges(placedAs(shown, before), placedAs(shown, { ...before, ...patch }), shown));
+      }
+      throw failure;
+    }
+  };
+
+  return {
+    renameFolder: (id: string, name: string): Promise<void> =>
+      runAccountAction('folders.rename', (isOurs) => change(id, { name }, isOurs), set),
+    updateFolder: (id: string, patch: FolderPatch): Promise<void> =>
+      runAccountAction('folders.update', (isOurs) => change(id, patch, isOurs), set),
+    /** Null is the top level. */
+    moveFolder: (id: string, parentId: string | null): Promise<void> =>
+      runAccountAction(
+        'folders.move',
+        async (isOurs) => {
+          const folder = shownFolder(id);
+          if (!folder) throw new Error('Folder not found');
+          const target = parentId && resolveFolderIdSync(parentId);
+          const reason = validateFolderMove(get().folders.map(toUnifiedFolder), folder.id, target);
+          if (reason === 'already-child') return;
+          if (reason) throw new Error(`Invalid folder move: ${reason}`);
+          await change(id, { name: folder.name, parent_id: target }, isOurs);
+        },
+        set,
+      ),
+    /** Into the archive, with all that is in it. */
+    deleteFolder: (id: string): Promise<void> =>
+      runAccountAction(
+        'folders.delete',
+        async (isOurs) => {
+          const known = resolveFolderIdSync(id);
+          if (!isLocalFolderId(known)) {
+            await foldersBackend.delete(known);
+            if (!isOurs()) return;
+            folderChanged();
+          }
+          const gone = getDescendantIds(get().folders, known);
+          removeFolders(ports, gone);
+          for (const localId of gone.filter(isLocalFolderId)) abandonCreation(ports, localId, listAgain);
+        },
+        set,
+      ),
+  };
+}
+
+/** The row with the name and the parent of another state of the folder. */
+function placedAs(row: FolderRow, { name, parent_id: parentId }: FolderRow): FolderRow {
+  return { ...row, name, parent_id: parentId && resolveFolderIdSync(parentId) };
+}

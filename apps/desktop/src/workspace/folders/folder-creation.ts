@@ -1,0 +1,169 @@
+/**
+ * Makes folders that stand in the tree at once, under an id of this page's own until the cloud has answered. Whatever is sent or kept
+ * about a folder meanwhile waits here for its real id.
+ */
+import { followAccount, runAccountAction } from '@/foundation/account/account-action';
+import { type BackendSession, captureBackendMutationSession } from '@/foundation/cloud/backend/backend-client';
+import { countUsageEvent } from '@/foundation/cloud/product-analytics';
+import { reportError } from '@/foundation/failures/report-error';
+import { dropFavoriteId, remapFavoriteId } from './favorites-sync';
+import { isLocalFolderId, newLocalFolderId } from './folder-ids';
+import { type FolderRow, foldersBackend } from './folders-backend';
+import { folderChanged, type FoldersPorts, removeFolders, replaceLocalFolder } from './folders-state';
+
+interface Creation {
+  readonly made: Promise<FolderRow>;
+  /** The backend as the account sees it for which the folder is made. */
+  readonly session: BackendSession | null;
+}
+
+/** By local id, until the cloud has answered or nobody wants the folder any more. */
+const creations = new Map<string, Creation>();
+const serverIds = new Map<string, string>();
+const localIds = new Map<string, string>();
+
+// Ids
+
+/** The id that the cloud gave the folder, as far as it is known by now. */
+export function resolveFolderIdSync(id: string): string {
+  return serverIds.get(id) ?? id;
+}
+
+/** Waits for a folder that is being made, and fails as its creation does. */
+export async function cloudFolderId(id: string): Promise<string> {
+  const creation = creations.get(id);
+  if (creation) return (await creation.made).id;
+  const known = resolveFolderIdSync(id);
+  if (isLocalFolderId(known)) throw new Error('Folder not found');
+  return known;
+}
+
+/** Waits for a folder that is being made. One that couldn't be made keeps the given id. */
+export function resolveFolderCanonicalId(id: string): Promise<string> {
+  return cloudFolderId(id).catch(() => id);
+}
+
+/** The same for a folder before and after the cloud has made it, so that its row needn't be drawn anew. */
+export function folderClientKey(id: string): string {
+  return localIds.get(id) ?? id;
+}
+
+// Creations
+
+/** For a change of account. What is on its way ends without touching the store. */
+export function forgetCreations(): void {
+  creations.clear();
+  serverIds.clear();
+  localIds.clear();
+}
+
+export function isBeingMade(id: string): boolean {
+  return creations.has(id);
+}
+
+/** The surface is the one that asks for the folder's name; null for none. */
+export type CreateFolder = (
+  name: string,
+  parentId?: string | null,
+  surface?: string | null,
+  /** Sent again with the same id, the folder is made once. The call then ends with the cloud's answer. */
+  creationRequestId?: string,
+) => Promise<FolderRow>;
+
+export function folderCreation(ports: FoldersPorts): CreateFolder {
+  return async (name, parentId = null, surface = 'rail', creationRequestId) => {
+    const row = newRow(name, parentId && resolveFolderIdSync(parentId));
+    showNew(ports, row, surface);
+    const made = runAccountAction(
+      'folders.create',
+      () => make(ports, row, creationRequestId),
+      ports.set,
+      // The failure of a folder that was deleted meanwhile is none.
+      { handled: () => !isBeingMade(row.id) },
+    );
+    creations.set(row.id, { made, session: captureBackendMutationSession() });
+    const settled = made.finally(() => creations.delete(row.id));
+    if (creationRequestId !== undefined) return settled;
+    settled.catch(() => undefined);
+    return row;
+  };
+}
+
+function newRow(name: string, parentId: string | null): FolderRow {
+  const now = new Date().toISOString();
+  return {
+    id: newLocalFolderId(),
+    user_id: '',
+    name,
+    parent_id: parentId,
+    mirror_flow_id: null,
+    is_system_mirror: false,
+    created_at: now,
+    updated_at: now,
+  };
+}
+
+function showNew({ get, set }: FoldersPorts, row: FolderRow, surface: string | null): void {
+  const { folders, expandedIds } = get();
+  set({
+    folders: [...folders, row],
+    ...(row.parent_id !== null && { expandedIds: new Set([...expandedIds, row.parent_id]) }),
+    ...(surface !== null && { focusFolderId: row.id, focusFolderSurface: surface }),
+    error: null,
+  });
+}
+
+async function make(ports: FoldersPorts, row: FolderRow, creationRequestId?: string): Promise<FolderRow> {
+  const isOurs = followAccount();
+  try {
+    const parentId = await (row.parent_id && cloudFolderId(row.parent_id));
+    if (!isBeingMade(row.id)) throw new Error('Folder identity changed');
+    const request = { name: row.name, parent_id: parentId, creation_request_id: creationRequestId };
+    const made = await foldersBackend.create(request);
+    countUsageEvent('folder_created');
+    remapFavoriteId(row.id, made.id);
+    if (!isBeingMade(row.id)) return made;
+    folderChanged();
+    serverIds.set(row.id, made.id);
+    localIds.set(made.id, row.id);
+    const shown = ports.get().folders.find(({ id }) => id === row.id) ?? row;
+    replaceLocalFolder(ports, row.id, withLaterChanges(made, { ...row, parent_id: parentId }, shown));
+    return made;
+  } catch (failure) {
+    dropFavoriteId(row.id);
+    if (isOurs()) removeFolders(ports, [row.id]);
+    throw failure;
+  }
+}
+
+/** The cloud's row, with what the person has changed since the cloud was asked for it. */
+export function withLaterChanges(answer: FolderRow, asked: FolderRow, shown: FolderRow): FolderRow {
+  return {
+    ...answer,
+    ...(shown.name !== asked.name && { name: shown.name }),
+    ...(shown.parent_id !== asked.parent_id && { parent_id: shown.parent_id }),
+  };
+}
+
+/** For a folder that was deleted while it was being made: the cloud removes it as soon as it is there. */
+export function abandonCreation(ports: FoldersPorts, id: string, listAgain: () => Promise<void>): void {
+  const creation = creations.get(id);
+  creations.delete(id);
+  dropFavoriteId(id);
+  if (!creation) return;
+  const isOurs = followAccount();
+  const remove = async ({ id: madeId }: FolderRow) => {
+    try {
+      await (creation.session?.mutation('folders:remove', { id: madeId }) ?? foldersBackend.delete(madeId));
+      if (!isOurs()) return;
+      folderChanged();
+      // A list may have brought it.
+      removeFolders(ports, [madeId]);
+    } catch (failure) {
+      reportError('folders.delete', failure);
+      if (isOurs()) await listAgain();
+    }
+  };
+  // One that couldn't be made needn't be removed.
+  creation.made.then(remove, () => undefined);
+}

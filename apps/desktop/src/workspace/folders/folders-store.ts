@@ -1,0 +1,59 @@
+/**
+ * The folders of the signed-in person's notes, and how the person arranged them. Every change is shown before the cloud has answered;
+ * a new folder has an id of this page's own until then, which all actions take as well as its real one.
+ */
+import { create } from 'zustand';
+import { registerAccountSteps } from '@/foundation/account/account-session';
+import { registerFavoritesSink } from './favorites-sync';
+import { folderChanges } from './folder-changes';
+import { folderChoices } from './folder-choices';
+import { folderCreation, forgetCreations } from './folder-creation';
+import { folderLists, forgetRestored } from './folder-lists';
+import { saveExpandedFolderIds, saveFavoriteFolderIds } from './folder-prefs';
+import { type FoldersFields, type FoldersPorts, recalledFolders } from './folders-state';
+import { saveFolderOfLastPlace } from './notes-last-place';
+import { projectUnifiedNoteFolders, type UnifiedNoteFolder } from './unified-notes-folders';
+
+type FoldersState = FoldersFields & ReturnType<typeof foldersActions>;
+
+export const useFoldersStore = create<FoldersState>()((set, get) => ({
+  ...recalledFolders(),
+  ...foldersActions({ set, get }),
+}));
+
+function foldersActions(ports: FoldersPorts) {
+  const lists = folderLists(ports);
+  return {
+    ...lists,
+    ...folderChanges(ports, lists.fetchFolders),
+    ...folderChoices(ports),
+    createFolder: folderCreation(ports),
+  };
+}
+
+/** The folders of the cloud and of the mounted vaults. */
+export function listUnifiedNoteFolders(): readonly UnifiedNoteFolder[] {
+  return projectUnifiedNoteFolders(useFoldersStore.getState().folders);
+}
+
+useFoldersStore.subscribe(({ selectedFolderId, expandedIds, favoriteIds }, before) => {
+  if (selectedFolderId !== before.selectedFolderId) saveFolderOfLastPlace(selectedFolderId);
+  if (expandedIds !== before.expandedIds) saveExpandedFolderIds(expandedIds);
+  if (favoriteIds !== before.favoriteIds) saveFavoriteFolderIds(favoriteIds);
+});
+
+registerFavoritesSink((favoriteIds) => useFoldersStore.setState({ favoriteIds }));
+
+export function resetFoldersForAccountSwitch(): void {
+  forgetCreations();
+  forgetRestored();
+  useFoldersStore.setState(recalledFolders());
+}
+
+registerAccountSteps({
+  reset: resetFoldersForAccountSwitch,
+  load(owner) {
+    // Nothing else needs to wait for the list.
+    if (owner !== null) void useFoldersStore.getState().fetchFolders();
+  },
+});
