@@ -4,6 +4,7 @@ import { type ComponentType, lazy } from 'react';
 export const PAGES: Readonly<Record<string, ComponentType>> = {
   'UI kit': lazy(() => import('./pages/kit')),
   Notes: lazy(() => import('./pages/notes')),
+  Folders: lazy(() => import('./pages/folders')),
   Note: lazy(() => import('./pages/note')),
   Formulas: lazy(() => import('./pages/formulas')),
   Settings: lazy(() => import('./pages/settings')),

@@ -5,7 +5,6 @@
 import { memo, useEffect, useRef, useState } from 'react';
 import { create } from 'zustand';
 import { NoteEditor } from '@/editor/session/NoteEditor';
-import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { Button } from '@/ui/Button';
@@ -14,7 +13,7 @@ import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/workspace/no
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentPatch, DocumentRow } from '@/workspace/notes/rows/document-row';
 import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
-import { ActionButton } from '../ActionButton';
+import { Notices } from '../Notices';
 import './notes.css';
 
 /** A note from opening it to closing it. */
@@ -62,7 +61,7 @@ export default function NotesPage() {
           Quit, then stay
         </Button>
       </div>
-      <Notices />
+      <Notices actionable />
       <div className="notes">
         <NoteRows openId={openId} />
         {opening?.note.id === openId && opening && <OpenNote key={opening.sessionId} opening={opening} />}
@@ -83,21 +82,6 @@ async function askToQuit(): Promise<void> {
 /** For steps that the store doesn't report by itself, or reports and fails. */
 function attempt(step: () => Promise<unknown>): void {
   step().catch((failure: unknown) => reportError('workbench.notes', failure));
-}
-
-function Notices() {
-  const items = useNotificationsStore((state) => state.items);
-  const unread = items.filter(({ read, actionId }) => !read && actionId !== undefined);
-  return (
-    <ul className="notices" aria-label="Notices">
-      {unread.slice(0, 3).map(({ id, message, actionId }) => (
-        <li key={id}>
-          {message}
-          <ActionButton actionId={actionId} />
-        </li>
-      ))}
-    </ul>
-  );
 }
 
 function NoteRows({ openId }: { readonly openId: string | undefined }) {

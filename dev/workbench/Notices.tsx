@@ -1,0 +1,19 @@
+/** The latest notices that nobody has read, with what they offer to do. */
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { ActionButton } from './ActionButton';
+
+/** `actionable`: only those that offer something. */
+export function Notices({ actionable = false }: { readonly actionable?: boolean }) {
+  const items = useNotificationsStore((state) => state.items);
+  const unread = items.filter(({ read, actionId }) => !read && (!actionable || actionId !== undefined));
+  return (
+    <ul className="notices" aria-label="Notices">
+      {unread.slice(0, 3).map(({ id, message, actionId }) => (
+        <li key={id}>
+          {message}
+          <ActionButton actionId={actionId} />
+        </li>
+      ))}
+    </ul>
+  );
+}
