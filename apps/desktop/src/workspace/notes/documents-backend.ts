@@ -6,6 +6,8 @@ import { buildDocumentListing } from '@quenvarlis/api-client';
 import { isVaultFolderId, isVaultId } from '@host-shared/vault-ids';
 import { warnEditDuringRestore } from '@/foundation/account/backup-restore';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
+import { hasDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { propertiesBackend } from '@/workspace/entities/properties-backend';
 import { cloudFolderId } from '../folders/folder-creation';
 import { isLocalFolderId } from '../folders/folder-ids';
@@ -35,6 +37,8 @@ type SharedOperations = Pick<
 
 export interface VaultDocuments extends SharedOperations, Pick<CloudDocuments, 'list' | 'create'> {
   update(id: string, patch: DocumentPatch): Promise<DocumentRow>;
+  /** The same rows with the first line of each note, as far as it is known or the host tells it. */
+  withPreviews(rows: readonly DocumentRow[], asks?: boolean): Promise<readonly DocumentRow[]>;
 }
 
 let registeredVault: VaultDocuments | null = null;
@@ -47,6 +51,17 @@ export function registerVaultDocuments(vault: VaultDocuments): void {
 function vault(): VaultDocuments {
   if (!registeredVault) throw new Error('Vault notes are not available here');
   return registeredVault;
+}
+
+/** The notes of all vaults; null where there are no vaults. */
+export async function listVaultNotes(): Promise<readonly DocumentRow[] | null> {
+  const hasVaults = hasDesktopBridge() && useSettingsStore.getState().vaultSources.length > 0;
+  return registeredVault && hasVaults ? registeredVault.withPreviews(await registeredVault.list()) : null;
+}
+
+/** Asks for the first lines of vault notes that lack theirs. */
+export async function withVaultPreviews(rows: readonly DocumentRow[]): Promise<readonly DocumentRow[]> {
+  return registeredVault && rows.some(({ id }) => isVaultId(id)) ? registeredVault.withPreviews(rows, true) : rows;
 }
 
 const cloud = createCloudDocumentsBackend({ query: backendQuery, mutation: backendMutation });

@@ -76,23 +76,24 @@ function documentsActions(ports: DocumentsPorts) {
         const saved = await documentsBackend.update(id, patch, expectedUpdatedAt, operationId);
         if (patch.content !== undefined) countUsageEventThrottled(id, 'note_edited');
         if (!isOurs()) return undefined;
-        showSaved(saved);
+        showSaved(saved, id);
         return saved;
       },
       isHandled,
     );
   };
 
-  const showSaved = (saved: DocumentRow): void => {
+  /** A vault note that was renamed goes by another id afterwards. */
+  const showSaved = (saved: DocumentRow, id = saved.id): void => {
     noteChanged(saved.id, 'saved');
     bumpDocumentsRevision();
     const { documents, treeDocuments, currentDocument } = get();
     const preview = toListingPreview(saved);
-    const changesTree = treeDocuments.some((row) => row.id === saved.id && !isSameInTree(row, saved));
+    const changesTree = treeDocuments.some((row) => row.id === id && !isSameInTree(row, saved));
     set({
-      documents: withRow(documents, preview),
-      ...(changesTree && { treeDocuments: withRow(treeDocuments, preview) }),
-      ...(currentDocument?.id === saved.id && { currentDocument: saved }),
+      documents: withRow(documents, id, preview),
+      ...(changesTree && { treeDocuments: withRow(treeDocuments, id, preview) }),
+      ...(currentDocument?.id === id && { currentDocument: saved }),
     });
   };
 
@@ -156,12 +157,12 @@ function documentsActions(ports: DocumentsPorts) {
   };
 }
 
-function withRow(rows: readonly DocumentRow[], row: DocumentRow): readonly DocumentRow[] {
-  return rows.some(({ id }) => id === row.id) ? rows.map((one) => (one.id === row.id ? row : one)) : rows;
+function withRow(rows: readonly DocumentRow[], replaced: string, row: DocumentRow): readonly DocumentRow[] {
+  return rows.some(({ id }) => id === replaced) ? rows.map((one) => (one.id === replaced ? row : one)) : rows;
 }
 
 function isSameInTree(a: DocumentRow, b: DocumentRow): boolean {
-  return a.title === b.title && a.folder_id === b.folder_id && a.icon === b.icon;
+  return a.id === b.id && a.title === b.title && a.folder_id === b.folder_id && a.icon === b.icon;
 }
 
 useDocumentsStore.subscribe(({ documents, loadedScopeKey, loading }, before) => {

@@ -1,9 +1,10 @@
 /** The rows of all notes, for the tree of folders: without texts or previews, and reloaded in parts where that is possible. */
+import { isVaultId } from '@host-shared/vault-ids';
 import { keepStableRows } from '@/domain/stable-rows';
 import type { UnknownRecord } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { isScreensMode } from '@/foundation/screens/screens-mode';
-import { documentsBackend } from './documents-backend';
+import { documentsBackend, listVaultNotes } from './documents-backend';
 import { type DocumentsPorts, quietNoteAction } from './documents-state';
 import { followLocalChanges } from './local-changes';
 import { newestFirst } from './note-sort';
@@ -26,8 +27,9 @@ export function notesTree(ports: DocumentsPorts) {
       await completeOldNotes('documents.listingBackfill', documentsBackend.backfillListingBatch);
       const withLocalChanges = followLocalChanges();
       const rows = await documentsBackend.listMeta();
+      const vaultRows = (await listVaultNotes().catch(() => null)) ?? [];
       if (!isOurs()) return;
-      show(withLocalChanges(get().treeDocuments, rows));
+      show(withLocalChanges(get().treeDocuments, [...rows, ...vaultRows]));
       isLoaded = isOurs;
     });
     return running;
@@ -47,7 +49,9 @@ export function notesTree(ports: DocumentsPorts) {
       const others = get().treeDocuments.filter(({ id }) => !asked.has(id));
       const fresh = answer.rows.filter((row) => !row.archived_at);
       const rows = withLocalChanges(get().treeDocuments, [...fresh, ...others]);
-      show(rows.toSorted((a, b) => newestFirst(a.updated_at, b.updated_at)));
+      const ofCloud = rows.filter(({ id }) => !isVaultId(id));
+      ofCloud.sort((a, b) => newestFirst(a.updated_at, b.updated_at));
+      show([...ofCloud, ...rows.filter(({ id }) => isVaultId(id))]);
     });
 
   return { fetchTreeDocuments, patchTreeDocuments };

@@ -1,11 +1,11 @@
 /**
  * Lists the notes of a folder, or of the home screen: what this device still knows of them at once, then the cloud's rows as they
- * come. Only the newest listing shows anything. Notes of vaults will join the rows in `listScope`.
+ * come, and behind them the notes of vaults. Only the newest listing shows anything.
  */
 import { isNativeRootId, isVaultId } from '@host-shared/vault-ids';
 import { keepStableRows } from '@/domain/stable-rows';
 import { reportError } from '@/foundation/failures/report-error';
-import { documentsBackend } from './documents-backend';
+import { documentsBackend, listVaultNotes, withVaultPreviews } from './documents-backend';
 import { type DocumentsPorts, quietNoteAction } from './documents-state';
 import { readHomeRows } from './home-rows-cache';
 import { followLocalChanges, withoutLeaving } from './local-changes';
@@ -43,14 +43,29 @@ export function scopeListing(ports: DocumentsPorts) {
         if (isCurrent() && isLoading()) set({ documents: rowsToShow(rows), loadedScopeKey: null });
       };
       try {
-        const rows = await listScope(folderId, isCurrent, showPage);
+        const ownRows = await listScope(folderId, isCurrent, showPage);
+        if (!isCurrent()) return;
+        const rows = folderId ? ownRows : await withVaultNotes(ownRows, (known) => showPage(known));
         if (!isCurrent()) return;
         set({ documents: rowsToShow(rows), loadedScopeKey: scopeKey });
         void completeListing(rows, isCurrent);
+        void completeVaultListing(rows, isCurrent);
       } finally {
         if (isCurrent() && isLoading()) set({ loading: false, loadingScopeKey: null });
       }
     });
+
+  /** Until the vaults have answered, those of their notes stay that are on screen. */
+  const withVaultNotes = async (rows: Rows, showMeanwhile: (rows: Rows) => void): Promise<Rows> => {
+    showMeanwhile([...rows, ...get().documents.filter(({ id }) => isVaultId(id))]);
+    try {
+      const vaultRows = await listVaultNotes();
+      return vaultRows ? [...rows, ...vaultRows] : rows;
+    } catch (failure) {
+      reportError('documents.fetch.vault', failure);
+      return rows;
+    }
+  };
 
   const showKnownRows = (scopeKey: string): void => {
     if (get().loadedScopeKey === scopeKey) return;
@@ -75,6 +90,18 @@ export function scopeListing(ports: DocumentsPorts) {
       }
     };
     await Promise.all(Array.from({ length: COMPLETING_AT_ONCE }, work));
+  };
+
+  const completeVaultListing = async (rows: Rows, isCurrent: () => boolean): Promise<void> => {
+    try {
+      const completed = await withVaultPreviews(rows.filter(({ id }) => isVaultId(id)));
+      const previews = new Map(completed.filter(({ content }) => content !== '').map((row) => [row.id, row]));
+      if (!isCurrent() || previews.size === 0) return;
+      const isWaiting = ({ content_state: state }: DocumentRow) => state === 'metadata';
+      set({ documents: get().documents.map((row) => (isWaiting(row) && previews.get(row.id)) || row) });
+    } catch (failure) {
+      reportError('vault.previews', failure);
+    }
   };
 
   return {

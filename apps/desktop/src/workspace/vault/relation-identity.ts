@@ -1,16 +1,10 @@
 /** The id that the file of a vault note carries, so that links still find the note after its file was renamed or moved. */
 import { isVaultId, vaultIdFromRel } from '@host-shared/vault-ids';
 import { fieldsOf, nonEmptyTextOr, numberFrom } from '@/domain/unknown-value';
+import type { VaultRelationIdentity } from '../entities/entity-links-backend';
 import { rememberModificationTime } from './document-records';
 import { callVault, vaultPlaceOf } from './vault-host';
 import { requireWritableVault } from './vault-store';
-
-export interface VaultRelationIdentity {
-  /** Under which the note is found now. */
-  readonly entityId: string;
-  /** Which it keeps. */
-  readonly quenvarlisId: string;
-}
 
 /** Null for a note whose file carries no id. Nothing is written. */
 export async function readVaultRelationIdentity(id: string): Promise<VaultRelationIdentity | null> {

@@ -3,20 +3,30 @@ import { fieldsOf, nonEmptyTextOr, textOrNull } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { registerVaultRelations } from '../entities/entity-links-backend';
+import { enqueueFavoriteOps } from '../folders/favorites-sync';
+import { useFoldersStore } from '../folders/folders-store';
+import { registerVaultFolders } from '../folders/unified-notes-folders';
+import { onDocumentIdAlias } from '../notes/document-id-alias';
 import { registerVaultDocuments } from '../notes/documents-backend';
 import { installDocumentProgressListener } from './external-changes';
 import { activeVaultId, pushMountedVaultSources } from './mounted-sources';
+import { ensureVaultRelationIdentity, readVaultRelationIdentity } from './relation-identity';
 import { vaultDocuments } from './vault-documents';
+import { listVaultFolders } from './vault-folders';
 import { useVaultStore } from './vault-store';
 
 /** Gives the function that ends it. */
 export function startVaults(): () => void {
   registerVaultDocuments(vaultDocuments);
+  registerVaultFolders(listVaultFolders);
+  registerVaultRelations({ read: readVaultRelationIdentity, ensure: ensureVaultRelationIdentity });
   const tellHost = () => {
     pushMountedVaultSources().catch((failure: unknown) => reportError('vault.mount', failure));
   };
   tellHost();
   const stops = [
+    onDocumentIdAlias(moveFavorite),
     installDocumentProgressListener(),
     useSettingsStore.subscribe(({ vaultSources }, before) => {
       if (vaultSources !== before.vaultSources) tellHost();
@@ -31,4 +41,12 @@ export function startVaults(): () => void {
   return () => {
     for (const stop of stops) stop?.();
   };
+}
+
+/** A note stays a favourite when its file gets another name. */
+function moveFavorite(from: string, to: string): void {
+  const { favoriteIds } = useFoldersStore.getState();
+  if (!favoriteIds.includes(from)) return;
+  useFoldersStore.setState({ favoriteIds: favoriteIds.map((id) => (id === from ? to : id)) });
+  enqueueFavoriteOps([{ type: 'replace', from, to }]);
 }

@@ -48,7 +48,7 @@ import {
 import { applyNoteAppearanceProps, readPageWidth } from './front-matter/metadata';
 import { normalizePageWidth } from './front-matter/page-width';
 import { setFrontmatterTags } from './front-matter/tags';
-import { forgetVaultPreview } from './listing-previews';
+import { applyKnownVaultPreviews, fillVaultPreviews, forgetVaultPreview } from './listing-previews';
 import { activeVaultId, vaultSources } from './mounted-sources';
 import { officeBaselineOf } from './office-baselines';
 import { readVaultDebateState, writeVaultDebateState } from './vault-debate-state';
@@ -74,6 +74,7 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
   },
   create: createNote,
   update: updateNote,
+  withPreviews: async (rows, asks = false) => (asks ? fillVaultPreviews(rows) : applyKnownVaultPreviews(rows)),
   async delete(id) {
     const { relPath, vaultId } = vaultPlaceOf(id);
     requireWritableVault(vaultId);

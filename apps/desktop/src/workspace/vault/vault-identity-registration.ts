@@ -6,28 +6,9 @@ import { readVaultNoteId } from '@host-shared/vault-note-identity';
 import { fieldsOf } from '@/domain/unknown-value';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { reportError } from '@/foundation/failures/report-error';
+import { reconcileMountedVaultIdentityRoutes, type VaultIdentityScan } from './identity-routes';
 import { followVaultSource, vaultSources } from './mounted-sources';
 import { callVault, hasVaultCall } from './vault-host';
-
-export interface VaultIdentityScan {
-  readonly vaultId: string;
-  readonly entries: readonly { readonly relPath: string; readonly id: string }[];
-}
-
-type ReconcileRoutes = (
-  scans: readonly VaultIdentityScan[],
-  isCurrent: () => boolean,
-  knownVaultIds: readonly string[],
-) => Promise<void>;
-
-let reconcileRoutes: ReconcileRoutes | null = null;
-
-/** For the links between entities, which know the cloud's side. */
-export function registerIdentityRoutes(reconcile: ReconcileRoutes): void {
-  reconcileRoutes = reconcile;
-}
-
-// Scans
 
 interface StoredScan extends VaultIdentityScan {
   /** False once the vault is elsewhere. */
@@ -91,12 +72,12 @@ async function reconcileOnce(): Promise<void> {
   const complete = wanted.flatMap(({ vaultId }) => scans.get(vaultId) ?? []);
   const isValid = () =>
     getAccountLocalOwner() === owner && complete.every((scan) => scan.isCurrent() && scans.get(scan.vaultId) === scan);
-  if (!owner || !reconcileRoutes || complete.length === 0 || complete.length < wanted.length || !isValid()) return;
+  if (!owner || complete.length === 0 || complete.length < wanted.length || !isValid()) return;
   const knownIds = vaultSources()
     .map(({ vaultId }) => vaultId)
     .toSorted();
   try {
-    await reconcileRoutes(complete, isValid, knownIds);
+    await reconcileMountedVaultIdentityRoutes(complete, isValid, knownIds);
   } catch (failure) {
     reportError('vault.identityReconcile', failure);
   }
