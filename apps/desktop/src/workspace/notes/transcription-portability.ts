@@ -9,6 +9,7 @@ import {
   backendQuery,
   captureBackendMutationSession,
 } from '@/foundation/cloud/backend/backend-client';
+import type { BackendFunctions } from '@/foundation/cloud/backend/backend-functions';
 import { decodeAttributeEntities } from '@/text/note-text/html-code';
 import { createCloudDocumentsBackend } from './cloud-documents';
 import type { TranscriptionRow } from './rows/transcription-row';
@@ -59,7 +60,7 @@ function plainText(html: string): string {
 export async function restorePortableTranscriptionArtifacts(
   noteId: string,
   content: string,
-  session = captureBackendMutationSession() ?? { query: backendQuery, mutation: backendMutation },
+  session: BackendFunctions = captureBackendMutationSession() ?? { query: backendQuery, mutation: backendMutation },
 ): Promise<TranscriptionRow[]> {
   const documents = createCloudDocumentsBackend(session);
   const rows: TranscriptionRow[] = [];

@@ -26,6 +26,30 @@ export const vaultTexts = {
     'A file of this note isn’t stored yet. Wait a moment and try again.',
     'Un archivo de esta nota aún no está guardado. Espera un momento e inténtalo de nuevo.',
   ],
+  'vaultText.accountChanged': [
+    'The account changed, so the move was stopped.',
+    'La cuenta cambió, así que se detuvo el movimiento.',
+  ],
+  'vaultText.copyNotAllowed': [
+    'This document doesn’t allow copies of its text.',
+    'Este documento no permite copiar su texto.',
+  ],
+  'vaultText.verifyFailed': [
+    'The note did not arrive whole, so nothing was moved. Try again.',
+    'La nota no llegó completa, así que no se movió nada. Inténtalo de nuevo.',
+  ],
+  'vaultText.originalChangedAfterUndo': [
+    'The file was changed after the move was undone, so it stays where it is.',
+    'El archivo cambió después de deshacer el movimiento, así que se queda donde está.',
+  ],
+  'vaultText.undoCopyFailed': [
+    'The move could not be undone: the file in the vault could not be removed. Nothing was lost.',
+    'No se pudo deshacer el movimiento: no se pudo quitar el archivo del vault. No se perdió nada.',
+  ],
+  'vaultText.undoBothFailed': [
+    'The move was undone only in part: the note is now in both places.',
+    'El movimiento se deshizo solo en parte: la nota está ahora en los dos sitios.',
+  ],
   'editor.attach.vaultTooBig': [
     'Files of more than 2 GB can’t be attached.',
     'No se pueden adjuntar archivos de más de 2 GB.',

@@ -1,0 +1,17 @@
+/** A drag that carries a file of a vault. */
+import { setDragEffect } from '@/ui/drag/drag-effect';
+
+export const VAULT_FILE_DRAG_TYPE = 'application/x-quenvarlis-vault-file';
+
+export function setDraggedVaultFile(transfer: DataTransfer, reference: string): void {
+  transfer.setData(VAULT_FILE_DRAG_TYPE, reference);
+  setDragEffect(transfer, 'copyMove');
+}
+
+export function hasDraggedVaultFile({ types }: DataTransfer): boolean {
+  return types.includes(VAULT_FILE_DRAG_TYPE);
+}
+
+export function getDraggedVaultFile(transfer: DataTransfer): string | null {
+  return transfer.getData(VAULT_FILE_DRAG_TYPE) || null;
+}

@@ -1,0 +1,330 @@
+/**
+ * Moves notes between folders, the cloud and vaults, so that each move can be taken back. A step that fails takes back those
+ * before it: the note is whole on one side at any time, and at most a copy lies in the archive or in a trash.
+ */
+import { formatExtensionOf, isMarkdownFormat } from '@host-shared/document-formats';
+import { isVaultFolderId, isVaultId, vaultFolderId, vaultIdFromRel } from '@host-shared/vault-ids';
+import { fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
+import { PersonFacingError } from '@/foundation/failures/person-facing';
+import { translateNow } from '@/foundation/i18n/translate';
+import { syncEntityDraft } from '../../entities/drafts/draft-sync';
+import { rememberDocumentIdAlias } from '../../notes/document-id-alias';
+import type { DocumentRow } from '../../notes/rows/document-row';
+import { readVaultFile, type VaultRead } from '../document-registry';
+import { activeVaultId } from '../mounted-sources';
+import { dirOf } from '../vault-catalog';
+import { callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from '../vault-host';
+import { useVaultStore } from '../vault-store';
+import { copyNoteToVault, copyVaultFile, type ReversibleTransfer, type VaultTarget, vaultTargetOf } from './copies';
+import {
+  accountBoundTransferExecution,
+  type NoteLookup,
+  showTransferred,
+  type TransferContext,
+  type TransferExecution,
+} from './execution';
+import { fieldsFromVault, importVaultFileAsDocument } from './imports';
+import { restoreVaultTransferredDocument } from './restore';
+import { withLinkedTagNames } from './tags';
+import { newVaultTransferBackup } from './transfer-backup';
+
+/** For callers who never take it back. */
+export async function moveNoteToFolder(
+  id: string,
+  folderId: string | null,
+  lookup: NoteLookup,
+  context?: TransferContext,
+): Promise<void> {
+  await moveNoteToFolderReversible(id, folderId, lookup, context);
+}
+
+export async function moveNoteToFolderReversible(
+  id: string,
+  folderId: string | null,
+  lookup: NoteLookup,
+  context?: TransferContext,
+): Promise<ReversibleTransfer> {
+  const execution = accountBoundTransferExecution(context);
+  execution.assertActive();
+  const moved = await move(id, folderId, lookup, execution);
+  rememberDocumentIdAlias(id, moved.currentId);
+  await showTransferred();
+  return moved;
+}
+
+function move(
+  id: string,
+  folderId: string | null,
+  lookup: NoteLookup,
+  execution: TransferExecution,
+): Promise<ReversibleTransfer> {
+  if (!isVaultId(id)) {
+    if (isVaultFolderId(folderId)) return moveIntoVault(id, vaultTargetOf(folderId), execution);
+    return moveWithinCloud(id, folderId, lookup(id)?.folder_id ?? null, execution);
+  }
+  const { relPath, vaultId = activeVaultId() ?? undefined } = vaultPlaceOf(id);
+  const source = { relPath, vaultId };
+  if (isVaultFolderId(folderId)) return moveBetweenVaultFolders(source, vaultTargetOf(folderId, vaultId ?? null));
+  return moveOutOfVault(source, folderId, execution);
+}
+
+async function moveWithinCloud(
+  id: string,
+  to: string | null,
+  from: string | null,
+  execution: TransferExecution,
+): Promise<ReversibleTransfer> {
+  const moveTo = async (folder: string | null): Promise<void> => {
+    execution.assertActive();
+    await execution.notes.update(id, { folder_id: folder });
+  };
+  await moveTo(to);
+  return {
+    currentId: id,
+    undo: async () => shown(await moveWithinCloud(id, from, to, execution)),
+    compensate: () => moveTo(from),
+  };
+}
+
+async function shown(step: ReversibleTransfer): Promise<ReversibleTransfer> {
+  await showTransferred();
+  return step;
+}
+
+// Into a vault
+
+/** Answers the path of the file. The cloud keeps the note in its archive, so that the move can be taken back. */
+export async function moveNoteToVault(
+  note: DocumentRow,
+  target: VaultTarget,
+  execution = accountBoundTransferExecution(),
+): Promise<string> {
+  execution.assertActive();
+  const relPath = await copyNoteToVault(await withLinkedTagNames(note, execution), target);
+  try {
+    execution.assertActive();
+    const backup = newVaultTransferBackup(note, relPath, target.vaultId);
+    await execution.notes.archiveWithVaultTransfer(note.id, backup);
+  } catch (failure) {
+    await callVault('trash', relPath, target.vaultId);
+    await useVaultStore.getState().fetchList(target.vaultId);
+    throw failure;
+  }
+  return relPath;
+}
+
+async function moveIntoVault(
+  id: string,
+  target: VaultTarget,
+  execution: TransferExecution,
+): Promise<ReversibleTransfer> {
+  // What was typed last may still wait on this device.
+  await syncEntityDraft({ type: 'note', id });
+  const note = await execution.notes.get(id);
+  const relPath = await moveNoteToVault(note, target, execution);
+  return {
+    ...inVault({ cloudId: id, folderId: note.folder_id, target }, relPath, execution),
+    compensate: () => restoreVaultTransferredDocument(id),
+  };
+}
+
+/** A note that crossed between the cloud and a vault, and may do so again. */
+interface Crossing {
+  readonly cloudId: string;
+  /** In the cloud. */
+  readonly folderId: string | null;
+  readonly target: VaultTarget;
+}
+
+function inVault(crossing: Crossing, relPath: string, execution: TransferExecution): ReversibleTransfer {
+  const { cloudId, folderId, target } = crossing;
+  const currentId = vaultIdFromRel(relPath, target.vaultId);
+  const undo = async () => {
+    execution.assertActive();
+    const archived = await execution.notes.get(cloudId);
+    const edited = await fieldsFromVault(archived, { relPath, vaultId: target.vaultId }, execution);
+    // First the text is safe in the cloud, then the file goes.
+    await execution.notes.restore(cloudId);
+    try {
+      await execution.notes.update(cloudId, { ...edited, folder_id: folderId });
+    } catch (failure) {
+      await execution.notes.archiveWithVaultTransfer(
+        cloudId,
+        newVaultTransferBackup(archived, relPath, target.vaultId),
+      );
+      throw failure;
+    }
+    await showTransferred();
+    await restoreVaultTransferredDocument(cloudId);
+    rememberDocumentIdAlias(currentId, cloudId);
+    return shown(inCloud(crossing, execution));
+  };
+  return { currentId, undo };
+}
+
+function inCloud(crossing: Crossing, execution: TransferExecution): ReversibleTransfer {
+  const { cloudId, target } = crossing;
+  const undo = async () => {
+    const moved = await moveIntoVault(cloudId, target, execution);
+    rememberDocumentIdAlias(cloudId, moved.currentId);
+    return shown(moved);
+  };
+  return { currentId: cloudId, undo };
+}
+
+// Between vaults
+
+async function moveBetweenVaultFolders(source: VaultPlace, target: VaultTarget): Promise<ReversibleTransfer> {
+  const isSameVault = !source.vaultId || !target.vaultId || source.vaultId === target.vaultId;
+  const vaultId = isSameVault ? source.vaultId : target.vaultId;
+  const relPath = isSameVault
+    ? await moveVaultFileWithinVault(source, target.dir)
+    : await moveVaultFileAcrossVaults(source, target);
+  const back = vaultTargetOf(vaultFolderId(dirOf(source.relPath), source.vaultId), source.vaultId ?? null);
+  const currentId = vaultIdFromRel(relPath, vaultId);
+  const undo = async () => {
+    const moved = await moveBetweenVaultFolders({ relPath, vaultId }, back);
+    rememberDocumentIdAlias(currentId, moved.currentId);
+    return shown(moved);
+  };
+  return { currentId, undo };
+}
+
+/** Answers the new path. */
+export async function moveVaultFileWithinVault({ relPath, vaultId }: VaultPlace, dir: string): Promise<string> {
+  const targetDir = dir.replace(/^\/+|\/+$/g, '');
+  const moved = fieldsOf(await callVault('move', { relPath, targetDir, ...(vaultId && { vaultId }) }));
+  await useVaultStore.getState().fetchList(vaultId);
+  return nonEmptyTextOr(moved['relPath'], relPath);
+}
+
+/** The note keeps its id. */
+async function moveVaultFileAcrossVaults(source: VaultPlace, target: VaultTarget): Promise<string> {
+  const { relPath, copyToken } = await copyVaultFile(source, target, false);
+  try {
+    await callVault('trash', source.relPath, source.vaultId);
+  } catch (failure) {
+    const isDiscarded = copyToken !== null && hasVaultCall('discardNoteCopy');
+    const takenBack = isDiscarded
+      ? callVault('discardNoteCopy', copyToken)
+      : callVault('trash', relPath, target.vaultId);
+    await takenBack.catch(() => undefined);
+    throw failure;
+  }
+  if (copyToken !== null) await callVault('commitNoteCopy', copyToken);
+  await Promise.all([source, target].map(({ vaultId }) => useVaultStore.getState().fetchList(vaultId)));
+  return relPath;
+}
+
+// Out of a vault
+
+interface MovedFile {
+  readonly note: DocumentRow;
+  readonly trashedRelPath: string;
+}
+
+/** Answers the note that the file became. */
+export async function moveVaultFileToQuenvarlis(
+  source: VaultPlace,
+  folderId: string | null,
+  context?: TransferContext,
+): Promise<DocumentRow> {
+  const execution = accountBoundTransferExecution(context);
+  const read = await readVaultFile(vaultIdFromRel(source.relPath, source.vaultId));
+  const { note } = await moveVaultFileIntoCloud(source, folderId, read, execution);
+  await showTransferred();
+  return note;
+}
+
+async function moveVaultFileIntoCloud(
+  source: VaultPlace,
+  folderId: string | null,
+  read: VaultRead,
+  execution: TransferExecution,
+): Promise<MovedFile> {
+  if (!hasVaultCall('trash')) throw new Error('Vault bridge unavailable');
+  const note = await importVaultFileAsDocument({ ...source, folderId, read }, execution);
+  try {
+    execution.assertActive();
+    return { note, trashedRelPath: await trashFile(source, read.contentHash) };
+  } catch (failure) {
+    await execution.notes.archive(note.id);
+    throw failure;
+  }
+}
+
+/** The host refuses to trash a file that changed since it was read. */
+async function trashFile({ relPath, vaultId }: VaultPlace, contentHash: string): Promise<string> {
+  const answer = await callVault('trash', relPath, vaultId, ...(contentHash ? [contentHash] : []));
+  await useVaultStore.getState().fetchList(vaultId);
+  return nonEmptyTextOr(fieldsOf(answer)['trashedRelPath'], '');
+}
+
+async function moveOutOfVault(
+  source: VaultPlace,
+  folderId: string | null,
+  execution: TransferExecution,
+): Promise<ReversibleTransfer> {
+  const read = await readVaultFile(vaultIdFromRel(source.relPath, source.vaultId));
+  execution.assertActive();
+  const moved = await moveVaultFileIntoCloud(source, folderId, read, execution);
+  const isMarkdown = isMarkdownFormat(formatExtensionOf(source.relPath) ?? '');
+  if (!isMarkdown) return originalInTrash(source, moved, read, execution);
+
+  const { note } = moved;
+  const target = { dir: dirOf(source.relPath), vaultId: source.vaultId };
+  return {
+    ...inCloud({ cloudId: note.id, folderId, target }, execution),
+    async compensate() {
+      await restoreFile(source, moved.trashedRelPath, read.contentHash);
+      await execution.notes.delete(note.id);
+    },
+  };
+}
+
+/** The text of an office file is only a part of it, so the file itself comes back, byte for byte. */
+function originalInTrash(
+  source: VaultPlace,
+  { note, trashedRelPath }: MovedFile,
+  read: VaultRead,
+  execution: TransferExecution,
+): ReversibleTransfer {
+  let restored: Promise<string> | undefined;
+  const restore = () => (restored ??= restoreFile(source, trashedRelPath, read.contentHash));
+  const undo = async (): Promise<ReversibleTransfer> => {
+    const place = { relPath: await restore(), vaultId: source.vaultId };
+    await execution.notes.archive(note.id);
+    const currentId = vaultIdFromRel(place.relPath, place.vaultId);
+    rememberDocumentIdAlias(note.id, currentId);
+    const redo = async () => {
+      const now = await readVaultFile(currentId);
+      if (read.contentHash && now.contentHash !== read.contentHash) {
+        throw new PersonFacingError(translateNow('vaultText.originalChangedAfterUndo'));
+      }
+      await execution.notes.restore(note.id);
+      const trashed = await trashFile(place, now.contentHash).catch(async (failure: unknown) => {
+        await execution.notes.archive(note.id);
+        throw failure;
+      });
+      rememberDocumentIdAlias(currentId, note.id);
+      return shown(originalInTrash(place, { note, trashedRelPath: trashed }, now, execution));
+    };
+    return shown({ currentId, undo: redo });
+  };
+  const compensate = async () => {
+    await restore();
+    await execution.notes.delete(note.id);
+  };
+  return { currentId: note.id, undo, compensate };
+}
+
+/** Answers where the file is again. */
+async function restoreFile(
+  { relPath, vaultId }: VaultPlace,
+  trashedRelPath: string,
+  expectedContentHash: string,
+): Promise<string> {
+  const answer = await callVault('restoreTrash', { trashedRelPath, relPath, vaultId, expectedContentHash });
+  await useVaultStore.getState().fetchList(vaultId);
+  return nonEmptyTextOr(fieldsOf(answer)['relPath'], relPath);
+}

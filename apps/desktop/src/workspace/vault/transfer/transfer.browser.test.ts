@@ -1,0 +1,101 @@
+import { beforeAll, expect, test } from 'vitest';
+import { connectToCloud } from '@dev/testing/cloud-page';
+import { connectToVault } from '@dev/testing/vault-page';
+
+const cloud = await connectToCloud();
+const vault = await connectToVault({
+  'Trips/Sea.md': '---\nquenvarlis-id: qn_1\ntags: [sun]\n---\n![a](../pic.png)\n',
+  'pic.png': 'not a picture',
+  'Report.docx': 'office bytes',
+});
+const { startVaults } = await import('../start-vaults');
+const { useVaultStore } = await import('../vault-store');
+const { useDocumentsStore } = await import('../../notes/documents-store');
+const { documentsBackend } = await import('../../notes/documents-backend');
+const { tagsBackend } = await import('../../folders/tags-backend');
+const { vaultPlaceOf } = await import('../vault-host');
+const { activeVaultId } = await import('../mounted-sources');
+const { moveNoteToFolderReversible } = await import('./moves');
+const { copyNoteToFolder } = await import('./copies');
+
+const noRows = () => null;
+const vaultNote = (relPath: string) => `vault:@${activeVaultId()}:${relPath}`;
+const titles = async () => {
+  await useDocumentsStore.getState().fetchDocuments();
+  return useDocumentsStore.getState().documents.map(({ title }) => title);
+};
+const exists = (path: string) =>
+  vault.read(path).then(
+    () => true,
+    () => false,
+  );
+
+beforeAll(async () => {
+  await cloud.signIn('ana@example.com');
+  startVaults();
+  await useVaultStore.getState().mount();
+});
+
+test('a note moves into the vault, is edited there, and comes back by undo as the same note', async () => {
+  const note = await documentsBackend.create({ title: 'My: note?', content: 'Peas' });
+  await tagsBackend.assignNames('note', note.id, ['green', 'food']);
+  const moved = await moveNoteToFolderReversible(note.id, 'vaultdir:Plans', noRows);
+  const { relPath } = vaultPlaceOf(moved.currentId);
+  expect(relPath).toBe('Plans/My- note-.md');
+  expect(await vault.read(relPath)).toBe('---\ntags:\n  - green\n  - food\n---\nPeas\n');
+  expect((await titles()).filter((title) => title.includes('note'))).toEqual(['My- note-']);
+
+  await documentsBackend.update(moved.currentId, {
+    content: '---\ntags:\n  - green\n  - food\n---\nBeans ![b](../pic.png)\n',
+  });
+  const back = await moved.undo();
+  expect(back.currentId).toBe(note.id);
+  const restored = await documentsBackend.get(note.id);
+  expect(restored).toMatchObject({ title: 'My: note?', folder_id: null });
+  expect(restored.content).toMatch(/^Beans !\[b\]\(http.*\)\n$/);
+  expect(await exists(relPath)).toBe(false);
+
+  const again = await back.undo();
+  expect(await exists(vaultPlaceOf(again.currentId).relPath)).toBe(true);
+  await again.undo();
+});
+
+test('an office file that was moved into the cloud comes back byte for byte', async () => {
+  const moved = await moveNoteToFolderReversible(vaultNote('Report.docx'), null, noRows);
+  expect((await documentsBackend.get(moved.currentId)).content).toContain('office file');
+  expect(await exists('Report.docx')).toBe(false);
+  const back = await moved.undo();
+  expect(await vault.read('Report.docx')).toBe('office bytes');
+  const redone = await back.undo();
+  expect(redone.currentId).toBe(moved.currentId);
+  await redone.undo();
+  await vault.write('Report.docx', 'edited');
+  expect(await vault.read('Report.docx')).toBe('edited');
+});
+
+test('a copy is a note of its own', async () => {
+  const copy = await copyNoteToFolder(vaultNote('Trips/Sea.md'), 'vaultdir:Trips', noRows);
+  const text = await vault.read(vaultPlaceOf(copy).relPath);
+  expect(text).toMatch(/quenvarlis-id: qn_[\da-f]{32}\n/);
+  const cloudCopy = await documentsBackend.get(await copyNoteToFolder(copy, null, noRows));
+  expect(cloudCopy).toMatchObject({ title: 'Sea 2', tags: ['sun'] });
+});
+
+test.each([
+  [
+    'into the vault',
+    'documents:archiveWithVaultTransfer',
+    async () => (await documentsBackend.create({ title: 'Kept', content: 'x' })).id,
+    'vaultdir:',
+  ],
+  ['into the cloud', 'documents:create', async () => vaultNote('Trips/Sea.md'), null],
+  ['into the cloud, half way', 'files:commitUpload', async () => vaultNote('Trips/Sea.md'), null],
+])('a move %s that fails leaves the note whole where it was', async (_, call, make, folderId) => {
+  const id = await make();
+  const before = await documentsBackend.get(id);
+  const titlesBefore = await titles();
+  await cloud.order({ call, status: 500, times: 20 });
+  await expect(moveNoteToFolderReversible(id, folderId, noRows)).rejects.toThrow();
+  expect((await documentsBackend.get(id)).content).toBe(before.content);
+  expect((await titles()).toSorted()).toEqual(titlesBefore.toSorted());
+});
