@@ -56,3 +56,15 @@ export function bytesFrom(value: unknown): Uint8Array<ArrayBuffer> | null {
   if (value instanceof ArrayBuffer) return new Uint8Array(value);
   return value instanceof Uint8Array ? (value as Uint8Array<ArrayBuffer>) : null;
 }
+
+/** The value and what caused it, at most five in all, because a chain of causes may run in a circle. */
+export function causeChain(failure: unknown): unknown[] {
+  const chain = [failure];
+  while (chain.length < 5) {
+    const last = chain.at(-1);
+    const { cause } = fieldsOf(last);
+    if (cause == null || cause === last) break;
+    chain.push(cause);
+  }
+  return chain;
+}

@@ -4,7 +4,7 @@
  * status, and a status for more than the wording.
  */
 import { type ApiError, ApiNetworkError } from '@quenvarlis/api-client';
-import { fieldsOf } from '@/domain/unknown-value';
+import { causeChain, fieldsOf } from '@/domain/unknown-value';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { currentUiLocale, t } from '@/foundation/i18n/translate';
 import { isCancellation, isCancellationText } from './abort';
@@ -12,7 +12,6 @@ import { receiptCodeMessage, serverCodeFromText, serverErrorMessage } from './se
 import {
   apiDetail,
   apiErrorOf,
-  causeChain,
   cleanText,
   describeError,
   plainText,

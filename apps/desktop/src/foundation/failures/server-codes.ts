@@ -2,11 +2,10 @@
  * The words by which the backend and the assistant name what went wrong, and the texts that people read for them. The
  * words come from outside: they are looked up in maps, and one that isn't there simply has no text.
  */
-import { type UnknownRecord, fieldsOf, parseRecord } from '@/domain/unknown-value';
+import { type UnknownRecord, causeChain, fieldsOf, parseRecord } from '@/domain/unknown-value';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { type TextParams, currentUiLocale, t } from '@/foundation/i18n/translate';
 import { serverErrorTexts } from './server-error-texts';
-import { causeChain } from './technical-text';
 
 /** Most codes are their text's key in capitals: "serverError.crmTagTooLong" is the text of CRM_TAG_TOO_LONG. */
 export const SERVER_ERROR_KEYS: ReadonlyMap<string, TextKey> = new Map<string, TextKey>([

@@ -3,7 +3,7 @@
  * secrets and folders that must not travel. Nothing here throws, whatever was thrown.
  */
 import { ApiError } from '@quenvarlis/api-client';
-import { fieldsOf, parseRecord } from '@/domain/unknown-value';
+import { causeChain, parseRecord } from '@/domain/unknown-value';
 
 /** One line that says what failed; an answer of the server begins with its status. */
 export function describeError(failure: unknown): string {
@@ -37,18 +37,6 @@ export function logText(value: unknown): string {
     return jsonText(value, 2) ?? `[unserializable ${value.constructor?.name || 'object'}]`;
   }
   return typeof value === 'function' ? '[function]' : plainText(value) || 'Unknown error';
-}
-
-/** The value and what caused it, at most five in all, because a chain of causes may run in a circle. */
-export function causeChain(failure: unknown): unknown[] {
-  const chain = [failure];
-  while (chain.length < 5) {
-    const last = chain.at(-1);
-    const { cause } = fieldsOf(last);
-    if (cause == null || cause === last) break;
-    chain.push(cause);
-  }
-  return chain;
 }
 
 export function apiErrorOf(failure: unknown): ApiError | undefined {
