@@ -11,6 +11,7 @@ import { entityLinks } from './functions/entity-links';
 import { files } from './functions/files';
 import { folders } from './functions/folders';
 import { memos } from './functions/memos';
+import { processes } from './functions/processes';
 import { properties } from './functions/properties';
 import { signedOutCounts } from './functions/signed-out-counts';
 import { tags } from './functions/tags';
@@ -27,6 +28,7 @@ const MODULES: Readonly<Record<string, BackendModule>> = {
   files,
   folders,
   memos,
+  processes,
   properties,
   signedOutCounts,
   tags,

@@ -4,26 +4,30 @@ import type { DockPatch } from './dock';
 import type { DockEntity } from './processes-state';
 import { useProcessesStore } from './processes-store';
 
-interface ProcessDockState {
+interface ShownDock {
   readonly items: ReadonlyMap<string, DockEntity>;
   readonly order: readonly string[];
 }
 
 const { registerDock, updateDock, removeDock, clearCompletedDock } = useProcessesStore.getState();
 
-function shown(): ProcessDockState {
-  const { dockEntities: items, dockOrder: order } = useProcessesStore.getState();
-  return { items, order };
-}
-
-export const useProcessDockStore = create((_, get: () => ProcessDockState) => ({
-  ...shown(),
+const dockActions = {
   register: registerDock,
   update: updateDock,
   remove: removeDock,
   clearCompleted: clearCompletedDock,
-  list: (): readonly DockEntity[] => get().order.flatMap((id) => get().items.get(id) ?? []),
-}));
+  list: (): readonly DockEntity[] => {
+    const { items, order } = useProcessDockStore.getState();
+    return order.flatMap((id) => items.get(id) ?? []);
+  },
+};
+
+function shown(): ShownDock {
+  const { dockEntities: items, dockOrder: order } = useProcessesStore.getState();
+  return { items, order };
+}
+
+export const useProcessDockStore = create<ShownDock & typeof dockActions>()(() => ({ ...shown(), ...dockActions }));
 
 useProcessesStore.subscribe(({ dockEntities, dockOrder }) => {
   const { items, order } = useProcessDockStore.getState();

@@ -129,22 +129,24 @@ export function processDockEntity(
   actions: ProcessActions = {},
   kind: string = DOCK_KINDS[process.type] ?? 'upload',
 ): DockEntity {
-  const { id, status, title, pct, done, total, createdAt, updatedAt, error } = process;
+  const { id, status, title, createdAt, updatedAt, error } = process;
   const now = Date.now();
   return {
     id,
     kind,
     status: status === 'queued' ? 'starting' : status,
     label: title,
-    ...(total > 0 && { progress: pct / 100 }),
-    done,
-    total,
+    ...dockProgress(process),
     startedAt: Date.parse(createdAt) || now,
     updatedAt: Date.parse(updatedAt) || now,
     ...(error && { error }),
     ...actions,
     ...dockFlags(actions),
   };
+}
+
+export function dockProgress({ done, total, pct }: LocalProcess) {
+  return { done, total, progress: total > 0 ? pct / 100 : undefined };
 }
 
 /** A control is offered where there is one, unless its flag says otherwise. */

@@ -1,6 +1,6 @@
 /** For features with long work: starts a process with its controls and its place in the dock, and gives what they report through. */
-import type { DockStatus, ProcessActions } from './processes-state';
-import { dockFlags, processDockEntity } from './dock';
+import { dockFlags, dockProgress, processDockEntity } from './dock';
+import { type DockStatus, type ProcessActions, processById } from './processes-state';
 import { useProcessesStore } from './processes-store';
 import type { ProcessStart } from './records';
 
@@ -28,7 +28,7 @@ export function registerProcess(registration: ProcessRegistration): ProcessHandl
   const store = useProcessesStore.getState;
   const id = store().start({ ...start, total: indeterminate ? 0 : Math.max(1, total) });
   if (actions) store().setProcessActions(id, actions);
-  const process = store().localProcesses.find((one) => one.id === id);
+  const process = processById(store(), id);
   if (process && (actions || dockKind)) {
     const entity = processDockEntity(process, store().processActions.get(id), dockKind);
     store().registerDock({ ...entity, label: dockLabel ?? entity.label });
@@ -40,7 +40,11 @@ export function registerProcess(registration: ProcessRegistration): ProcessHandl
   };
   return {
     id,
-    progress: (done, whole, stageLabelKey) => store().setProgress(id, done, whole, stageLabelKey),
+    progress(done, whole, stageLabelKey) {
+      store().setProgress(id, done, whole, stageLabelKey);
+      const moved = processById(store(), id);
+      if (moved && store().dockEntities.has(id)) store().updateDock(id, dockProgress(moved));
+    },
     stage: (stageLabelKey) => store().setStatus(id, 'running', stageLabelKey),
     complete(stageLabelKey) {
       store().complete(id, stageLabelKey);

@@ -29,6 +29,7 @@ const STARTED_HERE_KEY = 'quenvarlis.processes-started-here.v1';
 const DOCUMENT_JOBS_KEY = 'quenvarlis.document-jobs.v1';
 
 const WRITE_AFTER_MS = 1_000;
+const IDLE_TIMEOUT_MS = 500;
 
 let identity: string | null = null;
 
@@ -55,8 +56,6 @@ function scopedKey(key: string): string {
 let waiting: Processes | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let isRefused = false;
-/** A record is written anew with each change of another one, and most never change again. */
-const texts = new WeakMap<LocalProcess, string>();
 
 export function persistLocalProcesses(processes: Processes): void {
   clearTimeout(timer);
@@ -64,7 +63,7 @@ export function persistLocalProcesses(processes: Processes): void {
   waiting = null;
   if (identity === null) return;
   try {
-    localStorage.setItem(scopedKey(PROCESSES_KEY), `[${processes.map(textOf).join()}]`);
+    localStorage.setItem(scopedKey(PROCESSES_KEY), JSON.stringify(processes.map(toCanonicalProcess)));
     isRefused = false;
   } catch (failure) {
     if (!isRefused) reportError('processes.persist', failure);
@@ -74,20 +73,17 @@ export function persistLocalProcesses(processes: Processes): void {
   tryStorage(() => localStorage.removeItem(scopedKey(FIRST_PROCESSES_KEY)));
 }
 
-/** For changes of which a few may be lost. */
+/** For changes of which a few may be lost. A long list takes a moment to write, so that waits until nobody types. */
 export function persistLocalProcessesSoon(processes: Processes): void {
   waiting = processes;
-  timer ??= setTimeout(flushLocalProcesses, WRITE_AFTER_MS);
+  timer ??= setTimeout(() => {
+    if ('requestIdleCallback' in window) requestIdleCallback(flushLocalProcesses, { timeout: IDLE_TIMEOUT_MS });
+    else flushLocalProcesses();
+  }, WRITE_AFTER_MS);
 }
 
 export function flushLocalProcesses(): void {
   if (waiting) persistLocalProcesses(waiting);
-}
-
-function textOf(process: LocalProcess): string {
-  const text = texts.get(process) ?? JSON.stringify(toCanonicalProcess(process));
-  texts.set(process, text);
-  return text;
 }
 
 window.addEventListener('pagehide', flushLocalProcesses);
