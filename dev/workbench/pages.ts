@@ -6,6 +6,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Notes: lazy(() => import('./pages/notes')),
   Folders: lazy(() => import('./pages/folders')),
   Note: lazy(() => import('./pages/note')),
+  Processes: lazy(() => import('./pages/processes')),
   Formulas: lazy(() => import('./pages/formulas')),
   Settings: lazy(() => import('./pages/settings')),
   Texts: lazy(() => import('./pages/texts')),

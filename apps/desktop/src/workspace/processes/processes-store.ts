@@ -53,8 +53,12 @@ function processesActions(ports: ProcessesPorts) {
 
 const EXPIRE_EVERY_MS = 30_000;
 
+const followAccount = (owner: string | null) => useProcessesStore.getState().switchIdentity(owner);
+
 registerAccountSteps({
-  reset: (owner) => useProcessesStore.getState().switchIdentity(owner),
+  reset: followAccount,
+  // A page that loads this module after the sign-in has no account before to forget.
+  recall: followAccount,
   start() {
     const { setRemoteSync, expireStaleQueuedDictations } = useProcessesStore.getState();
     setRemoteSync(isBackendProcessesEnabled());
