@@ -80,12 +80,12 @@ function byStart(one: DockEntity, other: DockEntity): number {
 }
 
 function DockEntry({ entity }: { readonly entity: DockEntity }) {
-  const { id, label, status, progress, canPause, canResume, canCancel, pause, resume, cancel } = entity;
+  const { id, label, status, progress, error } = entity;
   const { pill, bar } = STATUS_TONES[status];
   return (
     <li aria-label={label}>
       <strong>{label}</strong>
-      <span className="status" style={pill}>
+      <span className="status" style={pill} title={error ?? undefined}>
         {status}
       </span>
       <span
@@ -97,12 +97,24 @@ function DockEntry({ entity }: { readonly entity: DockEntity }) {
         <span style={{ ...bar, inlineSize: `${(progress ?? 1) * 100}%` }} />
       </span>
       <div className="buttons">
-        {canPause && pause && <Control name="Pause" run={pause} />}
-        {canResume && resume && <Control name="Resume" run={resume} />}
-        {canCancel && cancel && <Control name="Cancel" run={cancel} />}
-        {isEndedInDock(status) && <Control name="Dismiss" run={() => store().removeDock(id)} />}
+        {isEndedInDock(status) ? (
+          <Control name="Dismiss" run={() => store().removeDock(id)} />
+        ) : (
+          <LiveControls entity={entity} />
+        )}
       </div>
     </li>
+  );
+}
+
+function LiveControls({ entity }: { readonly entity: DockEntity }) {
+  const { canPause, canResume, canCancel, pause, resume, cancel } = entity;
+  return (
+    <>
+      {canPause && pause && <Control name="Pause" run={pause} />}
+      {canResume && resume && <Control name="Resume" run={resume} />}
+      {canCancel && cancel && <Control name="Cancel" run={cancel} />}
+    </>
   );
 }
 
@@ -120,7 +132,7 @@ function Jobs() {
   return (
     <table aria-label="All processes">
       <tbody>
-        {selectJobsFeed(processes).map(({ id, title, status, stageLabelKey, pct, updatedAt, error }) => (
+        {selectJobsFeed(processes).map(({ id, title, status, stageLabelKey, pct, error }) => (
           <tr key={id}>
             <td>{title}</td>
             <td>
@@ -128,9 +140,9 @@ function Jobs() {
                 {status}
               </span>
             </td>
-            <td>{Math.round(pct)} %</td>
-            <td>{error ? processErrorText(error, t) : translateAnyKey(stageLabelKey, 'en')}</td>
-            <td>{new Date(updatedAt).toLocaleTimeString()}</td>
+            <td>
+              {error ? processErrorText(error, t) : `${translateAnyKey(stageLabelKey, 'en')} ${Math.round(pct)} %`}
+            </td>
             <td>
               <Control name="Remove" run={() => store().remove(id)} />
             </td>

@@ -1,6 +1,6 @@
 /**
  * The note, task or flow card that work in the background was started from: its title and place in words, and the way back
- * there. Notes are known here; folders, tasks and flows register what they know, and until then can't be opened.
+ * there. Notes and folders are known here; tasks and flows register what they know, and until then can't be opened.
  */
 import {
   normalizeProcessEntityOrigin,
@@ -11,7 +11,10 @@ import {
 import { trimmedText } from '@/domain/unknown-value';
 import { describeError } from '@/foundation/failures/technical-text';
 import { translateNow } from '@/foundation/i18n/translate';
+import { useUiStore } from '@/foundation/screens/ui-store';
 import { openNoteOnNotesPage } from '../entities/drafts/entity-gone-copy';
+import { getAncestorIds } from '../folders/folder-tree';
+import { useFoldersStore } from '../folders/folders-store';
 import { documentsBackend } from '../notes/documents-backend';
 import { useDocumentsStore } from '../notes/documents-store';
 
@@ -55,7 +58,12 @@ let known: EntityLookup & EntityOpeners = {
     const note = shownNote(id) ?? archivedNote(id);
     return note && { title: note.title, folderId: note.folder_id };
   },
-  findFolderNames: () => [],
+  findFolderNames(folderId) {
+    const { folders, archivedFolders } = useFoldersStore.getState();
+    const rows = [...folders, ...archivedFolders];
+    const names = new Map(rows.map(({ id, name }) => [id, name]));
+    return [folderId, ...getAncestorIds(rows, folderId)].toReversed().flatMap((id) => names.get(id) ?? []);
+  },
   findTask: () => undefined,
   findProjectName: () => undefined,
   findLead: () => undefined,
@@ -68,12 +76,15 @@ let known: EntityLookup & EntityOpeners = {
   openNote: openNoteOnNotesPage,
   openTask: notRegistered,
   openLead: notRegistered,
-  openFolder: notRegistered,
+  openFolder(id) {
+    useFoldersStore.getState().selectFolder(id);
+    useUiStore.getState().requestPage('dictate');
+  },
   openProject: notRegistered,
   openFlow: notRegistered,
 };
 
-/** For the stores of folders, tasks and flows, each with its part. */
+/** For the stores of tasks and flows, each with its part. */
 export function registerEntityAccess(part: Partial<EntityLookup & EntityOpeners>): void {
   known = { ...known, ...part };
 }

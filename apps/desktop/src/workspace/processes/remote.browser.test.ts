@@ -50,7 +50,11 @@ test('an answer brings news without taking the history of a process', async () =
   await elsewhere(id, { process_type: 'ai_edit', title: 'Shorten more' });
   await store().syncFromServer();
   expect(processOf(id)).toMatchObject({ title: 'Shorten more', events: [{ message: 'Read the note' }] });
+
+  await cloud.order({ call: 'processes:remove', delayMs: 300 });
   store().remove(id);
+  await store().syncFromServer();
+  expect(processOf(id)).toBeUndefined();
   await vi.waitFor(() => expect(thereOf(id)).rejects.toThrow('Process not found'));
 });
 

@@ -1,0 +1,53 @@
+/** For end-to-end tests: a page of the workbench on several devices of people, and the cloud that they share. */
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { createServer } from 'vite';
+import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
+import type { Cloud } from '../cloud/cloud';
+import { startCloud } from '../cloud/server';
+import { workbenchWithCloud } from '../workbench/server';
+
+export interface Device {
+  readonly context: BrowserContext;
+  readonly page: Page;
+}
+
+export interface Workbench {
+  readonly cloud: Cloud;
+  readonly address: string;
+  /** A new one, on which Ana is signed in. */
+  device(): Promise<Device>;
+  close(): Promise<void>;
+}
+
+/** For what goes to the cloud and comes back. */
+export const SOON = { timeout: 20_000 };
+
+export async function openWorkbench(name: string): Promise<Workbench> {
+  const cloud = await startCloud();
+  const cacheDir = `node_modules/.vite/workbench-${name.toLowerCase()}-test`;
+  const server = await createServer({ ...workbenchWithCloud(cloud.url), cacheDir, server: { port: 0, hmr: false } });
+  await server.listen();
+  const browser: Browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+  const address = `${server.resolvedUrls?.local[0]}#${name}`;
+  return {
+    cloud,
+    address,
+    async device() {
+      const context = await browser.newContext();
+      const page = await context.newPage();
+      await page.goto(address);
+      await signIn(page, 'Ana');
+      return { context, page };
+    },
+    async close() {
+      await browser.close();
+      await server.close();
+      await cloud.close();
+    },
+  };
+}
+
+export async function signIn(page: Page, name: string): Promise<void> {
+  await page.getByRole('radio', { name }).click();
+  await page.getByRole('radio', { name, checked: true }).waitFor();
+}
