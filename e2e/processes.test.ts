@@ -87,4 +87,5 @@ test('on a device without room work starts, ends and is told all the same', asyn
   await isListed(page, 'Import', 'canceled');
   await page.getByRole('link', { name: 'Failures' }).click();
   await page.getByText('[note_import] Import: status changed to canceled').waitFor();
+  expect(await page.getByText('There is no room').count()).toBe(1);
 });

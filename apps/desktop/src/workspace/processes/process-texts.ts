@@ -28,6 +28,10 @@ export const processTexts = {
     'The dictation didn’t start, so nothing was recorded.',
     'El dictado no llegó a empezar, así que no se grabó nada.',
   ],
+  'processes.notKept': [
+    'There is no room on this device to keep the list of what runs in the background. The work itself goes on.',
+    'En este dispositivo no hay sitio para guardar la lista de lo que se hace en segundo plano. El trabajo continúa.',
+  ],
   'editor.processing.failed': ['This could not be finished.', 'No se pudo terminar.'],
 
   'transcribe.completed': ['Transcribed', 'Transcrito'],

@@ -89,7 +89,8 @@ test('with a full storage a process starts, ends and is told all the same', () =
     '[dictation] Memo: progress updated',
     '[dictation] Memo: started',
   ]);
-  expect(notices('processes.persist')).toHaveLength(1);
+  expect(notices('processes.persist')).toEqual([expect.stringContaining('no room')]);
+  expect(notices('processes.startedHere')).toEqual([]);
   setItem.mockRestore();
   store().appendEvent(id, { message: 'Room again' });
   vi.advanceTimersByTime(2_000);

@@ -18,6 +18,7 @@ import { fieldsOf } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
 import { tryStorage } from '@/foundation/storage/try-storage';
 
 type Processes = readonly LocalProcess[];
@@ -66,11 +67,15 @@ export function persistLocalProcesses(processes: Processes): void {
     localStorage.setItem(scopedKey(PROCESSES_KEY), JSON.stringify(processes.map(toCanonicalProcess)));
     isRefused = false;
   } catch (failure) {
-    if (!isRefused) reportError('processes.persist', failure);
-    isRefused = true;
-    return;
+    return tellRefusal(failure);
   }
   tryStorage(() => localStorage.removeItem(scopedKey(FIRST_PROCESSES_KEY)));
+}
+
+/** Once, until storage takes the list again. */
+function tellRefusal(failure: unknown): void {
+  if (!isRefused) reportError('processes.persist', failure, { message: translateNow('processes.notKept') });
+  isRefused = true;
 }
 
 /** For changes of which a few may be lost. A long list takes a moment to write, so that waits until nobody types. */
@@ -119,7 +124,8 @@ function startedHere(): readonly string[] | null {
     if (ids === null) return null;
     return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
   } catch (failure) {
-    tellStartedHere(failure);
+    const notice = { message: personFacingMessage(failure), context: 'processes.startedHere' };
+    useNotificationsStore.getState().push(notice, 'error');
     return [];
   }
 }
@@ -128,13 +134,8 @@ function writeStartedHere(ids: readonly string[]): void {
   try {
     localStorage.setItem(scopedKey(STARTED_HERE_KEY), JSON.stringify(ids));
   } catch (failure) {
-    tellStartedHere(failure);
+    tellRefusal(failure);
   }
-}
-
-function tellStartedHere(failure: unknown): void {
-  const notice = { message: personFacingMessage(failure), context: 'processes.startedHere' };
-  useNotificationsStore.getState().push(notice, 'error');
 }
 
 // Reading
