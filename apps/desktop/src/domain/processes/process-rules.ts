@@ -126,31 +126,19 @@ function expiredDictation(process: LocalProcess, now: number): LocalProcess | un
 }
 
 function dictationNotStarted(process: LocalProcess, now: number): LocalProcess {
+  const stageLabelKey = 'processes.stageDictationFailed';
+  const end = { status: 'failed', stageLabelKey, error: PROCESS_DICTATION_NOT_STARTED_SENTINEL } as const;
   const detail = 'No recorder stage arrived after the hotkey pre-allocation; no audio was captured for this process.';
-  return changedProcess(
-    withWarning(process, 'Dictation did not start', detail, now),
-    {
-      status: 'failed',
-      stageLabelKey: 'processes.stageDictationFailed',
-      error: PROCESS_DICTATION_NOT_STARTED_SENTINEL,
-    },
-    now,
-  );
+  return changedProcess(withWarning(process, 'Dictation did not start', detail, now), end, now);
 }
 
 export function interruptDictation(process: LocalProcess, now: number): LocalProcess {
+  const stageLabelKey = 'processes.stageDictationCanceled';
+  const end = { status: 'canceled', stageLabelKey, error: PROCESS_INTERRUPTED_SENTINEL } as const;
   const detail =
     'The app stopped receiving process updates before the final done event. ' +
     'The audio recovery file may still exist and the transcription request may have completed.';
-  return changedProcess(
-    withWarning(process, 'Dictation interrupted before final confirmation', detail, now),
-    {
-      status: 'canceled',
-      stageLabelKey: 'processes.stageDictationCanceled',
-      error: PROCESS_INTERRUPTED_SENTINEL,
-    },
-    now,
-  );
+  return changedProcess(withWarning(process, 'Dictation interrupted before final confirmation', detail, now), end, now);
 }
 
 function withWarning(process: LocalProcess, message: string, detail: string, now: number): LocalProcess {

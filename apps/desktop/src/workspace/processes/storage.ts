@@ -64,12 +64,21 @@ export function persistLocalProcesses(processes: Processes): void {
   waiting = null;
   if (identity === null) return;
   try {
-    localStorage.setItem(scopedKey(PROCESSES_KEY), JSON.stringify(processes.map(toCanonicalProcess)));
+    localStorage.setItem(scopedKey(PROCESSES_KEY), `[${processes.map(textOf).join()}]`);
     isRefused = false;
   } catch (failure) {
     return tellRefusal(failure);
   }
   tryStorage(() => localStorage.removeItem(scopedKey(FIRST_PROCESSES_KEY)));
+}
+
+/** A list is written as often as one of its processes changes, and most of them never change again. */
+const texts = new WeakMap<LocalProcess, string>();
+
+function textOf(process: LocalProcess): string {
+  const text = texts.get(process) ?? JSON.stringify(toCanonicalProcess(process));
+  texts.set(process, text);
+  return text;
 }
 
 /** Once, until storage takes the list again. */
