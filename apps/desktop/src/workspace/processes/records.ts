@@ -204,7 +204,7 @@ export function processRecords({ get, set }: ProcessesPorts) {
         return logProcessEvent(incoming, 'started');
       }
       if (isStale(incoming, existing) || reopens(incoming, existing)) return;
-      const knowsOwner = fields.owner !== undefined || fields.documentId !== undefined;
+      const knowsOwner = fields.owner !== undefined || fields.documentId != null;
       const merged = materializeLocalProcess({
         ...incoming,
         events: incoming.events ?? existing.events,
