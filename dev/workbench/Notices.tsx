@@ -2,10 +2,9 @@
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { ActionButton } from './ActionButton';
 
-/** `actionable`: only those that offer something. */
-export function Notices({ actionable = false }: { readonly actionable?: boolean }) {
+export function Notices() {
   const items = useNotificationsStore((state) => state.items);
-  const unread = items.filter(({ read, actionId }) => !read && (!actionable || actionId !== undefined));
+  const unread = items.filter(({ read }) => !read);
   return (
     <ul className="notices" aria-label="Notices">
       {unread.slice(0, 3).map(({ id, message, actionId }) => (

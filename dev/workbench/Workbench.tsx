@@ -8,6 +8,7 @@ import { host, switchHost } from './host';
 import { PAGES } from './pages';
 import { PEOPLE, signInAs } from './person';
 import './unsent-edits';
+import './vaults';
 
 export function Workbench() {
   const hash = useSyncExternalStore(onHashChange, () => decodeURIComponent(location.hash.slice(1)));

@@ -14,6 +14,8 @@ import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentPatch, DocumentRow } from '@/workspace/notes/rows/document-row';
 import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
 import { Notices } from '../Notices';
+import { useOpenEditor } from './notes/open-editor';
+import { VaultTools } from './notes/VaultTools';
 import './notes.css';
 
 /** A note from opening it to closing it. */
@@ -61,7 +63,8 @@ export default function NotesPage() {
           Quit, then stay
         </Button>
       </div>
-      <Notices actionable />
+      <VaultTools noteId={openId} onMoved={(id) => void openNote(id)} attempt={attempt} />
+      <Notices />
       <div className="notes">
         <NoteRows openId={openId} />
         {opening?.note.id === openId && opening && <OpenNote key={opening.sessionId} opening={opening} />}
@@ -121,10 +124,18 @@ function OpenNote({ opening: { note, sessionId } }: { readonly opening: Opening 
     store()
       .updateDocument(note.id, patch)
       .catch(() => undefined);
+  const { content: shown, isPending, typed, sending } = useOpenEditor(note);
   const saveText = async (content: string) => {
+    const isSaved = sending();
     const saved = await save({ content, expected_content_hash: savedHash.current, save_session_id: sessionId });
     // Otherwise somebody else has written since, and the next edit isn't based on that.
     if (saved?.content === content) savedHash.current = saved.content_hash;
+    if (saved) isSaved();
+  };
+  const rename = async () => {
+    const saved = await save({ title });
+    // The id of a vault note is made of the name of its file.
+    if (saved && saved.id !== note.id) await openNote(saved.id);
   };
   return (
     <section className="open-note" aria-label="Open note">
@@ -132,14 +143,18 @@ function OpenNote({ opening: { note, sessionId } }: { readonly opening: Opening 
         aria-label="Title"
         value={title}
         onChange={({ target }) => setTitle(target.value)}
-        onBlur={() => title !== store().currentDocument?.title && void save({ title })}
+        onBlur={() => title !== store().currentDocument?.title && void rename()}
       />
       <NoteEditor
         documentId={note.id}
-        content={note.content}
+        content={shown}
+        readOnly={isPending}
         placeholder="Write something"
         onChange={(content) => void saveText(content)}
-        onCrashJournalTransaction={() => true}
+        onCrashJournalTransaction={() => {
+          typed();
+          return true;
+        }}
         onCrashJournalCompact={() => true}
       />
       <div className="buttons">

@@ -1,0 +1,41 @@
+/** Registers the open editor of a note, so that a change from outside reaches it, or leaves it alone while somebody writes. */
+import { useEffect, useRef, useState } from 'react';
+import { isVaultId } from '@host-shared/vault-ids';
+import type { DocumentRow } from '@/workspace/notes/rows/document-row';
+import { bindOpenEditor, entityKey, unbindOpenEditor } from '@/workspace/open-editors/open-editors';
+
+interface OpenEditor {
+  /** The text that the editor shows, by whomever it was changed. */
+  readonly content: string;
+  readonly isPending: boolean;
+  /** To be called at every key stroke. */
+  readonly typed: () => void;
+  /** To be called when a text goes out; gives what is called once it is saved. */
+  readonly sending: () => () => void;
+}
+
+export function useOpenEditor(note: DocumentRow): OpenEditor {
+  const [content, setContent] = useState(note.content);
+  const [isPending, setPending] = useState(false);
+  const edits = useRef({ made: 0, saved: 0 });
+  useEffect(() => {
+    const adapter = {
+      isDirty: () => edits.current.made > edits.current.saved,
+      setExternalMutationPending: setPending,
+      applyExternalSnapshot: async (snapshot: { readonly content: string }) => setContent(snapshot.content),
+      handleExternalRemoval: () => setPending(true),
+    };
+    bindOpenEditor(entityKey({ kind: isVaultId(note.id) ? 'vault_document' : 'note', id: note.id }), adapter);
+    return () => unbindOpenEditor(adapter);
+  }, [note.id]);
+  const typed = () => {
+    edits.current.made += 1;
+  };
+  const sending = () => {
+    const sent = edits.current.made;
+    return () => {
+      edits.current.saved = Math.max(edits.current.saved, sent);
+    };
+  };
+  return { content, isPending, typed, sending };
+}

@@ -1,0 +1,110 @@
+/** What happens to notes of a vault while a person writes in them here, and another program in the same files. */
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { createServer, type ViteDevServer } from 'vite';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
+import type { Cloud } from '../dev/cloud/cloud';
+import { startCloud } from '../dev/cloud/server';
+import { startVaultHost, type VaultHost } from '../dev/host/vault/server';
+import { workbenchWithCloud } from '../dev/workbench/server';
+
+const base = mkdtempSync(join(tmpdir(), 'vaults-'));
+const file = (path: string) => join(base, 'Notes', path);
+const textOf = (path: string) => readFileSync(file(path), 'utf8');
+
+let cloud: Cloud;
+let vaults: VaultHost;
+let server: ViteDevServer;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  mkdirSync(file('Trips'), { recursive: true });
+  writeFileSync(file('Plan.md'), "---\r\n# Ours\r\nstatus: 'open'\r\n---\r\nBeans\r\n");
+  writeFileSync(file('Trips/Sea.md'), 'Sun\n');
+  cloud = await startCloud();
+  vaults = await startVaultHost(base);
+  const config = workbenchWithCloud(cloud.url, vaults);
+  server = await createServer({
+    ...config,
+    cacheDir: 'node_modules/.vite/workbench-vault-test',
+    server: { port: 0, hmr: false },
+  });
+  await server.listen();
+  const address = server.resolvedUrls?.local[0] ?? '';
+  vaults.admit(new URL(address).origin);
+  browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+  page = await browser.newPage();
+  await page.addInitScript(() => localStorage.setItem('workbench.host', 'on'));
+  page.on('dialog', (dialog) => void dialog.accept(dialog.defaultValue()));
+  await page.goto(`${address}#Notes`);
+  await page.getByRole('radio', { name: 'Ana' }).click();
+  await page.getByRole('radio', { name: 'Ana', checked: true }).waitFor();
+  await page.getByRole('button', { name: 'Connect a vault' }).click();
+  await lookAgain();
+});
+afterAll(async () => {
+  await browser.close();
+  await server.close();
+  await vaults.close();
+  await cloud.close();
+  rmSync(base, { recursive: true });
+});
+
+const SOON = { timeout: 20_000 };
+const lookAgain = () => page.getByRole('button', { name: 'Look again' }).first().click();
+const row = (title: string) => page.getByRole('list', { name: 'Notes' }).getByRole('button').filter({ hasText: title });
+const editor = () => page.locator('.ProseMirror');
+const open = async (title: string, text: string) => {
+  await expect
+    .poll(async () => {
+      await lookAgain();
+      return row(title).count();
+    }, SOON)
+    .toBe(1);
+  await row(title).click();
+  await expect.poll(() => editor().textContent(), SOON).toContain(text);
+};
+
+test('a letter changes one line of the file', async () => {
+  await open('Plan', 'Beans');
+  await editor().locator('p', { hasText: 'Beans' }).click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' and peas');
+  await expect.poll(() => textOf('Plan.md'), SOON).toBe("---\r\n# Ours\r\nstatus: 'open'\r\n---\r\nBeans and peas\r\n");
+});
+
+test('another program is seen, and never overwritten', async () => {
+  await open('Sea', 'Sun');
+  writeFileSync(file('Trips/Sea.md'), 'Rain\n');
+  await expect.poll(() => editor().textContent(), { timeout: 2_000 }).toBe('Rain');
+
+  // Both write at once.
+  await editor().click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('bow');
+  writeFileSync(file('Trips/Sea.md'), 'Snow\n');
+  await expect.poll(() => readdirSync(file('Trips')).length, SOON).toBe(2);
+  await expect.poll(() => textOf('Trips/Sea.md'), SOON).toBe('Rainbow\n');
+  expect(textOf('Trips/Sea (other version).md')).toBe('Snow\n');
+  await page.getByRole('list', { name: 'Notices' }).getByText('Sea (other version).md').waitFor();
+});
+
+test('a note whose file is gone stays on screen, and saving says why it fails', async () => {
+  await open('Plan', 'Beans');
+  rmSync(file('Plan.md'));
+  await page.waitForTimeout(1_000);
+  expect(await editor().textContent()).toContain('Beans and peas');
+  await editor().click();
+  await page.keyboard.type('x');
+  await expect.poll(() => page.getByRole('list', { name: 'Notices' }).textContent(), SOON).toMatch(/file|Plan/i);
+  expect(await editor().textContent()).toContain('x');
+});
+
+test('a file that another program renamed keeps its place in lists', async () => {
+  renameSync(file('Trips/Sea.md'), file('Ocean.md'));
+  await open('Ocean', 'Rainbow');
+});
