@@ -1,6 +1,6 @@
 /** Gives browser tests a folder for vaults on the disk, and a hand in it, as another program has. */
 import { mkdtempSync } from 'node:fs';
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { runnerImport } from 'vite';
@@ -38,7 +38,16 @@ const readVaultFile: BrowserCommand<[path: string]> = async (_, path) => readFil
 
 const removeVaultFile: BrowserCommand<[path: string]> = async (_, path) => rm(path, { recursive: true });
 
-export const vaultCommands = { startVaults, stopVaults, writeVaultFile, readVaultFile, removeVaultFile };
+const renameVaultFile: BrowserCommand<[from: string, to: string]> = async (_, from, to) => rename(from, to);
+
+export const vaultCommands = {
+  startVaults,
+  stopVaults,
+  writeVaultFile,
+  readVaultFile,
+  removeVaultFile,
+  renameVaultFile,
+};
 
 declare module 'vitest/browser' {
   interface BrowserCommands {
@@ -47,5 +56,6 @@ declare module 'vitest/browser' {
     writeVaultFile(path: string, text: string): Promise<void>;
     readVaultFile(path: string): Promise<string>;
     removeVaultFile(path: string): Promise<void>;
+    renameVaultFile(from: string, to: string): Promise<void>;
   }
 }

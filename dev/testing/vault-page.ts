@@ -19,6 +19,7 @@ export async function connectToVault(files: Readonly<Record<string, string>>) {
     root,
     /** What another program does to the files. */
     write,
+    rename: (from: string, to: string) => commands.renameVaultFile(`${root}/${from}`, `${root}/${to}`),
     read: (path: string) => commands.readVaultFile(`${root}/${path}`),
     removeFolder: () => commands.removeVaultFile(root),
   };

@@ -9,7 +9,7 @@ export interface VaultIdentityScan {
   readonly entries: readonly { readonly relPath: string; readonly id: string }[];
 }
 
-/** `knownVaultIds` are those of all vaults, mounted or not: what the cloud knows of one that isn't mounted stays. */
+/** `knownVaultIds` are those of all vaults: what the cloud knows of one that wasn't scanned stays. */
 export async function reconcileMountedVaultIdentityRoutes(
   vaults: readonly VaultIdentityScan[],
   isCurrent: () => boolean = () => true,
@@ -26,12 +26,16 @@ export async function reconcileMountedVaultIdentityRoutes(
       return [textOrNull(quenvarlisId), textOrNull(entityId)] as const;
     }),
   );
+  const isElsewhere = (document: string) => {
+    const vaultId = vaultVaultIdFromId(document) ?? '';
+    return knownVaultIds.includes(vaultId) && !vaults.some((vault) => vault.vaultId === vaultId);
+  };
   for (const quenvarlisId of [...new Set(files.map(({ id }) => id))].toSorted((a, b) => a.localeCompare(b))) {
     if (!isCurrent()) return;
     // A file that was copied with its id gives two.
     const found = files.filter(({ id }) => id === quenvarlisId).map(({ document }) => document);
     const known = routes.get(quenvarlisId) ?? null;
-    const isKept = known !== null && (found.includes(known) || knownVaultIds.includes(vaultVaultIdFromId(known) ?? ''));
+    const isKept = known !== null && (found.includes(known) || isElsewhere(known));
     const entityId = isKept ? known : found.toSorted((a, b) => a.localeCompare(b))[0];
     await backendMutation('entityLinks:registerVaultNoteIdentity', { quenvarlisId, entityId });
   }

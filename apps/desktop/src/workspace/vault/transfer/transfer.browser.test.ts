@@ -13,6 +13,7 @@ const { useVaultStore } = await import('../vault-store');
 const { useDocumentsStore } = await import('../../notes/documents-store');
 const { documentsBackend } = await import('../../notes/documents-backend');
 const { tagsBackend } = await import('../../folders/tags-backend');
+const { entityLinksBackend } = await import('../../entities/entity-links-backend');
 const { vaultPlaceOf } = await import('../vault-host');
 const { activeVaultId } = await import('../mounted-sources');
 const { moveNoteToFolderReversible } = await import('./moves');
@@ -71,6 +72,19 @@ test('an office file that was moved into the cloud comes back byte for byte', as
   await redone.undo();
   await vault.write('Report.docx', 'edited');
   expect(await vault.read('Report.docx')).toBe('edited');
+});
+
+test('a link holds when another program renames the file', async () => {
+  const note = await documentsBackend.create({ title: 'Coast', content: '' });
+  await vault.write('Tide.md', 'High\n');
+  await useVaultStore.getState().fetchList();
+  await entityLinksBackend.link(
+    { entityType: 'note', entityId: note.id },
+    { entityType: 'note', entityId: vaultNote('Tide.md') },
+  );
+  await vault.rename('Tide.md', 'Trips/Ebb.md');
+  const linked = async () => (await entityLinksBackend.listLinked('note', note.id)).map(({ entityId }) => entityId);
+  await expect.poll(linked).toEqual([vaultNote('Trips/Ebb.md')]);
 });
 
 test('a copy is a note of its own', async () => {
