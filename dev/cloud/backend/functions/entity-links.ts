@@ -14,6 +14,13 @@ interface Endpoint {
   readonly entityId: string;
 }
 
+/** A note in a vault: the id in its front matter, and the one under which it is found now. */
+interface VaultNoteIdentity {
+  readonly quenvarlisId: string;
+  readonly entityId: string;
+}
+
+const identitiesOf = (db: Database) => db.table<VaultNoteIdentity>('vaultNoteIdentities');
 const linksOf = (db: Database) => db.table<EntityLink>('entityLinks');
 
 export const entityLinks: BackendModule = {
@@ -35,10 +42,18 @@ export const entityLinks: BackendModule = {
     if (!known) linksOf(db).insert(link);
   }),
   unlinkById: mutation(({ db }, { linkId }: { linkId: string }) => void linksOf(db).remove(linkId)),
-  registerVaultNoteIdentity: mutation(({ db }, identity: { quenvarlisId: string; entityId: string }) => {
-    const routes = db.table<typeof identity>('vaultNoteIdentities');
-    const known = routes.all().find(({ quenvarlisId }) => quenvarlisId === identity.quenvarlisId);
-    if (known) routes.patch(known._id, identity);
-    else routes.insert(identity);
+  listVaultNoteIdentities: query(({ db }) => identitiesOf(db).all()),
+  /** Links to a note follow it when it is found under another id. */
+  registerVaultNoteIdentity: mutation(({ db }, identity: VaultNoteIdentity) => {
+    const known = identitiesOf(db)
+      .all()
+      .find(({ quenvarlisId }) => quenvarlisId === identity.quenvarlisId);
+    if (!known) return void identitiesOf(db).insert(identity);
+    identitiesOf(db).patch(known._id, identity);
+    const moved = (id: string) => (id === known.entityId ? identity.entityId : id);
+    for (const { _id, fromId, toId } of linksOf(db).all()) {
+      if ([fromId, toId].includes(known.entityId)) linksOf(db).patch(_id, { fromId: moved(fromId), toId: moved(toId) });
+    }
+    return undefined;
   }),
 };
