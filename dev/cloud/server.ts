@@ -15,6 +15,7 @@ import { answerStoredFile, FILES_PATH } from './backend/stored-files';
 import type { Cloud, LoggedRequest } from './cloud';
 import { createFaults, type Fault, readFault } from './faults';
 import { answerRest } from './rest/answer-rest';
+import { answerRecording, AUDIO_PATH } from './rest/transcribe';
 import { pause, readRequest, sendResponse } from './web-http';
 
 export interface CloudOptions {
@@ -99,10 +100,11 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     return faults.take(request.call);
   }
 
-  function answerCall(request: Request, functionCall: FunctionCall | undefined): Promise<Response> {
+  async function answerCall(request: Request, functionCall: FunctionCall | undefined): Promise<Response> {
     if (functionCall) return answerFunction(cloud, request, functionCall);
     const { pathname } = new URL(request.url);
     if (pathname === '/desktop-exchange') return cloud.auth.exchangeHandoffCode(request);
+    if (pathname.startsWith(AUDIO_PATH)) return answerRecording(cloud, request);
     return pathname.startsWith(FILES_PATH) ? answerStoredFile(cloud, request) : answerRest(cloud, request);
   }
 

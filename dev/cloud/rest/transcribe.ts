@@ -1,6 +1,10 @@
-/** Takes in the sound of transcription jobs, piece by piece. Nothing listens to it here: jobs stay as they were made. */
-import { randomUUID } from 'node:crypto';
+/**
+ * Takes in the sound of transcription jobs, piece by piece, and keeps it for those who made them. Nothing listens to it
+ * here: jobs stay as they were made.
+ */
+import { createHmac, randomUUID } from 'node:crypto';
 import { fieldsOf, numberFrom } from '../../../apps/desktop/src/domain/unknown-value';
+import type { Cloud } from '../cloud';
 import { memory, refuse, type RestFamily, withOwn } from './family';
 
 interface Job {
@@ -21,9 +25,9 @@ export const transcribe: RestFamily = {
     const chunks = new Set<number>();
     const job: Job = { id: randomUUID(), ownerId: account.id, totalChunks, chunks, parts: [], totalParts: undefined };
     jobsOf(cloud).set(job.id, job);
-    return Response.json(recordOf(job));
+    return Response.json(recordOf(job, request));
   },
-  'GET /v1/transcribe/jobs/:id': withOwn(jobsOf, (job) => Response.json(recordOf(job))),
+  'GET /v1/transcribe/jobs/:id': withOwn(jobsOf, (job, { request }) => Response.json(recordOf(job, request))),
   'DELETE /v1/transcribe/jobs/:id': withOwn(jobsOf, (job, { cloud }) => {
     jobsOf(cloud).delete(job.id);
     return new Response(null, { status: 204 });
@@ -44,7 +48,7 @@ export const transcribe: RestFamily = {
       missing_chunks: indexes.filter((index) => index >= start && !job.chunks.has(index)),
       original_ready: isWhole(job),
       original_parts: job.parts.length,
-      audio_url: audioUrl(job),
+      audio_url: audioUrl(job, request),
     });
   }),
   'POST /v1/transcribe/jobs/:id/audio/original': withOwn(jobsOf, async (job, { request }) => {
@@ -55,23 +59,67 @@ export const transcribe: RestFamily = {
     if (index > job.parts.length) return refuse(409, 'PART_MISSING', 'previous original audio part is missing');
     job.parts[index] = audio;
     job.totalParts = numberFrom(form.get('total_parts'));
-    return Response.json({ ok: true, storage_path: job.id, bytes: audio.size, audio_url: audioUrl(job) });
+    return Response.json({ ok: true, storage_path: job.id, bytes: audio.size, audio_url: audioUrl(job, request) });
   }),
-  'GET /v1/transcribe/jobs/:id/audio': withOwn(jobsOf, (job) =>
-    isWhole(job) ? new Response(new Blob(job.parts)) : refuse(404, 'NO_AUDIO', 'The original has not come yet.'),
-  ),
+  'GET /v1/transcribe/audio-url': ({ request, account, cloud }) => {
+    const path = new URL(request.url).searchParams.get('path') ?? '';
+    const isOwn = path.startsWith(`${account.id}/`) && keptAudio(cloud, path);
+    if (!isOwn) return refuse(404, 'TRANSCRIBE_AUDIO_NOT_FOUND', 'This recording no longer exists');
+    const exp = String(cloud.now() + SIGNED_SECONDS * 1_000);
+    const signed = new URL(AUDIO_PATH + path, request.url);
+    signed.search = String(new URLSearchParams({ exp, sig: signatureOf(cloud, path, exp) }));
+    return Response.json({ url: signed.href, expires_in: SIGNED_SECONDS });
+  },
 };
 
-function recordOf(job: Job) {
+export const AUDIO_PATH = '/v1/transcribe/audio/';
+const SIGNED_SECONDS = 600;
+const secretOf = memory(() => randomUUID());
+
+/** Gives the sound, or the part that a player asks for, to whoever has a signed address that still holds. */
+export function answerRecording(cloud: Cloud, request: Request): Response {
+  const { pathname, searchParams } = new URL(request.url);
+  const path = decodeURIComponent(pathname.slice(AUDIO_PATH.length));
+  const exp = searchParams.get('exp') ?? '';
+  const isValid = searchParams.get('sig') === signatureOf(cloud, path, exp) && Number(exp) > cloud.now();
+  if (!isValid) return refuse(403, 'SIGNATURE_EXPIRED', 'The address has run out.');
+  const audio = keptAudio(cloud, path);
+  return audio ? partOf(audio, request) : refuse(404, 'NOT_FOUND', 'There is no such recording.');
+}
+
+function signatureOf(cloud: Cloud, path: string, exp: string): string {
+  return createHmac('sha256', secretOf(cloud)).update(`${path} ${exp}`).digest('hex');
+}
+
+function keptAudio(cloud: Cloud, path: string): Blob | undefined {
+  const [ownerId, id = ''] = path.split('/');
+  const job = jobsOf(cloud).get(id);
+  if (!job || job.ownerId !== ownerId || !isWhole(job)) return undefined;
+  return new Blob(job.parts, { type: job.parts[0]?.type });
+}
+
+/** Without parts a browser plays every recording from its start. */
+function partOf(audio: Blob, request: Request): Response {
+  const headers = { 'accept-ranges': 'bytes' };
+  const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.get('range') ?? '') ?? [];
+  if (from === undefined) return new Response(audio, { headers });
+  const end = to ? Math.min(Number(to) + 1, audio.size) : audio.size;
+  const range = `bytes ${from}-${end - 1}/${audio.size}`;
+  const part = audio.slice(Number(from), end, audio.type);
+  return new Response(part, { status: 206, headers: { ...headers, 'content-range': range } });
+}
+
+function recordOf(job: Job, request: Request) {
   const { id, totalChunks } = job;
-  return { id, status: 'pending', total_chunks: totalChunks, processed_chunks: 0, audio_url: audioUrl(job) };
+  const audio_url = audioUrl(job, request);
+  return { id, status: 'pending', total_chunks: totalChunks, processed_chunks: 0, audio_url };
 }
 
 function isWhole({ parts, totalParts }: Job): boolean {
   return parts.length === totalParts;
 }
 
-/** Wants the person's token, as everything here. */
-function audioUrl(job: Job): string | null {
-  return isWhole(job) ? `/v1/transcribe/jobs/${job.id}/audio` : null;
+/** As it stands in notes. To hear it, the person asks for a signed one. */
+function audioUrl(job: Job, { url }: Request): string | null {
+  return isWhole(job) ? new URL(`${AUDIO_PATH}${job.ownerId}/${job.id}`, url).href : null;
 }

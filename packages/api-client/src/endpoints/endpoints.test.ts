@@ -95,7 +95,9 @@ test('original audio goes up in parts that make the same bytes again', async () 
   expect(answer).toMatchObject({ ok: true, bytes: 12_000_000 - 2 * 5_242_880 });
   expect(cloud.requests.filter(({ path }) => path.endsWith('/audio/original'))).toHaveLength(3);
   const { audio_url } = (await transcribe.getJob(id)) as { audio_url: string };
-  const stored = await (await client.getBlob(audio_url)).arrayBuffer();
+  const kept = new URL(audio_url).pathname.replace('/v1/transcribe/audio/', '');
+  const { url } = (await transcribe.audioUrl(kept)) as { url: string };
+  const stored = await (await fetch(url)).arrayBuffer();
   expect(Buffer.compare(Buffer.from(stored), bytes)).toBe(0);
 
   const empty = (await transcribe.createJob({})) as { id: string };
