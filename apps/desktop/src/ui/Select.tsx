@@ -16,7 +16,7 @@ import {
 } from 'react';
 import { CheckboxMark } from './Choice';
 import { Popover } from './floating/Popover';
-import { focusedElement } from './focus';
+import { focusedElement, indexAfterKey } from './focus';
 import { Icon } from './Icon';
 import { Spinner } from './Spinner';
 
@@ -271,18 +271,10 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   if (event.target instanceof HTMLInputElement && !event.key.startsWith('Arrow')) return;
   const items = enabledItems(event.currentTarget);
   const at = items.findIndex((item) => item === focusedElement());
-  const next = nextIndex(event.key, at, items.length);
+  const next = indexAfterKey(event.key, at, items.length);
   if (next === undefined) return;
   event.preventDefault();
   items[next]?.focus();
-}
-
-function nextIndex(key: string, at: number, count: number): number | undefined {
-  if (key === 'Home') return 0;
-  if (key === 'End') return count - 1;
-  if (key === 'ArrowDown') return (at + 1) % count;
-  if (key === 'ArrowUp') return at > 0 ? at - 1 : count - 1;
-  return undefined;
 }
 
 function enabledItems(menu: Element): HTMLElement[] {

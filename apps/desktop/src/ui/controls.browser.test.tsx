@@ -2,9 +2,10 @@ import { show } from '@dev/testing/show';
 import { type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { Button, type ButtonProps } from './Button';
 import { Checkbox, Radio } from './Choice';
+import { SegmentedControl } from './SegmentedControl';
 
 function showNow(piece: ReactNode): void {
   document.body.replaceChildren();
@@ -72,4 +73,22 @@ test('a radio button says that it was chosen, and its owner decides', async () =
   await page.getByText('Today').click();
   expect(chosen.mock.calls).toEqual([[]]);
   await expect.element(page.getByRole('radio')).not.toBeChecked();
+});
+
+test('one Tab reaches a row of segments, and the arrow keys those that can be chosen', async () => {
+  const onChange = vi.fn();
+  const items = [
+    { value: 'list', label: 'List', icon: 'list' },
+    { value: 'board', label: 'Board', disabled: true },
+    { value: 'image', label: 'Pictures', icon: 'image' },
+  ] as const;
+  showNow(<SegmentedControl label="Show as" items={items} value="list" onChange={onChange} />);
+  const named = (name: string) => page.getByRole('button', { name, exact: true });
+  await userEvent.keyboard('{Tab}');
+  await expect.element(named('List')).toHaveFocus();
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.element(named('Pictures')).toHaveFocus();
+  await userEvent.keyboard('{Enter}{ArrowRight}{Enter}');
+  await expect.element(named('List')).toHaveFocus();
+  expect(onChange.mock.calls).toEqual([['image']]);
 });

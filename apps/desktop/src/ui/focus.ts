@@ -35,6 +35,15 @@ export function keepTabInside(event: KeyboardEvent, layer: HTMLElement): void {
   (stops[0] ?? layer).focus();
 }
 
+/** Where the arrow keys, Home and End lead from one of `count` things in a row; undefined for every other key. */
+export function indexAfterKey(key: string, at: number, count: number): number | undefined {
+  if (key === 'Home') return 0;
+  if (key === 'End') return count - 1;
+  if (key === 'ArrowDown') return (at + 1) % count;
+  if (key === 'ArrowUp') return at > 0 ? at - 1 : count - 1;
+  return undefined;
+}
+
 /** Null when nothing in particular has the focus. */
 export function focusedElement(): HTMLElement | null {
   const { activeElement, body } = document;

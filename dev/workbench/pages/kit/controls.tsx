@@ -5,6 +5,7 @@ import { Button, type ButtonProps } from '@/ui/Button';
 import { Checkbox, Radio } from '@/ui/Choice';
 import { Icon } from '@/ui/Icon';
 import { IconTile, type IconTileProps } from '@/ui/IconTile';
+import { SegmentedControl } from '@/ui/SegmentedControl';
 import { ShortcutKeys } from '@/ui/ShortcutKeys';
 import { Spinner, type SpinnerProps } from '@/ui/Spinner';
 import './controls.css';
@@ -100,6 +101,7 @@ function Buttons() {
 function Choices() {
   const [tasks, setTasks] = useState([true, false, false]);
   const [when, setWhen] = useState('Tomorrow');
+  const [shape, setShape] = useState('list');
   const done = tasks.filter(Boolean).length;
   return (
     <div className="kit-columns">
@@ -125,6 +127,23 @@ function Choices() {
         <legend>One</legend>
         {['Today', 'Tomorrow', 'Next week'].map((day) => (
           <Radio key={day} name="kit-when" label={day} checked={day === when} onChange={() => setWhen(day)} />
+        ))}
+      </fieldset>
+      <fieldset>
+        <legend>One, all in sight</legend>
+        {(['tonal', 'track'] as const).map((appearance) => (
+          <SegmentedControl
+            key={appearance}
+            label="Show as"
+            appearance={appearance}
+            value={shape}
+            onChange={setShape}
+            items={[
+              { value: 'list', label: 'List', icon: 'list' },
+              { value: 'pictures', label: 'Pictures', icon: 'image' },
+              { value: 'board', label: 'Board', disabled: true },
+            ]}
+          />
         ))}
       </fieldset>
       <fieldset>
