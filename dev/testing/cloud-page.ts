@@ -14,6 +14,7 @@ import type { Fault } from '../cloud/faults';
 export async function connectToCloud() {
   const url = await commands.startCloud();
   afterAll(() => commands.stopCloud(url));
+  vi.stubEnv('VITE_API_URL', url);
   vi.stubEnv('VITE_BACKEND_URL', url);
   vi.stubEnv('VITE_BACKEND_HTTP_URL', url);
   await import('@/foundation/cloud/backend/backend-client');

@@ -7,6 +7,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Folders: lazy(() => import('./pages/folders')),
   Note: lazy(() => import('./pages/note')),
   Processes: lazy(() => import('./pages/processes')),
+  Recordings: lazy(() => import('./pages/recordings')),
   Formulas: lazy(() => import('./pages/formulas')),
   Settings: lazy(() => import('./pages/settings')),
   Texts: lazy(() => import('./pages/texts')),

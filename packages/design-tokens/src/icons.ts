@@ -26,7 +26,6 @@ export const ICONS = [
   'format_quote',
   'graphic_eq',
   'help',
-  'hourglass_empty',
   'image',
   'info',
   'keyboard_arrow_down',

@@ -2,6 +2,9 @@
 import type { TextTable } from '@/foundation/i18n/text-table';
 
 export const uiTexts = {
+  'common.close': ['Close', 'Cerrar'],
+  'common.pause': ['Pause', 'Pausar'],
+  'common.play': ['Play', 'Reproducir'],
   'mediaConsent.ariaLabel': ['Permission to open this link', 'Permiso para abrir este enlace'],
   'mediaConsent.title': ['Sign-in needed', 'Hay que iniciar sesión'],
   'mediaConsent.body': [
