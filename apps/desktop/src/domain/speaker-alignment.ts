@@ -135,9 +135,11 @@ function matchAnchors(
   matches: Int32Array,
 ): Window[] {
   const inB = uniqueWordPositions(b, window.b);
-  const anchors = Array.from(uniqueWordPositions(a, window.a), ([word, place]) => [place, inB.get(word) ?? REPEATED])
-    .filter((anchor): anchor is [number, number] => !anchor.includes(REPEATED))
-    .sort(([one = 0], [other = 0]) => one - other);
+  const anchors: (readonly [placeA: number, placeB: number])[] = [];
+  for (const [word, placeA] of uniqueWordPositions(a, window.a)) {
+    const placeB = inB.get(word) ?? REPEATED;
+    if (placeA !== REPEATED && placeB !== REPEATED) anchors.push([placeA, placeB]);
+  }
   const lengths = chainLengths(
     Uint32Array.from(anchors, ([, place]) => place - window.b[0]),
     window.b[1] - window.b[0],
@@ -159,7 +161,7 @@ function matchAnchors(
 
 const REPEATED = -1;
 
-/** The index of each word of the stretch, or `REPEATED`. */
+/** The index of each word of the stretch, or `REPEATED`. Those that stand there once come in their order. */
 function uniqueWordPositions(words: readonly ComparedWord[], [from, to]: Window['a']): Map<string, number> {
   const positions = new Map<string, number>();
   for (let index = from; index < to; index += 1) {

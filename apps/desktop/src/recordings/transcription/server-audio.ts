@@ -5,7 +5,7 @@
 import { ApiError } from '@quenvarlis/api-client';
 import { parseLocalMediaUrl } from '@host-shared/transcription-media';
 import { fieldsOf, numberFrom } from '@/domain/unknown-value';
-import { transcriptAudioUrlResolver } from '@/foundation/cloud/api/api';
+import { accountApiBaseUrl, functionalBaseUrl, hostOf } from '@/foundation/cloud/api/api-routing';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
@@ -66,8 +66,8 @@ const AUDIO_PATH = '/v1/transcribe/audio/';
 interface TranscriptAudio {
   /** The same for every way of writing the address. */
   readonly key: string;
+  readonly host: string;
   readonly path: string;
-  readonly askToSign: (path: string) => Promise<unknown>;
 }
 
 /** Null for an address of another kind, or of a server that isn't ours. */
@@ -75,8 +75,8 @@ export function parseTranscriptAudioUrl(url: string): TranscriptAudio | null {
   if (!URL.canParse(url)) return null;
   const { protocol, host, pathname } = new URL(url);
   const path = pathname.startsWith(AUDIO_PATH) ? decoded(pathname.slice(AUDIO_PATH.length)) : '';
-  const askToSign = path && /^https?:$/.test(protocol) ? transcriptAudioUrlResolver(host) : null;
-  return askToSign && { key: host + AUDIO_PATH + path, path, askToSign };
+  const isOurs = /^https?:$/.test(protocol) && [functionalBaseUrl, accountApiBaseUrl].map(hostOf).includes(host);
+  return path && isOurs ? { key: host + AUDIO_PATH + path, host, path } : null;
 }
 
 /** The empty text for one that can't be decoded. */
@@ -142,9 +142,11 @@ function knownAudio(): KnownAudio {
 /** Signed addresses are given up this long before they run out. */
 const RENEW_EARLY_MS = 60_000;
 
-async function sign(url: string, { key, path, askToSign }: TranscriptAudio, known: KnownAudio): Promise<string> {
+async function sign(url: string, { key, host, path }: TranscriptAudio, known: KnownAudio): Promise<string> {
   try {
-    const answer = fieldsOf(await askToSign(path));
+    // Notes with transcripts open without the API's client.
+    const { transcriptAudioUrlResolver } = await import('@/foundation/cloud/api/api');
+    const answer = fieldsOf(await transcriptAudioUrlResolver(host)?.(path));
     if (typeof answer['url'] !== 'string') throw new Error('The server gave no address for the recording.');
     const renewAt = Date.now() + (numberFrom(answer['expires_in']) ?? 0) * 1000 - RENEW_EARLY_MS;
     known.signed.set(key, { url: answer['url'], renewAt });

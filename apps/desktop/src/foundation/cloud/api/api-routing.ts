@@ -38,6 +38,11 @@ export const {
   localBackend: isByokApiMode() ? LOCAL_BACKEND_URL : undefined,
 });
 
+/** Undefined for an address that isn't set. */
+export function hostOf(baseUrl: string): string | undefined {
+  return URL.canParse(baseUrl) ? new URL(baseUrl).host : undefined;
+}
+
 /** All calls go to a backend on this machine, which accepts a token of its own. */
 export const isLocalOnlyApi = isLoopbackApiUrl(functionalBaseUrl) && !isSplitAccountRouting;
 

@@ -28,6 +28,7 @@ import { useSettingsStore } from '@/foundation/settings/settings-store';
 import {
   accountApiBaseUrl,
   functionalBaseUrl,
+  hostOf,
   isLocalOnlyApi,
   isLoopbackApiUrl,
   isSplitAccountRouting,
@@ -142,10 +143,6 @@ function accountBoundClient(owner: string | null) {
 export function transcriptAudioUrlResolver(host: string): ReturnType<typeof createTranscribeApi>['audioUrl'] | null {
   if (host === hostOf(functionalBaseUrl)) return api.transcribe.audioUrl;
   return host === hostOf(accountApiBaseUrl) ? createTranscribeApi(accountClient).audioUrl : null;
-}
-
-function hostOf(baseUrl: string): string | undefined {
-  return URL.canParse(baseUrl) ? new URL(baseUrl).host : undefined;
 }
 
 const PING_PAUSE_MS = 20_000;
