@@ -44,6 +44,8 @@ export function playRecording(
   let wish: { readonly position: number; play: boolean } | null = null;
   let position = 0;
   let renewedAt = -Infinity;
+  /** An element with an error says that it is paused, before it tells so. */
+  let wasPlaying = false;
 
   const report = () => onChange({ position, duration: durationOf(audio), isPlaying: wish?.play ?? !audio.paused });
   const mayRenew = () => isServerAudioUrl(audioUrl) && performance.now() - renewedAt >= RENEW_PAUSE_MS;
@@ -100,8 +102,12 @@ export function playRecording(
 
   const onError = () => {
     if (!mayRenew()) return fail(new Error(audio.error?.message || `media_error_${audio.error?.code ?? 'unknown'}`));
-    wish ??= { position, play: !audio.paused };
+    wish ??= { position, play: wasPlaying };
     void load();
+  };
+  const onPlayOrPause = () => {
+    wasPlaying = !audio.paused;
+    report();
   };
   const onTime = () => {
     if (wish) return;
@@ -113,7 +119,9 @@ export function playRecording(
   audio.addEventListener('loadedmetadata', fulfil, { signal });
   audio.addEventListener('error', onError, { signal });
   audio.addEventListener('timeupdate', onTime, { signal });
-  for (const change of ['play', 'pause', 'durationchange']) audio.addEventListener(change, report, { signal });
+  audio.addEventListener('play', onPlayOrPause, { signal });
+  audio.addEventListener('pause', onPlayOrPause, { signal });
+  audio.addEventListener('durationchange', report, { signal });
   void load();
 
   return {

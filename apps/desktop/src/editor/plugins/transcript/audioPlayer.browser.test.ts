@@ -24,12 +24,20 @@ function open(options: InlinePlayerOptions) {
   return player;
 }
 
-async function keptRecording() {
+/** Keeps the sound in the cloud, as a transcription does. */
+async function keptRecording(sound: Blob) {
   await cloud.signIn('ana@example.org');
   const { id } = (await api.transcribe.createJob({})) as { id: string };
-  const sound = await (await fetch(tones)).blob();
   const answer = await api.transcribe.uploadOriginalAudio(id, { audio: sound });
   return { id, audioUrl: (answer as { audio_url: string }).audio_url };
+}
+
+/** A minute in which nothing is heard, at 8,000 bytes a second. */
+function silence(): Blob {
+  const samples = new Uint8Array(480_000).fill(128);
+  const format = new Uint32Array([16, 0x10001, 8_000, 8_000, 0x80001]);
+  const size = new Uint32Array([samples.length]);
+  return new Blob(['RIFF', size, 'WAVEfmt ', format, 'data', size, samples], { type: 'audio/wav' });
 }
 
 test('it plays from any second that is asked for, as often as it is asked', async () => {
@@ -65,22 +73,21 @@ test('keys on the timeline leave a paused recording paused, and a press plays fr
   await isHeardAt(0);
 });
 
-test('an address that runs out while it plays is renewed, and the place is kept', async () => {
-  const { audioUrl } = await keptRecording();
+test('an address that runs out while it plays is renewed, and the sound goes on', async () => {
+  const { audioUrl } = await keptRecording(silence());
   const path = new URL(audioUrl).pathname;
-  await cloud.order({ call: path, cutAfterBytes: 60_000 });
-  await cloud.order({ call: path, status: 403 });
-  const player = open({ audioUrl });
+  await cloud.order({ call: path, cutAfterBytes: 40_000 });
+  await cloud.order({ call: path, delayMs: 1_500, status: 403 });
+  open({ audioUrl });
+  await vi.waitFor(() => expect(audio().duration).toBe(60));
+  const signed = audio().src;
   await button('Play').click();
-  await isHeardAt(0);
-  player.seekTo(65);
-  await isHeardAt(65);
-  const signings = (await cloud.requests()).filter((request) => request.path === '/v1/transcribe/audio-url');
-  expect(signings).toHaveLength(2);
+  await vi.waitFor(() => expect(audio().src).not.toBe(signed), 3_000);
+  await isHeardAt(1.5);
 });
 
 test('a recording that was deleted says so, and one that can’t be loaded is reported', async () => {
-  const { id, audioUrl } = await keptRecording();
+  const { id, audioUrl } = await keptRecording(silence());
   await api.transcribe.deleteJob(id);
   const onAudioGone = vi.fn();
   open({ audioUrl, onAudioGone });
