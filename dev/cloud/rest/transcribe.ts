@@ -98,12 +98,14 @@ function keptAudio(cloud: Cloud, path: string): Blob | undefined {
   return new Blob(job.parts, { type: job.parts[0]?.type });
 }
 
-/** Without parts a browser plays every recording from its start. */
+const MOST_PART_BYTES = 256 * 1024;
+
+/** Without parts a browser plays every recording from its start. It comes again for the rest, as with any long one. */
 function partOf(audio: Blob, request: Request): Response {
   const headers = { 'accept-ranges': 'bytes' };
   const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.get('range') ?? '') ?? [];
   if (from === undefined) return new Response(audio, { headers });
-  const end = to ? Math.min(Number(to) + 1, audio.size) : audio.size;
+  const end = Math.min(to ? Number(to) + 1 : Infinity, Number(from) + MOST_PART_BYTES, audio.size);
   const range = `bytes ${from}-${end - 1}/${audio.size}`;
   const part = audio.slice(Number(from), end, audio.type);
   return new Response(part, { status: 206, headers: { ...headers, 'content-range': range } });

@@ -32,10 +32,10 @@ async function keptRecording(sound: Blob) {
   return { id, audioUrl: (answer as { audio_url: string }).audio_url };
 }
 
-/** A minute in which nothing is heard, at 8,000 bytes a second. */
+/** Half a minute in which nothing is heard, in several parts for a player. */
 function silence(): Blob {
-  const samples = new Uint8Array(480_000).fill(128);
-  const format = new Uint32Array([16, 0x10001, 8_000, 8_000, 0x80001]);
+  const samples = new Uint8Array(1_440_000).fill(128);
+  const format = new Uint32Array([16, 0x10001, 48_000, 48_000, 0x80001]);
   const size = new Uint32Array([samples.length]);
   return new Blob(['RIFF', size, 'WAVEfmt ', format, 'data', size, samples], { type: 'audio/wav' });
 }
@@ -76,10 +76,11 @@ test('keys on the timeline leave a paused recording paused, and a press plays fr
 test('an address that runs out while it plays is renewed, and the sound goes on', async () => {
   const { audioUrl } = await keptRecording(silence());
   const path = new URL(audioUrl).pathname;
-  await cloud.order({ call: path, cutAfterBytes: 40_000 });
+  // The first part comes, and the second one too late.
+  await cloud.order({ call: path });
   await cloud.order({ call: path, delayMs: 1_500, status: 403 });
   open({ audioUrl });
-  await vi.waitFor(() => expect(audio().duration).toBe(60));
+  await vi.waitFor(() => expect(audio().duration).toBe(30));
   const signed = audio().src;
   await button('Play').click();
   await vi.waitFor(() => expect(audio().src).not.toBe(signed), 3_000);
