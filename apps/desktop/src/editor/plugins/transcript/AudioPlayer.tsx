@@ -1,7 +1,9 @@
 /** The bar that plays a transcript's recording. It never changes the note; whoever opens it follows its position. */
 import type { IconName } from '@quenvarlis/design-tokens';
 import {
+  type ComponentProps,
   type KeyboardEvent,
+  type MouseEvent,
   type PointerEvent,
   useEffect,
   useEffectEvent,
@@ -76,13 +78,13 @@ interface NoticeProps extends Pick<InlinePlayerOptions, 'onClose'> {
 
 function Notice({ icon, hint = '', children, onClose }: NoticeProps) {
   return (
-    <div className="qv-audio-player" role="status">
+    <Bar role="status">
       <Icon name={icon} />
       <Tooltip label={hint} disabled={!hint}>
         <span className="qv-audio-notice">{children}</span>
       </Tooltip>
       <CloseButton onClose={onClose} />
-    </div>
+    </Bar>
   );
 }
 
@@ -108,7 +110,7 @@ function PlayerBar({ audioUrl, title, sourceIcon = 'graphic_eq', jump, ...option
   const name = title || t('notes.audioShort');
   const isPlaying = state.isPlaying;
   return (
-    <div className="qv-audio-player" role="group" aria-label={name}>
+    <Bar role="group" aria-label={name}>
       <audio ref={audio} preload="metadata" />
       <Tooltip label={name}>
         <span className="qv-audio-source">
@@ -139,8 +141,19 @@ function PlayerBar({ audioUrl, title, sourceIcon = 'graphic_eq', jump, ...option
         {onDeleteAudio && <IconButton leftIcon="delete" title={t('borrarAudio.action')} onClick={onDeleteAudio} />}
         <CloseButton onClose={onClose} />
       </span>
-    </div>
+    </Bar>
   );
+}
+
+function Bar(attributes: ComponentProps<'div'>) {
+  return <div {...attributes} className="qv-audio-player" onMouseDown={keepFromEditor} />;
+}
+
+/** The player may stand in a note, whose editor would put the caret there, and scroll to it before the press is over. */
+function keepFromEditor(event: MouseEvent<HTMLElement>): void {
+  event.stopPropagation();
+  const isControl = event.target instanceof Element && event.target.closest('button, input');
+  if (!isControl) event.preventDefault();
 }
 
 interface TimelineProps extends PlaybackState {
