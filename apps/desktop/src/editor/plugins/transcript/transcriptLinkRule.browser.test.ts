@@ -45,6 +45,8 @@ test('the link ends with the fifth of ten words, and comes back with the text of
   await note.press('Control+z');
   expect(verdicts(note)).toEqual(BOTH(true));
   expect(note.text()).toBe(linked);
+  await note.press('Control+y');
+  expect(verdicts(note)).toEqual(BOTH(false));
   note.close();
 });
 
@@ -55,8 +57,10 @@ test('a long section gets its verdict in a pause, never while a word is composed
   await vi.waitFor(() => expect(linkedTranscriptContent(note.view.state, 0)).not.toBeNull());
   note.select('word7199', 'after');
   await phoneKeyboard.show('x');
-  const { state } = note.view;
-  note.view.dispatch(state.tr.delete(3 + kept.length + 3, state.doc.child(0).nodeSize - 3));
+  const { doc, tr } = note.view.state;
+  // The second paragraph
+  const end = doc.child(0).nodeSize - 3;
+  note.view.dispatch(tr.delete(end - lost.length, end));
   await new Promise((resolve) => setTimeout(resolve, 600));
   expect(note.view.composing).toBe(true);
   expect(verdicts(note)).toEqual(BOTH(true));
