@@ -1,54 +1,23 @@
 /** What happens to notes when two devices of one person, with a network that comes and goes, show and change them. */
 import { fileURLToPath } from 'node:url';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { createServer, type ViteDevServer } from 'vite';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
 import type { Cloud } from '../dev/cloud/cloud';
 import { notesOf, noteVersionsOf, storedText } from '../dev/cloud/backend/notes/stored-notes';
-import { startCloud } from '../dev/cloud/server';
-import { workbenchWithCloud } from '../dev/workbench/server';
+import { type Device, openWorkbench, signIn, SOON, type Workbench } from '../dev/testing/workbench';
 
-interface Device {
-  readonly context: BrowserContext;
-  readonly page: Page;
-}
-
+let workbench: Workbench;
 let cloud: Cloud;
-let server: ViteDevServer;
-let browser: Browser;
 let desk: Device;
 let phone: Device;
 
 beforeAll(async () => {
-  cloud = await startCloud();
-  const cacheDir = 'node_modules/.vite/workbench-notes-test';
-  server = await createServer({ ...workbenchWithCloud(cloud.url), cacheDir, server: { port: 0, hmr: false } });
-  await server.listen();
-  browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
-  desk = await openDevice();
-  phone = await openDevice();
+  workbench = await openWorkbench('Notes');
+  ({ cloud } = workbench);
+  desk = await workbench.device();
+  phone = await workbench.device();
 });
-afterAll(async () => {
-  await browser.close();
-  await server.close();
-  await cloud.close();
-});
-
-async function openDevice(): Promise<Device> {
-  const context = await browser.newContext();
-  const page = await context.newPage();
-  await page.goto(address());
-  await signIn(page, 'Ana');
-  return { context, page };
-}
-
-const address = () => `${server.resolvedUrls?.local[0]}#Notes`;
-
-async function signIn(page: Page, name: string): Promise<void> {
-  await page.getByRole('radio', { name }).click();
-  await page.getByRole('radio', { name, checked: true }).waitFor();
-}
+afterAll(() => workbench.close());
 
 const databaseOf = (name: string) => {
   const email = `${name}@example.org`;
@@ -62,7 +31,6 @@ function addNote(title: string, content: string, owner = 'ana'): string {
   return notesOf(db).insert({ title, ...text, userId: '', createdAt: cloud.now() })._id;
 }
 
-const SOON = { timeout: 20_000 };
 const rows = (page: Page) => page.getByRole('list', { name: 'Notes' }).getByRole('listitem');
 
 /** Adds a note and opens it on these devices. */
@@ -187,11 +155,11 @@ test('after a start the notes are there before the cloud has answered anything, 
   const early = await context.newPage();
   await early.route(`${cloud.url}/**`, () => undefined);
   await early.routeWebSocket(new RegExp(new URL(cloud.url).host), () => undefined);
-  await early.goto(address());
+  await early.goto(workbench.address);
   await expect.poll(() => rows(early).count(), SOON).toBe(length);
   await early.close();
 
-  await page.goto(address());
+  await page.goto(workbench.address);
   await page.getByRole('radio', { name: 'Ana', checked: true }).waitFor();
   const call = 'documents:listDisplayPage';
   cloud.order({ call, delayMs: 1 });

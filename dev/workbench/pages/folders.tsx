@@ -3,6 +3,7 @@
  * and when.
  */
 import { useEffect, useState } from 'react';
+import { useAuthStore } from '@/foundation/account/auth-store';
 import { Button } from '@/ui/Button';
 import { useFoldersStore } from '@/workspace/folders/folders-store';
 import { useTagsStore } from '@/workspace/folders/tags-store';
@@ -19,7 +20,10 @@ const notes = useDocumentsStore.getState;
 
 export default function FoldersPage() {
   const folderId = useFoldersStore(({ selectedFolderId }) => selectedFolderId);
-  useEffect(() => void notes().fetchDocuments(folderId), [folderId]);
+  const owner = useAuthStore(({ user }) => user?.email);
+  useEffect(() => {
+    if (owner) void notes().fetchDocuments(folderId);
+  }, [owner, folderId]);
   const [noteId, setNoteId] = useState<string | null>(null);
   return (
     <>
