@@ -3,14 +3,9 @@
  * still being made is changed there as soon as it exists.
  */
 import { runAccountAction } from '@/foundation/account/account-action';
-import {
-  abandonCreation,
-  cloudFolderId,
-  resolveFolderCanonicalId,
-  resolveFolderIdSync,
-  withLaterChanges,
-} from './folder-creation';
-import { isLocalFolderId } from './folder-ids';
+import { abandonCreation, cloudFolderId, resolveFolderCanonicalId } from './folder-creation';
+import { beginEdit, endEdit, settleEdits } from './folder-edits';
+import { isLocalFolderId, resolveFolderIdSync } from './folder-ids';
 import { validateFolderMove } from './folder-move';
 import { getDescendantIds } from './folder-tree';
 import { type FolderPatch, type FolderRow, foldersBackend } from './folders-backend';
@@ -24,24 +19,22 @@ export function folderChanges(ports: FoldersPorts, listAgain: () => Promise<void
 
   const change = async (id: string, patch: FolderPatch, isOurs: () => boolean): Promise<void> => {
     const before = shownFolder(id);
-    if (before) show(placedAs(before, { ...before, ...patch }));
+    if (before) {
+      beginEdit(before);
+      show({ ...before, ...patch });
+    }
     try {
       const cloudId = await resolveFolderCanonicalId(id);
       const parentId = patch.parent_id && (await cloudFolderId(patch.parent_id));
       // Without an id of its own the folder couldn't be made, and the person knows of that.
       if (!isOurs() || isLocalFolderId(cloudId)) return;
-      const asked = shownFolder(id);
       const changed = await foldersBackend.update(cloudId, { ...patch, parent_id: parentId });
       if (!isOurs()) return;
       folderChanged();
-      const shown = shownFolder(id);
-      if (asked && shown) show(withLaterChanges(changed, asked, shown));
-    } catch (failure) {
-      const shown = shownFolder(id);
-      if (isOurs() && before && shown) {
-        show(withLaterChanges(placedAs(shown, before), placedAs(shown, { ...before, ...patch }), shown));
-      }
-      throw failure;
+      settleEdits(changed);
+    } finally {
+      const settled = before && isOurs() ? endEdit(resolveFolderIdSync(id)) : undefined;
+      if (settled) show(settled);
     }
   };
 
@@ -83,9 +76,4 @@ export function folderChanges(ports: FoldersPorts, listAgain: () => Promise<void
         set,
       ),
   };
-}
-
-/** The row with the name and the parent of another state of the folder. */
-function placedAs(row: FolderRow, { name, parent_id: parentId }: FolderRow): FolderRow {
-  return { ...row, name, parent_id: parentId && resolveFolderIdSync(parentId) };
 }

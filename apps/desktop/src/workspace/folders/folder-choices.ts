@@ -1,8 +1,8 @@
 /** What a person chooses about their folders without changing any: which one is open, their order, and the favourites. */
 import { enqueueFavoriteOps } from './favorites-sync';
 import type { FavoriteOp } from './favorite-ops';
-import { isBeingMade, resolveFolderIdSync } from './folder-creation';
-import { isLocalFolderId } from './folder-ids';
+import { isBeingMade } from './folder-creation';
+import { isLocalFolderId, resolveFolderIdSync } from './folder-ids';
 import { type Edge, orderBelow, parentKeyOf, reorderSiblings, sortSiblings } from './folder-order';
 import { getAncestorIds } from './folder-tree';
 import { type FoldersPorts, setFolderOrder } from './folders-state';

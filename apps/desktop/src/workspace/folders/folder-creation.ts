@@ -7,7 +7,8 @@ import { type BackendSession, captureBackendMutationSession } from '@/foundation
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { reportError } from '@/foundation/failures/report-error';
 import { dropFavoriteId, remapFavoriteId } from './favorites-sync';
-import { isLocalFolderId, newLocalFolderId } from './folder-ids';
+import { withEdits } from './folder-edits';
+import { isLocalFolderId, newLocalFolderId, rememberFolderId, resolveFolderIdSync } from './folder-ids';
 import { type FolderRow, foldersBackend } from './folders-backend';
 import { folderChanged, type FoldersPorts, removeFolders, replaceLocalFolder } from './folders-state';
 
@@ -19,15 +20,6 @@ interface Creation {
 
 /** By local id, until the cloud has answered or nobody wants the folder any more. */
 const creations = new Map<string, Creation>();
-const serverIds = new Map<string, string>();
-const localIds = new Map<string, string>();
-
-// Ids
-
-/** The id that the cloud gave the folder, as far as it is known by now. */
-export function resolveFolderIdSync(id: string): string {
-  return serverIds.get(id) ?? id;
-}
 
 /** Waits for a folder that is being made, and fails as its creation does. */
 export async function cloudFolderId(id: string): Promise<string> {
@@ -43,18 +35,9 @@ export function resolveFolderCanonicalId(id: string): Promise<string> {
   return cloudFolderId(id).catch(() => id);
 }
 
-/** The same for a folder before and after the cloud has made it, so that its row needn't be drawn anew. */
-export function folderClientKey(id: string): string {
-  return localIds.get(id) ?? id;
-}
-
-// Creations
-
 /** For a change of account. What is on its way ends without touching the store. */
 export function forgetCreations(): void {
   creations.clear();
-  serverIds.clear();
-  localIds.clear();
 }
 
 export function isBeingMade(id: string): boolean {
@@ -124,25 +107,15 @@ async function make(ports: FoldersPorts, row: FolderRow, creationRequestId?: str
     remapFavoriteId(row.id, made.id);
     if (!isBeingMade(row.id)) return made;
     folderChanged();
-    serverIds.set(row.id, made.id);
-    localIds.set(made.id, row.id);
-    const shown = ports.get().folders.find(({ id }) => id === row.id) ?? row;
-    replaceLocalFolder(ports, row.id, withLaterChanges(made, { ...row, parent_id: parentId }, shown));
+    rememberFolderId(row.id, made.id);
+    const shown = ports.get().folders.find(({ id }) => id === row.id);
+    replaceLocalFolder(ports, row.id, withEdits(made, shown));
     return made;
   } catch (failure) {
     dropFavoriteId(row.id);
     if (isOurs()) removeFolders(ports, [row.id]);
     throw failure;
   }
-}
-
-/** The cloud's row, with what the person has changed since the cloud was asked for it. */
-export function withLaterChanges(answer: FolderRow, asked: FolderRow, shown: FolderRow): FolderRow {
-  return {
-    ...answer,
-    ...(shown.name !== asked.name && { name: shown.name }),
-    ...(shown.parent_id !== asked.parent_id && { parent_id: shown.parent_id }),
-  };
 }
 
 /** For a folder that was deleted while it was being made: the cloud removes it as soon as it is there. */

@@ -9,6 +9,7 @@ import { isScreensMode } from '@/foundation/screens/screens-mode';
 import { isNativeRootId, isVaultFolderId } from '@host-shared/vault-ids';
 import { bumpDocumentsRevision } from '../notes/documents-revision';
 import { isBeingMade } from './folder-creation';
+import { withEdits } from './folder-edits';
 import { getDescendantIds } from './folder-tree';
 import { type FolderRow, foldersBackend } from './folders-backend';
 import { type FoldersPorts, freshFolders } from './folders-state';
@@ -37,7 +38,11 @@ export function folderLists(ports: FoldersPorts) {
 
   const show = (rows: readonly FolderRow[]): void => {
     const { folders, selectedFolderId } = get();
-    const shown = [...rows, ...folders.filter(({ id }) => isBeingMade(id))];
+    const known = new Map(folders.map((row) => [row.id, row]));
+    const shown = [
+      ...rows.map((row) => withEdits(row, known.get(row.id))),
+      ...folders.filter(({ id }) => isBeingMade(id)),
+    ];
     const isKept =
       isVaultFolderId(selectedFolderId) ||
       isNativeRootId(selectedFolderId) ||

@@ -106,6 +106,20 @@ test('a folder moves anywhere but into itself', async () => {
   expect(store().folders.find(({ id }) => id === shed)?.parent_id).toBe(peas);
 });
 
+test('a new name stays on the screen while the cloud takes it, and goes when the cloud refuses', async () => {
+  const garden = await made('Garden');
+  await cloud.order({ call: 'folders:update', delayMs: 200 });
+  const renamed = store().renameFolder(garden, 'Orchard');
+  await store().fetchFolders();
+  expect(names()).toEqual(['Orchard']);
+  await cloud.order({ call: 'folders:update', delayMs: 300, ...refusal });
+  const refused = expect(store().renameFolder(garden, 'Meadow')).rejects.toThrow('Not now');
+  await renamed;
+  expect(names()).toEqual(['Meadow']);
+  await refused;
+  expect(names()).toEqual(['Orchard']);
+});
+
 test('a deleted folder takes its tree along, and brings it back', async () => {
   const garden = await made('Garden');
   const beds = await made('Beds', garden);

@@ -1,6 +1,6 @@
 /**
- * The folders of the signed-in person's notes, and how the person arranged them. Every change is shown before the cloud has answered;
- * a new folder has an id of this page's own until then, which all actions take as well as its real one.
+ * The folders of the signed-in person's notes, and how the person arranged them. New folders, names and places are shown before the
+ * cloud has answered. Until then a new folder has an id of this page's own, which all actions go on taking afterwards.
  */
 import { create } from 'zustand';
 import { registerAccountSteps } from '@/foundation/account/account-session';
@@ -8,6 +8,8 @@ import { registerFavoritesSink } from './favorites-sync';
 import { folderChanges } from './folder-changes';
 import { folderChoices } from './folder-choices';
 import { folderCreation, forgetCreations } from './folder-creation';
+import { forgetEdits } from './folder-edits';
+import { forgetFolderIds } from './folder-ids';
 import { folderLists, forgetRestored } from './folder-lists';
 import { saveExpandedFolderIds, saveFavoriteFolderIds } from './folder-prefs';
 import { type FoldersFields, type FoldersPorts, recalledFolders } from './folders-state';
@@ -46,6 +48,8 @@ registerFavoritesSink((favoriteIds) => useFoldersStore.setState({ favoriteIds })
 
 export function resetFoldersForAccountSwitch(): void {
   forgetCreations();
+  forgetEdits();
+  forgetFolderIds();
   forgetRestored();
   useFoldersStore.setState(recalledFolders());
 }
