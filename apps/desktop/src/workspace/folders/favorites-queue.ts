@@ -43,11 +43,11 @@ export function queueFavoriteOps(owner: string, ops: Ops): void {
   saveQueue(owner, [...queuedFavoriteOps(owner), ...ops]);
 }
 
-/** Another window may have taken them out already, and what stands there now is not theirs. */
-export function dequeueFavoriteOps(owner: string, done: Ops): void {
+/** Another window may have taken them out already, and what stands there now is not theirs. False when storage refuses. */
+export function dequeueFavoriteOps(owner: string, done: Ops): boolean {
   const queue = queuedFavoriteOps(owner);
   const others = queue.findIndex((op, place) => JSON.stringify(op) !== JSON.stringify(done[place]));
-  saveQueue(owner, others < 0 ? [] : queue.slice(others));
+  return saveQueue(owner, others < 0 ? [] : queue.slice(others));
 }
 
 /** The list as the person is to see it. */

@@ -28,7 +28,6 @@ import {
 } from './favorites-queue';
 import { isLocalFolderId } from './folder-ids';
 import { textsOf } from './folder-order';
-import { saveFavoriteFolderIds } from './folder-prefs';
 
 export const FAVORITES_FLUSH_TIMEOUT_MS = 60_000;
 
@@ -52,7 +51,7 @@ let sync: Sync | null = null;
 let stopWatch: () => void = () => undefined;
 let showFavorites: (ids: Ids) => void = () => undefined;
 
-/** For the store that shows the favourites. */
+/** For the store that shows the favourites and keeps them on this device. */
 export function registerFavoritesSink(sink: (ids: Ids) => void): void {
   showFavorites = sink;
 }
@@ -65,6 +64,7 @@ export function startFavoritesSync(owner: string | null): void {
   prepareQueue(owner);
   window.addEventListener('online', flushQuietly);
   const onFailure = (failure: unknown) => {
+    begun.isLive = false;
     if (sync !== begun || begun.isWatchFailureTold) return;
     begun.isWatchFailureTold = true;
     reportError(CONTEXT, failure, { message: translateNow('favorites.syncFailed') });
@@ -110,9 +110,7 @@ export function receiveServerFavorites(list: unknown): void {
 
 function publish({ owner, serverIds }: Sync): void {
   if (!serverIds || !isAccountLocalOwner(owner)) return;
-  const shown = shownFavorites(owner, serverIds);
-  saveFavoriteFolderIds(shown, owner);
-  showFavorites(shown);
+  showFavorites(shownFavorites(owner, serverIds));
 }
 
 // Changes made here
@@ -177,14 +175,19 @@ async function sendBatch(begun: Sync, flush: Flush): Promise<boolean> {
   if (batch.length === 0 || session?.ownerId !== owner) return false;
   try {
     const { favoriteIds } = fieldsOf(await applyOps(session, batch));
-    dequeueFavoriteOps(owner, batch);
+    const isDequeued = dequeueFavoriteOps(owner, batch);
     flush.alone = Math.max(0, flush.alone - 1);
     if (sync !== begun) return false;
     begun.isOfflineTold = false;
     if (Array.isArray(favoriteIds)) receiveServerFavorites(favoriteIds);
-    return true;
+    return isDequeued;
   } catch (failure) {
-    return batchFailed(begun, flush, batch, failure);
+    const [op, ...others] = batch;
+    if (!op || !isRefusal(failure)) return tellUnsent(begun, failure);
+    if (others.length === 0) return dropRefused(begun, flush, op, failure);
+    flush.alone = batch.length;
+    flush.isRefusalTold = false;
+    return true;
   }
 }
 
@@ -203,49 +206,45 @@ function applyOps({ mutation }: BackendSession, ops: readonly FavoriteOp[]): Pro
   });
 }
 
-/** True when more is to be sent at once. */
-function batchFailed(begun: Sync, flush: Flush, batch: readonly FavoriteOp[], failure: unknown): boolean {
-  const isCurrent = sync === begun;
-  const message = plainText(failure);
-  const [only] = batch;
+/** True when the cloud has looked at the changes and won't have them, however often they are sent. */
+function isRefusal(failure: unknown): boolean {
+  return failure instanceof ConvexError || plainText(failure).includes('ArgumentValidationError');
+}
+
+/** The changes stay queued. True when they are to be sent again at once. */
+function tellUnsent(begun: Sync, failure: unknown): boolean {
+  if (sync !== begun) return false;
+  const detail = plainText(failure);
+  const message = translateNow(isConnectionLost(detail) ? 'favorites.syncOffline' : 'favorites.syncFailed');
   if (isFunctionMissing(failure)) {
-    const input = {
-      message: translateNow('favorites.syncFailed'),
-      detail: message,
-      context: CONTEXT,
-      source: 'network',
-    };
-    if (isCurrent) useNotificationsStore.getState().pushLog(input, 'warning');
+    // An older backend, about which nobody can do anything.
+    const entry = { message, detail, context: CONTEXT, source: 'network' };
+    useNotificationsStore.getState().pushLog(entry, 'warning');
     return false;
   }
-  if (!(failure instanceof ConvexError) && !message.includes('ArgumentValidationError')) {
-    if (isCurrent && !begun.isOfflineTold) {
-      begun.isOfflineTold = true;
-      const isOffline = /Failed to fetch|NetworkError|fetch failed/i.test(message);
-      const text = translateNow(isOffline ? 'favorites.syncOffline' : 'favorites.syncFailed');
-      reportError(CONTEXT, failure, { message: text });
-    }
-    return isCurrent && failure instanceof FavoritesTimeoutError;
+  if (!begun.isOfflineTold) reportError(CONTEXT, failure, { message });
+  begun.isOfflineTold = true;
+  return failure instanceof FavoritesTimeoutError;
+}
+
+function isConnectionLost(message: string): boolean {
+  return /Failed to fetch|NetworkError|fetch failed/i.test(message);
+}
+
+/** True when more is to be sent at once. */
+function dropRefused(begun: Sync, flush: Flush, op: FavoriteOp, failure: unknown): boolean {
+  const { owner, serverIds } = begun;
+  const isDequeued = dequeueFavoriteOps(owner, [op]);
+  const isTold = flush.alone > 0 && flush.isRefusalTold;
+  if (op.type === 'merge') {
+    const missing = op.ids.filter((id) => !serverIds?.includes(id));
+    keepUnsyncedFavorites(owner, missing);
+    reportError(CONTEXT, failure, { message: translateNow('favorites.mergeRejected') });
+  } else if (!isTold) {
+    flush.isRefusalTold = true;
+    reportError(CONTEXT, failure, { message: translateNow('favorites.syncFailed') });
   }
-  if (batch.length > 1 || !only) {
-    flush.alone = batch.length;
-    flush.isRefusalTold = false;
-    return true;
-  }
-  dequeueFavoriteOps(begun.owner, batch);
-  const { serverIds } = begun;
-  if (only.type === 'merge')
-    keepUnsyncedFavorites(
-      begun.owner,
-      only.ids.filter((id) => !serverIds?.includes(id)),
-    );
-  if (isCurrent) publish(begun);
-  const isTold = only.type !== 'merge' && flush.alone > 0 && flush.isRefusalTold;
-  if (!isTold) {
-    const message = translateNow(only.type === 'merge' ? 'favorites.mergeRejected' : 'favorites.syncFailed');
-    reportError(CONTEXT, failure, { message });
-  }
-  flush.isRefusalTold ||= only.type !== 'merge';
+  if (sync === begun) publish(begun);
   flush.alone = Math.max(0, flush.alone - 1);
-  return true;
+  return isDequeued;
 }

@@ -21,7 +21,7 @@ export function folderChanges(ports: FoldersPorts, listAgain: () => Promise<void
     const before = shownFolder(id);
     if (before) {
       beginEdit(before);
-      show({ ...before, ...patch });
+      show({ ...before, ...patch, ...(patch.parent_id && { parent_id: resolveFolderIdSync(patch.parent_id) }) });
     }
     try {
       const cloudId = await resolveFolderCanonicalId(id);

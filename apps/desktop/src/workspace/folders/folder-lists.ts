@@ -1,4 +1,5 @@
 /** Asks the cloud for the folders, those in the archive too, and takes folders out of the archive. */
+import { isNativeRootId, isVaultFolderId } from '@host-shared/vault-ids';
 import { createRestoreTicket } from '@/domain/restore-ticket';
 import { keepStableRows } from '@/domain/stable-rows';
 import { runAccountAction } from '@/foundation/account/account-action';
@@ -6,7 +7,6 @@ import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
 import { isScreensMode } from '@/foundation/screens/screens-mode';
-import { isNativeRootId, isVaultFolderId } from '@host-shared/vault-ids';
 import { bumpDocumentsRevision } from '../notes/documents-revision';
 import { isBeingMade } from './folder-creation';
 import { withEdits } from './folder-edits';
@@ -16,6 +16,7 @@ import { type FoldersPorts, freshFolders } from './folders-state';
 
 /** Keeps an archived list that is on its way from showing what was restored or deleted meanwhile. */
 const restores = createRestoreTicket();
+
 /** For a change of account. */
 export function forgetRestored(): void {
   restores.reset();

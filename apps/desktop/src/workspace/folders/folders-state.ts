@@ -66,17 +66,17 @@ export function setFolderOrder({ set }: FoldersPorts, folderOrder: FolderOrder):
 export function replaceLocalFolder(ports: FoldersPorts, localId: string, made: FolderRow): void {
   const { folders, selectedFolderId, expandedIds, favoriteIds, folderOrder, focusFolderId } = ports.get();
   const renamed = (id: string) => (id === localId ? made.id : id);
-  const renamedOrNull = (id: string | null) => id && renamed(id);
   const all = (ids: Iterable<string>) => new Set(Array.from(ids, renamed));
+  const withParent = (row: FolderRow) => (row.parent_id === localId ? { ...row, parent_id: made.id } : row);
   ports.set({
     folders: folders
       // A list may have brought it before the answer came.
       .filter(({ id }) => id !== made.id)
-      .map((row) => (row.id === localId ? made : { ...row, parent_id: renamedOrNull(row.parent_id) })),
-    selectedFolderId: renamedOrNull(selectedFolderId),
+      .map((row) => (row.id === localId ? made : withParent(row))),
+    selectedFolderId: selectedFolderId && renamed(selectedFolderId),
     expandedIds: all(expandedIds),
     favoriteIds: [...all(favoriteIds)],
-    focusFolderId: renamedOrNull(focusFolderId),
+    focusFolderId: focusFolderId && renamed(focusFolderId),
   });
   const order = Object.entries(folderOrder).map(([key, ids]) => [renamed(key), [...all(ids)]]);
   if (namesFolder(folderOrder, localId)) setFolderOrder(ports, Object.fromEntries(order));

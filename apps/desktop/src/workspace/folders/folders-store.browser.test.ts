@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { connectToCloud } from '@dev/testing/cloud-page';
+import { accountScopedKey } from '@/foundation/account/account-local';
 import { setAccountSession } from '@/foundation/account/account-session';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 
@@ -9,6 +10,7 @@ const { documentsBackend } = await import('../notes/documents-backend');
 const { useDocumentsStore } = await import('../notes/documents-store');
 const { resolveFolderCanonicalId } = await import('./folder-creation');
 const { isLocalFolderId } = await import('./folder-ids');
+const { FOLDER_ORDER_KEY, loadFolderOrder, rehydrateFolderPrefs } = await import('./folder-prefs');
 const { foldersBackend } = await import('./folders-backend');
 const { recalledFolders } = await import('./folders-state');
 const { useFoldersStore } = await import('./folders-store');
@@ -151,6 +153,20 @@ test('a list that was on its way while a folder was made is asked for again', as
   await made('Garden');
   await listing;
   expect(names()).toEqual(['Garden']);
+});
+
+test('the order of folders comes to another device of the same person alone', async () => {
+  const [first, second] = [await made('Garden'), await made('Shed')];
+  store().reorderFolders(second, first);
+  expect(store().folderOrder).toEqual({ root: [second, first] });
+  await vi.waitFor(async () => expect(await callsOf('userPreferences:setFolderOrder')).toBeGreaterThan(0));
+  localStorage.removeItem(accountScopedKey(FOLDER_ORDER_KEY));
+  expect(await rehydrateFolderPrefs('somebody else')).toEqual({ folderOrder: null });
+  expect(loadFolderOrder()).toEqual({});
+  await vi.waitFor(async () => expect((await rehydrateFolderPrefs()).folderOrder).toEqual({ root: [second, first] }));
+  expect(loadFolderOrder()).toEqual({ root: [second, first] });
+  await foldersBackend.reorder([second, first]);
+  expect((await foldersBackend.list()).map(({ name }) => name)).toEqual(['Shed', 'Garden']);
 });
 
 test('nothing of an account reaches the next one', async () => {
