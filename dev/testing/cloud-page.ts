@@ -26,7 +26,8 @@ export async function connectToCloud() {
     async signIn(email: string): Promise<string> {
       const token = await (await control('token', email)).text();
       const ownerId = backendTokenOwner(token) ?? '';
-      getLiveBackendClient()?.setAuth(() => Promise.resolve(token));
+      // As in the app, the live line knows the account before anything else does.
+      await new Promise((known) => getLiveBackendClient()?.setAuth(() => Promise.resolve(token), known));
       await setAccountSession({ ownerId, token });
       return ownerId;
     },

@@ -35,7 +35,13 @@ export default function FoldersPage() {
         <Button size="sm" leftIcon="add" onClick={() => void folders().createFolder('New folder', folderId)}>
           New folder
         </Button>
-        <Button size="sm" variant="outline" leftIcon="add" onClick={() => void createNote(folderId).then(setNoteId)}>
+        <Button
+          size="sm"
+          variant="outline"
+          leftIcon="add"
+          // What fails is told by the store.
+          onClick={() => void createNote(folderId).then(setNoteId, () => undefined)}
+        >
           New note
         </Button>
         <Button variant="outline" size="sm" onClick={lookAgain}>

@@ -58,6 +58,19 @@ test('favourites wait for the cloud through failures and starts, and the order o
   await vi.waitFor(() => expect(store().favoriteIds).toEqual(['a', note]));
 });
 
+test('moves that the cloud shows before it has answered are not made twice', async () => {
+  for (const id of ['a', 'b', 'c']) store().toggleFavoriteItem(id);
+  await settled(owner);
+  await cloud.order({ call: APPLY, delayMs: 100 });
+  await cloud.order({ call: APPLY, pauseMs: 3 });
+  store().toggleFavoriteItem('d');
+  store().reorderFavorites('a', 'b', 'after');
+  store().reorderFavorites('b', 'c', 'after');
+  await settled(owner);
+  expect(await inCloud()).toEqual(['a', 'c', 'b', 'd']);
+  await vi.waitFor(() => expect(store().favoriteIds).toEqual(['a', 'c', 'b', 'd']));
+});
+
 test('favourites that lay on this device alone are handed over once, and offered again when the cloud refuses', async () => {
   await setAccountSession(null);
   const next = `person${++people}@example.org`;

@@ -103,8 +103,8 @@ function takeLiveList(begun: Sync, ids: Ids): void {
 
 /** For a list that the cloud told elsewhere, as with the answer to an action. */
 export function receiveServerFavorites(list: unknown): void {
-  if (!sync || sync.isLive) return;
-  sync.serverIds = textsOf(list).filter(isFavoriteId);
+  if (!sync || sync.isLive || !Array.isArray(list)) return;
+  sync.serverIds = list.filter(isFavoriteId);
   publish(sync);
 }
 
@@ -173,13 +173,16 @@ async function sendBatch(begun: Sync, flush: Flush): Promise<boolean> {
   const batch = queue.slice(0, waiting < 0 ? undefined : waiting).slice(0, flush.alone > 0 ? 1 : MOST_AT_ONCE);
   const session = captureBackendMutationSession();
   if (batch.length === 0 || session?.ownerId !== owner) return false;
+  const { serverIds } = begun;
   try {
     const { favoriteIds } = fieldsOf(await applyOps(session, batch));
     const isDequeued = dequeueFavoriteOps(owner, batch);
     flush.alone = Math.max(0, flush.alone - 1);
     if (sync !== begun) return false;
     begun.isOfflineTold = false;
-    if (Array.isArray(favoriteIds)) receiveServerFavorites(favoriteIds);
+    if (!begun.isLive) receiveServerFavorites(favoriteIds);
+    // The live list had these changes before they left the queue, and was shown with them made twice. Or it won't change by them.
+    else if (begun.serverIds !== serverIds || String(favoriteIds) === String(serverIds)) publish(begun);
     return isDequeued;
   } catch (failure) {
     const [op, ...others] = batch;

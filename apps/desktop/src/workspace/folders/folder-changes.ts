@@ -3,13 +3,14 @@
  * still being made is changed there as soon as it exists.
  */
 import { runAccountAction } from '@/foundation/account/account-action';
-import { abandonCreation, cloudFolderId, resolveFolderCanonicalId } from './folder-creation';
-import { beginEdit, endEdit, settleEdits } from './folder-edits';
+import { abandonCreation } from './folder-creation';
+import { editInTurn, settleEdits } from './folder-edits';
 import { isLocalFolderId, resolveFolderIdSync } from './folder-ids';
 import { validateFolderMove } from './folder-move';
 import { getDescendantIds } from './folder-tree';
 import { type FolderPatch, type FolderRow, foldersBackend } from './folders-backend';
 import { folderChanged, type FoldersPorts, removeFolders } from './folders-state';
+import { cloudFolderId, resolveFolderCanonicalId } from './pending-folders';
 import { toUnifiedFolder } from './unified-notes-folders';
 
 export function folderChanges(ports: FoldersPorts, listAgain: () => Promise<void>) {
@@ -17,13 +18,8 @@ export function folderChanges(ports: FoldersPorts, listAgain: () => Promise<void
   const shownFolder = (id: string) => get().folders.find((row) => row.id === resolveFolderIdSync(id));
   const show = (row: FolderRow) => set({ folders: get().folders.map((one) => (one.id === row.id ? row : one)) });
 
-  const change = async (id: string, patch: FolderPatch, isOurs: () => boolean): Promise<void> => {
-    const before = shownFolder(id);
-    if (before) {
-      beginEdit(before);
-      show({ ...before, ...patch, ...(patch.parent_id && { parent_id: resolveFolderIdSync(patch.parent_id) }) });
-    }
-    try {
+  const change = (id: string, patch: FolderPatch, isOurs: () => boolean): Promise<void> => {
+    const send = async () => {
       const cloudId = await resolveFolderCanonicalId(id);
       const parentId = patch.parent_id && (await cloudFolderId(patch.parent_id));
       // Without an id of its own the folder couldn't be made, and the person knows of that.
@@ -32,10 +28,16 @@ export function folderChanges(ports: FoldersPorts, listAgain: () => Promise<void
       if (!isOurs()) return;
       folderChanged();
       settleEdits(changed);
-    } finally {
-      const settled = before && isOurs() ? endEdit(resolveFolderIdSync(id)) : undefined;
-      if (settled) show(settled);
-    }
+    };
+    const before = shownFolder(id);
+    if (!before) return send();
+    show({ ...before, ...patch, ...(patch.parent_id && { parent_id: resolveFolderIdSync(patch.parent_id) }) });
+    return editInTurn(before, send, (settled) => {
+      if (!isOurs()) return;
+      if (shownFolder(id)) show(settled);
+      // It went with the folder into which it was to be moved, and may not have got there.
+      else if (!isLocalFolderId(settled.id)) void listAgain();
+    });
   };
 
   return {

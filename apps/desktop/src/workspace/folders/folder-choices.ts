@@ -1,11 +1,11 @@
 /** What a person chooses about their folders without changing any: which one is open, their order, and the favourites. */
 import { enqueueFavoriteOps } from './favorites-sync';
 import type { FavoriteOp } from './favorite-ops';
-import { isBeingMade } from './folder-creation';
 import { isLocalFolderId, resolveFolderIdSync } from './folder-ids';
 import { type Edge, orderBelow, parentKeyOf, reorderSiblings, sortSiblings } from './folder-order';
 import { getAncestorIds } from './folder-tree';
 import { type FoldersPorts, setFolderOrder } from './folders-state';
+import { pendingFolders } from './pending-folders';
 
 export function folderChoices(ports: FoldersPorts) {
   const { get, set } = ports;
@@ -66,7 +66,7 @@ export function folderChoices(ports: FoldersPorts) {
     toggleFavoriteItem(id: string): void {
       const item = resolveFolderIdSync(id);
       // A folder that couldn't be made is no favourite.
-      if (isLocalFolderId(item) && !isBeingMade(item)) return;
+      if (isLocalFolderId(item) && !pendingFolders.has(item)) return;
       const { favoriteIds } = get();
       const isFavorite = favoriteIds.includes(item);
       set({ favoriteIds: isFavorite ? favoriteIds.filter((one) => one !== item) : [...favoriteIds, item] });

@@ -1,48 +1,14 @@
-/**
- * Makes folders that stand in the tree at once, under an id of this page's own until the cloud has answered. Whatever is sent or kept
- * about a folder meanwhile waits here for its real id.
- */
+/** Makes folders that stand in the tree at once, under an id of this page's own until the cloud has answered. */
 import { followAccount, runAccountAction } from '@/foundation/account/account-action';
-import { type BackendSession, captureBackendMutationSession } from '@/foundation/cloud/backend/backend-client';
+import { captureBackendMutationSession } from '@/foundation/cloud/backend/backend-client';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { reportError } from '@/foundation/failures/report-error';
 import { dropFavoriteId, remapFavoriteId } from './favorites-sync';
 import { withEdits } from './folder-edits';
-import { isLocalFolderId, newLocalFolderId, rememberFolderId, resolveFolderIdSync } from './folder-ids';
+import { newLocalFolderId, rememberFolderId, resolveFolderIdSync } from './folder-ids';
 import { type FolderRow, foldersBackend } from './folders-backend';
 import { folderChanged, type FoldersPorts, removeFolders, replaceLocalFolder } from './folders-state';
-
-interface Creation {
-  readonly made: Promise<FolderRow>;
-  /** The backend as the account sees it for which the folder is made. */
-  readonly session: BackendSession | null;
-}
-
-/** By local id, until the cloud has answered or nobody wants the folder any more. */
-const creations = new Map<string, Creation>();
-
-/** Waits for a folder that is being made, and fails as its creation does. */
-export async function cloudFolderId(id: string): Promise<string> {
-  const creation = creations.get(id);
-  if (creation) return (await creation.made).id;
-  const known = resolveFolderIdSync(id);
-  if (isLocalFolderId(known)) throw new Error('Folder not found');
-  return known;
-}
-
-/** Waits for a folder that is being made. One that couldn't be made keeps the given id. */
-export function resolveFolderCanonicalId(id: string): Promise<string> {
-  return cloudFolderId(id).catch(() => id);
-}
-
-/** For a change of account. What is on its way ends without touching the store. */
-export function forgetCreations(): void {
-  creations.clear();
-}
-
-export function isBeingMade(id: string): boolean {
-  return creations.has(id);
-}
+import { cloudFolderId, pendingFolders } from './pending-folders';
 
 /** The surface is the one that asks for the folder's name; null for none. */
 export type CreateFolder = (
@@ -62,10 +28,10 @@ export function folderCreation(ports: FoldersPorts): CreateFolder {
       () => make(ports, row, creationRequestId),
       ports.set,
       // The failure of a folder that was deleted meanwhile is none.
-      { handled: () => !isBeingMade(row.id) },
+      { handled: () => !pendingFolders.has(row.id) },
     );
-    creations.set(row.id, { made, session: captureBackendMutationSession() });
-    const settled = made.finally(() => creations.delete(row.id));
+    pendingFolders.set(row.id, { made, session: captureBackendMutationSession() });
+    const settled = made.finally(() => pendingFolders.delete(row.id));
     if (creationRequestId !== undefined) return settled;
     settled.catch(() => undefined);
     return row;
@@ -100,12 +66,12 @@ async function make(ports: FoldersPorts, row: FolderRow, creationRequestId?: str
   const isOurs = followAccount();
   try {
     const parentId = await (row.parent_id && cloudFolderId(row.parent_id));
-    if (!isBeingMade(row.id)) throw new Error('Folder identity changed');
+    if (!pendingFolders.has(row.id)) throw new Error('Folder identity changed');
     const request = { name: row.name, parent_id: parentId, creation_request_id: creationRequestId };
     const made = await foldersBackend.create(request);
     countUsageEvent('folder_created');
     remapFavoriteId(row.id, made.id);
-    if (!isBeingMade(row.id)) return made;
+    if (!pendingFolders.has(row.id)) return made;
     folderChanged();
     rememberFolderId(row.id, made.id);
     const shown = ports.get().folders.find(({ id }) => id === row.id);
@@ -120,8 +86,8 @@ async function make(ports: FoldersPorts, row: FolderRow, creationRequestId?: str
 
 /** For a folder that was deleted while it was being made: the cloud removes it as soon as it is there. */
 export function abandonCreation(ports: FoldersPorts, id: string, listAgain: () => Promise<void>): void {
-  const creation = creations.get(id);
-  creations.delete(id);
+  const creation = pendingFolders.get(id);
+  pendingFolders.delete(id);
   dropFavoriteId(id);
   if (!creation) return;
   const isOurs = followAccount();

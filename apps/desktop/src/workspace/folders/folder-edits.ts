@@ -7,29 +7,37 @@ import type { FolderRow } from './folders-backend';
 
 interface Edited {
   running: number;
+  last: Promise<unknown>;
   /** As the cloud told it last. */
   settled: FolderRow;
 }
 
 const editedFolders = new Map<string, Edited>();
 
-/** Takes the folder as it was before. */
-export function beginEdit(folder: FolderRow): void {
+/**
+ * Sends an edit after the earlier ones of the folder, because the cloud may take two at once in any order. Takes the folder as it was
+ * before, and gives it to `onSettled` as the cloud has it, once no edit of it is left.
+ */
+export async function editInTurn(
+  folder: FolderRow,
+  send: () => Promise<void>,
+  onSettled: (folder: FolderRow) => void,
+): Promise<void> {
   const key = folderClientKey(folder.id);
-  const edited = editedFolders.get(key) ?? { running: 0, settled: folder };
-  edited.running += 1;
+  const edited = editedFolders.get(key) ?? { running: 0, last: Promise.resolve(), settled: folder };
   editedFolders.set(key, edited);
-}
-
-/** Gives the folder as the cloud has it, once no other edit of it is on its way. */
-export function endEdit(id: string): FolderRow | undefined {
-  const key = folderClientKey(id);
-  const edited = editedFolders.get(key);
-  if (!edited) return undefined;
-  edited.running -= 1;
-  if (edited.running > 0) return undefined;
-  editedFolders.delete(key);
-  return edited.settled;
+  edited.running += 1;
+  const sent = edited.last.then(send);
+  edited.last = sent.catch(() => undefined);
+  try {
+    await sent;
+  } finally {
+    edited.running -= 1;
+    if (edited.running === 0) {
+      if (editedFolders.get(key) === edited) editedFolders.delete(key);
+      onSettled(edited.settled);
+    }
+  }
 }
 
 /** Takes what the cloud says of a folder. True when there are edits that it doesn't have yet. */

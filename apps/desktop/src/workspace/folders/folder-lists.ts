@@ -8,11 +8,11 @@ import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
 import { isScreensMode } from '@/foundation/screens/screens-mode';
 import { bumpDocumentsRevision } from '../notes/documents-revision';
-import { isBeingMade } from './folder-creation';
 import { withEdits } from './folder-edits';
 import { getDescendantIds } from './folder-tree';
 import { type FolderRow, foldersBackend } from './folders-backend';
 import { type FoldersPorts, freshFolders } from './folders-state';
+import { pendingFolders } from './pending-folders';
 
 /** Keeps an archived list that is on its way from showing what was restored or deleted meanwhile. */
 const restores = createRestoreTicket();
@@ -42,7 +42,7 @@ export function folderLists(ports: FoldersPorts) {
     const known = new Map(folders.map((row) => [row.id, row]));
     const shown = [
       ...rows.map((row) => withEdits(row, known.get(row.id))),
-      ...folders.filter(({ id }) => isBeingMade(id)),
+      ...folders.filter(({ id }) => pendingFolders.has(id)),
     ];
     const isKept =
       isVaultFolderId(selectedFolderId) ||

@@ -8,12 +8,12 @@ const cloud = await connectToCloud();
 const { backendQuery } = await import('@/foundation/cloud/backend/backend-client');
 const { documentsBackend } = await import('../notes/documents-backend');
 const { useDocumentsStore } = await import('../notes/documents-store');
-const { resolveFolderCanonicalId } = await import('./folder-creation');
 const { isLocalFolderId } = await import('./folder-ids');
 const { FOLDER_ORDER_KEY, loadFolderOrder, rehydrateFolderPrefs } = await import('./folder-prefs');
 const { foldersBackend } = await import('./folders-backend');
 const { recalledFolders } = await import('./folders-state');
 const { useFoldersStore } = await import('./folders-store');
+const { resolveFolderCanonicalId } = await import('./pending-folders');
 
 const store = useFoldersStore.getState;
 const names = () => store().folders.map(({ name }) => name);
@@ -120,6 +120,21 @@ test('a new name stays on the screen while the cloud takes it, and goes when the
   expect(names()).toEqual(['Meadow']);
   await refused;
   expect(names()).toEqual(['Orchard']);
+
+  // A move sends the name, too, and must not come after the next one.
+  const shed = await made('Shed');
+  await cloud.order({ call: 'folders:update', delayMs: 200 });
+  await Promise.all([store().moveFolder(shed, garden), store().renameFolder(shed, 'Hut')]);
+  expect(await listed()).toMatchObject({ Hut: { parent_id: garden } });
+});
+
+test('a folder that was about to move into a deleted one is still there', async () => {
+  const [garden, shed] = [await made('Garden'), await made('Shed')];
+  await cloud.order({ call: 'folders:update', delayMs: 200 });
+  const moved = expect(store().moveFolder(shed, garden)).rejects.toThrow('Folder not found');
+  await store().deleteFolder(garden);
+  await moved;
+  await vi.waitFor(() => expect(names()).toEqual(['Shed']));
 });
 
 test('a deleted folder takes its tree along, and brings it back', async () => {

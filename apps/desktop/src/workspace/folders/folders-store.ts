@@ -7,13 +7,14 @@ import { registerAccountSteps } from '@/foundation/account/account-session';
 import { registerFavoritesSink } from './favorites-sync';
 import { folderChanges } from './folder-changes';
 import { folderChoices } from './folder-choices';
-import { folderCreation, forgetCreations } from './folder-creation';
+import { folderCreation } from './folder-creation';
 import { forgetEdits } from './folder-edits';
 import { forgetFolderIds } from './folder-ids';
 import { folderLists, forgetRestored } from './folder-lists';
 import { saveExpandedFolderIds, saveFavoriteFolderIds } from './folder-prefs';
 import { type FoldersFields, type FoldersPorts, recalledFolders } from './folders-state';
 import { saveFolderOfLastPlace } from './notes-last-place';
+import { pendingFolders } from './pending-folders';
 import { projectUnifiedNoteFolders, type UnifiedNoteFolder } from './unified-notes-folders';
 
 type FoldersState = FoldersFields & ReturnType<typeof foldersActions>;
@@ -47,7 +48,8 @@ useFoldersStore.subscribe(({ selectedFolderId, expandedIds, favoriteIds }, befor
 registerFavoritesSink((favoriteIds) => useFoldersStore.setState({ favoriteIds }));
 
 export function resetFoldersForAccountSwitch(): void {
-  forgetCreations();
+  // What is on its way ends without touching the store.
+  pendingFolders.clear();
   forgetEdits();
   forgetFolderIds();
   forgetRestored();

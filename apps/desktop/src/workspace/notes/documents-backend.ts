@@ -9,8 +9,8 @@ import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backen
 import { hasDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { propertiesBackend } from '@/workspace/entities/properties-backend';
-import { cloudFolderId } from '../folders/folder-creation';
 import { isLocalFolderId } from '../folders/folder-ids';
+import { cloudFolderId } from '../folders/pending-folders';
 import { type CloudDocuments, createCloudDocumentsBackend } from './cloud-documents';
 import { type ListOptions, takePendingListing } from './cloud-lists';
 import { type DocumentCreate, type DocumentPatch, type DocumentRow, toDocumentRow } from './rows/document-row';
