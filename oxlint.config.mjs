@@ -91,6 +91,8 @@ export default {
     // We write no classes, so no method loses its `this`; and `then(a, b)` rightly doesn't catch what `a` throws.
     'typescript/unbound-method': 'off',
     'promise/prefer-catch': 'off',
+    // Rules of automations say "when" and "then", in texts that nobody can await.
+    'unicorn/no-thenable': 'off',
     'typescript/no-explicit-any': 'error',
     'typescript/no-non-null-assertion': 'error',
     'typescript/ban-ts-comment': 'error',

@@ -15,6 +15,7 @@ import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
 import { transcriptTexts } from '@/text/transcript/transcript-texts';
 import { uiTexts } from '@/ui/ui-texts';
 import { clipboardTexts } from '@/workspace/clipboard-history/clipboard-texts';
+import { crmTexts } from '@/workspace/crm/crm-texts';
 import { draftTexts } from '@/workspace/entities/drafts/draft-texts';
 import { fileTexts } from '@/workspace/files/file-texts';
 import { folderTexts } from '@/workspace/folders/folder-texts';
@@ -27,6 +28,7 @@ export const DICTIONARY_PARTS = {
   account: accountTexts,
   backend: backendTexts,
   clipboard: clipboardTexts,
+  crm: crmTexts,
   drafts: draftTexts,
   editor: editorTexts,
   failures: failureTexts,
