@@ -5,6 +5,7 @@ import type { Cloud } from '../cloud';
 import type { BackendCall, BackendFunction, BackendModule } from './backend-module';
 import { analytics } from './functions/analytics';
 import { auth } from './functions/auth';
+import { clipboardSync } from './functions/clipboard-sync';
 import { documentBodies } from './functions/document-bodies';
 import { documents } from './functions/documents';
 import { entityLinks } from './functions/entity-links';
@@ -22,6 +23,7 @@ import { users } from './functions/users';
 const MODULES: Readonly<Record<string, BackendModule>> = {
   analytics,
   auth,
+  clipboardSync,
   documentBodies,
   documents,
   entityLinks,
