@@ -7,6 +7,7 @@ import { MotionProvider } from '@/ui/motion/MotionProvider';
 import { host, switchHost } from './host';
 import { PAGES } from './pages';
 import { PEOPLE, signInAs } from './person';
+import './clipboard';
 import './unsent-edits';
 import './vaults';
 

@@ -8,6 +8,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Note: lazy(() => import('./pages/note')),
   Processes: lazy(() => import('./pages/processes')),
   Recordings: lazy(() => import('./pages/recordings')),
+  Clipboard: lazy(() => import('./pages/clipboard')),
   Formulas: lazy(() => import('./pages/formulas')),
   Settings: lazy(() => import('./pages/settings')),
   Texts: lazy(() => import('./pages/texts')),

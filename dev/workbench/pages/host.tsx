@@ -17,6 +17,8 @@ export default function HostPage() {
       <table>
         <tbody>
           {host?.calls
+            // Every two seconds.
+            .filter(({ member }) => member !== 'readClipboardChange')
             .map(({ member, input }, index) => (
               <tr key={index}>
                 <td>{member}</td>
