@@ -44,6 +44,19 @@ export const editorTexts = {
     'La nota se cerró antes de pegar todo el texto. Ábrela y mira hasta dónde llegó.',
   ],
 
+  // Telegram
+  'editor.tg.copiedMarkdown': ['the note as Markdown for Telegram', 'la nota como Markdown para Telegram'],
+  'editor.tg.copiedEntities': [
+    'Copied as a Telegram message: {summary}',
+    'Copiado como mensaje de Telegram: {summary}',
+  ],
+  'editor.tg.empty': ['There is no text in this note to send.', 'En esta nota no hay texto que enviar.'],
+  'editor.tg.exportFailed': [
+    'The note could not be prepared for Telegram.',
+    'No se pudo preparar la nota para Telegram.',
+  ],
+  'editor.tg.pasted': ['Pasted from Telegram', 'Pegado desde Telegram'],
+
   // Moving blocks
   'editor.block.handle': ['Block options', 'Opciones del bloque'],
   'editor.node.moveUp': ['Move up', 'Subir'],
