@@ -7,12 +7,15 @@ import { addAsOne, emptyDraft, type FlatText, flatTextOf } from './flat-text';
 /** Each character leads back to the stretch of the given text that it comes from. */
 export function foldTextForMatch(text: string): FlatText {
   const folded = emptyDraft();
+  // Asking the text for its end each time would take minutes for a long note.
+  let endsWithBlank = false;
   for (let start = 0, end = 0; start < text.length; start = end) {
     const character = String.fromCodePoint(text.codePointAt(start) ?? 0);
     end = start + character.length;
-    if (!/\s/.test(character)) addAsOne(folded, foldCharacter(character), start, end);
-    else if (!folded.text.endsWith(' ')) addAsOne(folded, ' ', start, end);
-    else folded.ends[folded.ends.length - 1] = end;
+    const added = /\s/.test(character) ? ' ' : foldCharacter(character);
+    if (added === ' ' && endsWithBlank) folded.ends[folded.ends.length - 1] = end;
+    else addAsOne(folded, added, start, end);
+    if (added !== '') endsWithBlank = added === ' ';
   }
   return flatTextOf(folded);
 }
