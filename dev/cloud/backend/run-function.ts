@@ -12,6 +12,7 @@ import { entityLinks } from './functions/entity-links';
 import { files } from './functions/files';
 import { folders } from './functions/folders';
 import { memos } from './functions/memos';
+import { noteBookmarks } from './functions/note-bookmarks';
 import { processes } from './functions/processes';
 import { properties } from './functions/properties';
 import { signedOutCounts } from './functions/signed-out-counts';
@@ -30,6 +31,7 @@ const MODULES: Readonly<Record<string, BackendModule>> = {
   files,
   folders,
   memos,
+  noteBookmarks,
   processes,
   properties,
   signedOutCounts,

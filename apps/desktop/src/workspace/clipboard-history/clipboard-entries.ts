@@ -1,5 +1,6 @@
 /** The texts that a person copied, as a list: those that they pinned first, then from the latest to the oldest. */
 import { fieldsOf, nonEmptyTextOr, textOrNull } from '@/domain/unknown-value';
+import { wholeCharacters } from '@/domain/whole-characters';
 
 export interface ClipboardEntry {
   /** Stays the same when the text is copied again. */
@@ -21,12 +22,9 @@ const LONGEST_TEXT = 20_000;
 
 /** The form in which texts are kept and compared. */
 export function clipboardEntryText(text: unknown): string {
-  return typeof text === 'string' ? cutText(text.replaceAll('\r\n', '\n').trim(), LONGEST_TEXT).trimEnd() : '';
-}
-
-/** The start of a text, without half an emoji at its end, which the cloud would refuse. */
-export function cutText(text: string, length: number): string {
-  return text.length > length ? text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '') : text;
+  return typeof text === 'string'
+    ? wholeCharacters(text.replaceAll('\r\n', '\n').trim().slice(0, LONGEST_TEXT)).trimEnd()
+    : '';
 }
 
 export function newEntryId(): string {

@@ -2,11 +2,11 @@
  * Shares copied texts with the person's other devices, through the reactive backend. Nobody waits for it: what fails is reported.
  * What other devices share comes in through the store's `addRemote`.
  */
+import { wholeCharacters } from '@/domain/whole-characters';
 import { followAccount } from '@/foundation/account/account-action';
 import { backendMutation, captureBackendMutationSession } from '@/foundation/cloud/backend/backend-client';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
-import { cutText } from './clipboard-entries';
 import type { ClipboardPorts } from './clipboard-state';
 
 export const CLIPBOARD_SYNC_KEY = 'quenvarlis-clipboard-sync-v1';
@@ -25,7 +25,7 @@ export function forgetSharedTexts(): void {
 
 /** Sends a text that isn't among those that were sent last. Without an account there is nobody to share with. */
 export async function shareClipboardText(entryText: string): Promise<void> {
-  const text = cutText(entryText, LONGEST_SHARED_TEXT);
+  const text = wholeCharacters(entryText.slice(0, LONGEST_SHARED_TEXT));
   const session = captureBackendMutationSession();
   if (!session || text === '' || sharedTexts.includes(text)) return;
   const isOurs = followAccount();
