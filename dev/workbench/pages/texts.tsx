@@ -1,6 +1,7 @@
 /** Every text in English and Spanish, side by side, to be found by its key or its words. */
 import { useState } from 'react';
 import { dictionaries } from '@/foundation/i18n/dictionaries';
+import '@/workspace/translate';
 
 export default function TextsPage() {
   const [words, setWords] = useState('');

@@ -1,6 +1,7 @@
 /**
- * Every table of texts, each under the name of its feature. This module alone knows them all, and `TextKey`, the type
- * of their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
+ * The tables of texts that every page starts with, each under the name of its feature. Those of the workspace come with the
+ * workspace, so that a note on a phone doesn't wait for them. `TextKey`, the type of all their keys, is why a text that doesn't
+ * exist doesn't compile. A key stands in one table only.
  */
 import { editorTexts } from '@/editor/editor-texts';
 import { findTexts } from '@/editor/plugins/find/find-texts';
@@ -14,41 +15,28 @@ import { noteTexts } from '@/text/note-text/note-texts';
 import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
 import { transcriptTexts } from '@/text/transcript/transcript-texts';
 import { uiTexts } from '@/ui/ui-texts';
-import { clipboardTexts } from '@/workspace/clipboard-history/clipboard-texts';
-import { crmTexts } from '@/workspace/crm/crm-texts';
-import { draftTexts } from '@/workspace/entities/drafts/draft-texts';
 import { fileTexts } from '@/workspace/files/file-texts';
-import { folderTexts } from '@/workspace/folders/folder-texts';
-import { notesTexts } from '@/workspace/notes/notes-texts';
-import { processTexts } from '@/workspace/processes/process-texts';
-import { vaultTexts } from '@/workspace/vault/vault-texts';
+import type { WORKSPACE_TEXTS } from '@/workspace/workspace-texts';
 import { hostTexts } from './host-texts';
 
 export const DICTIONARY_PARTS = {
   account: accountTexts,
   backend: backendTexts,
-  clipboard: clipboardTexts,
-  crm: crmTexts,
-  drafts: draftTexts,
   editor: editorTexts,
   failures: failureTexts,
   files: fileTexts,
   find: findTexts,
-  folders: folderTexts,
   host: hostTexts,
   images: imageTexts,
-  notes: notesTexts,
   noteText: noteTexts,
-  processes: processTexts,
   settings: settingsTexts,
   shortcuts: shortcutTexts,
   tableFormulas: tableFormulaTexts,
   transcript: transcriptTexts,
   ui: uiTexts,
-  vault: vaultTexts,
 };
 
-type Parts = typeof DICTIONARY_PARTS;
+type Parts = typeof DICTIONARY_PARTS & typeof WORKSPACE_TEXTS;
 
 /** The key of a text; its plural forms belong to it and are not asked for by themselves. */
 export type TextKey = Exclude<{ [P in keyof Parts]: keyof Parts[P] & string }[keyof Parts], `${string}#${string}`>;

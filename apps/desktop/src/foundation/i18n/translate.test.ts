@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { WORKSPACE_TEXTS } from '@/workspace/workspace-texts';
 import { dictionaryPartCollisions } from './dictionaries';
+import { DICTIONARY_PARTS } from './dictionary-parts';
 import { resolveUiLanguage, systemUiLocale, webLocalePrefix } from './locales';
 import { t, textFrom, translateAnyKey, translateNow } from './translate';
 
@@ -12,7 +14,7 @@ test('a key that does not exist does not compile, and shows itself', () => {
 });
 
 test('no key stands in two tables', () => {
-  expect(dictionaryPartCollisions()).toEqual([]);
+  expect(dictionaryPartCollisions({ ...DICTIONARY_PARTS, ...WORKSPACE_TEXTS })).toEqual([]);
   const table = { 'notes.new': ['New', 'Nueva'] } as const;
   expect(dictionaryPartCollisions({ notes: table, sidebar: table })).toEqual(['notes.new']);
 });

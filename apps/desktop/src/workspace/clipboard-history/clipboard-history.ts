@@ -7,7 +7,7 @@ import { registerAccountSteps } from '@/foundation/account/account-session';
 import { PersonFacingError, personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import {
   type ClipboardEntry,
   clipboardEntryText,

@@ -6,7 +6,7 @@ import { nonEmptyTextOr } from '@/domain/unknown-value';
 import { getOwnerInUse } from '@/foundation/account/account-local';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { latestEntry } from './clipboard-entries';
 import { canReadClipboard, clipboardReader } from './clipboard-reader';

@@ -1,7 +1,7 @@
 /** Copies plain text, on every kind of host, and says whether it worked. */
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 
 /** With a label the person reads what was copied. */
 export async function copyTextWithNotice(text: string, label?: string): Promise<boolean> {

@@ -2,7 +2,7 @@
 import { getOwnerInUse, readAccountLocal, writeAccountLocal } from '@/foundation/account/account-local';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { type ClipboardEntry, MOST_ENTRIES, readClipboardEntry } from './clipboard-entries';
 

@@ -7,7 +7,7 @@ import { isBackendCrmEnabled } from '@/foundation/cloud/backend/backend-areas';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { withRowErrorMessages } from '@/foundation/failures/server-codes';
-import { currentUiLocale } from '@/foundation/i18n/translate';
+import { currentUiLocale } from '@/workspace/translate';
 import { EntityRevisionError } from '../entities/entity-revision-error';
 import { propertiesBackend } from '../entities/properties-backend';
 import {

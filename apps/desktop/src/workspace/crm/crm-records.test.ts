@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { t } from '@/foundation/i18n/translate';
+import { t } from '@/workspace/translate';
 import { toCrmChangePage, toCrmWriteResult } from './crm-answers';
 import { isMissingPublicFunction } from './crm-backend';
 import { eventFromBackend } from './crm-rows';

@@ -12,7 +12,7 @@ import { watchBackendQuery } from '@/foundation/cloud/backend/watch-query';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { plainText } from '@/foundation/failures/technical-text';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { isFunctionMissing } from '../notes/cloud-lists';
 import { type FavoriteOp, idsOfFavoriteOp, isFavoriteId, readFavoriteOps } from './favorite-ops';
 import {

@@ -5,7 +5,7 @@ import { keepStableRows } from '@/domain/stable-rows';
 import { runAccountAction } from '@/foundation/account/account-action';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { isScreensMode } from '@/foundation/screens/screens-mode';
 import { bumpDocumentsRevision } from '../notes/documents-revision';
 import { withEdits } from './folder-edits';

@@ -8,7 +8,7 @@ import { fieldsOf, textOrNull, type UnknownRecord } from '@/domain/unknown-value
 import { api } from '@/foundation/cloud/api/api';
 import type { BackendFunctions } from '@/foundation/cloud/backend/backend-functions';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { checkNativeNoteSize } from '@/text/note-text/size-checks';
 import { EntityRevisionError } from '@/workspace/entities/entity-revision-error';
 import {

@@ -6,7 +6,7 @@ import { sha256Hex } from '@quenvarlis/api-client';
 import { isVaultId } from '@host-shared/vault-ids';
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import type { EntitySnapshot } from '../entities/drafts/draft-record';
 import { withEntityDesiredState } from '../entities/drafts/entity-desired-state';
 import { conflictReviewAction } from '../entities/drafts/entity-gone-copy';

@@ -5,7 +5,7 @@
 import { create } from 'zustand';
 import type { UnknownRecord } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 
 /** How long a meeting waits for an open note that records it. */
 export const PENDING_MEETING_WAIT_MS = 10_000;

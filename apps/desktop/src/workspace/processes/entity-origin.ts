@@ -10,7 +10,7 @@ import {
 } from '@/domain/processes/process-record';
 import { trimmedText } from '@/domain/unknown-value';
 import { describeError } from '@/foundation/failures/technical-text';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { openNoteOnNotesPage } from '../entities/drafts/entity-gone-copy';
 import { getAncestorIds } from '../folders/folder-tree';

@@ -3,7 +3,7 @@ import { isStalledProcessError, PROCESS_STALLED_SENTINEL, stalledErrorText } fro
 import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unknown-value';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { toIsoDate, toIsoDateOrNull, withoutUndefined } from '@/foundation/cloud/backend/row-values';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 
 /** Times are ISO texts. */
 export interface RemoteProcessRow {

@@ -5,7 +5,7 @@
 import { create } from 'zustand';
 import { makeTranscriptId } from '@/domain/transcription-provenance';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 
 const QUALITY_CODES = ['speech_window_unrecovered', 'repetitive_text_detected'] as const;
 export type TranscriptionQualityCode = (typeof QUALITY_CODES)[number];

@@ -18,7 +18,7 @@ import { fieldsOf } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { tryStorage } from '@/foundation/storage/try-storage';
 
 type Processes = readonly LocalProcess[];

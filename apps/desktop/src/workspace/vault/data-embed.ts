@@ -1,6 +1,6 @@
 /** Reads a file that stands in a note itself, as a data address. */
 import { PersonFacingError } from '@/foundation/failures/person-facing';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 
 export const VAULT_EMBED_MAX_BYTES = 104_857_600;
 /** Four characters hold three bytes; a few line breaks may stand between them. */

@@ -7,7 +7,7 @@ import { fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { applyExternalSnapshotToOpenEditors } from '../open-editors/open-editors';
 import { changeDocumentRecord, documentRecord } from './document-records';
 import {

@@ -4,7 +4,7 @@
  */
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { applyTextReplacements, findMarkdownUrlRefs, type UrlReference, withUrl } from '@/text/note-text/url-refs';
 import { decodeDataEmbed } from './data-embed';
 import {

@@ -7,7 +7,7 @@ import { fieldsOf, nonEmptyTextOr, type UnknownRecord } from '@/domain/unknown-v
 import { reportError } from '@/foundation/failures/report-error';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { parseImageUrlFragment } from '@/text/images/image-url-fragment';
 import { decodedPath, normalizeVaultPath, VAULT_ATTACHMENT_SCHEME } from './references';
 import { callVault, hasVaultCall, vaultPlaceOf } from './vault-host';

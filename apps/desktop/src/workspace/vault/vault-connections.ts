@@ -2,7 +2,7 @@
 import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unknown-value';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { reportError } from '@/foundation/failures/report-error';
-import { currentUiLocale, translateNow } from '@/foundation/i18n/translate';
+import { currentUiLocale, translateNow } from '@/workspace/translate';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { createVaultSourceId, type VaultSource } from '@/foundation/settings/vault-sources';
 import { activeVaultId, pushMountedVaultSources, vaultSourceOf, vaultSources } from './mounted-sources';

@@ -21,7 +21,7 @@ import { readVaultNoteId, setVaultNoteId } from '@host-shared/vault-note-identit
 import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { isFileNameTooLong, sanitizeFileName } from '../files/file-name';
 import { type DocumentPassword, documentPasswordReason, requestDocumentPassword } from '../notes/document-password';
 import { suggestEditorialPass } from '../notes/cloud-documents';

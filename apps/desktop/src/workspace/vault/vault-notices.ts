@@ -1,7 +1,7 @@
 /** What a person is told of a vault as a whole: that not all of it is listed, or that notes in it stay hidden. */
 import { logErrorOnly } from '@/foundation/failures/report-error';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
-import { currentUiLocale, translateNow } from '@/foundation/i18n/translate';
+import { currentUiLocale, translateNow } from '@/workspace/translate';
 import type { VaultListing } from './vault-catalog';
 
 const MOST_LISTED = 5_000;

@@ -2,7 +2,7 @@
 import { fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
 import { plainText } from '@/foundation/failures/technical-text';
 import { type ReportOptions, reportError } from '@/foundation/failures/report-error';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import type { DraftChannel, EntityFields, FieldConflict, RefusedError } from './draft-record';
 
 /** The server and the person changed the same fields in ways that don't go together. The draft keeps both. */

@@ -1,6 +1,6 @@
 /** Names the record in which the unsent edits of an entity lie. Each account has its own. */
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import type { EntityRef } from './draft-record';
 
 export function draftKeyPrefix(): string {

@@ -5,7 +5,7 @@
  */
 import type { UnknownRecord } from '@/domain/unknown-value';
 import { logErrorOnly } from '@/foundation/failures/report-error';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { EntityRevisionError } from '../entity-revision-error';
 import { customFieldDraftAdapter } from './custom-field-drafts';
 import { draftAdapterOf, type EntityDraftAdapter } from './draft-adapters';

@@ -3,7 +3,7 @@
  * transaction, so no window's edit drives out another's, and a write counts only once it is on disk.
  */
 import { reportError } from '@/foundation/failures/report-error';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { isRecord, parseRecord } from '@/domain/unknown-value';
 import type { EntityDraftRecord } from './draft-record';

@@ -5,7 +5,7 @@
 import { trimmedText } from '@/domain/unknown-value';
 import { registerNotificationActions, useNotificationsStore } from '@/foundation/failures/notifications';
 import { plainText } from '@/foundation/failures/technical-text';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { requireDraftOwner } from './draft-key';
 import type { EntityDraftRecord, EntityFields, EntityRef } from './draft-record';

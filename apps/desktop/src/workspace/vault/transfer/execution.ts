@@ -11,7 +11,7 @@ import {
 import type { BackendFunctions } from '@/foundation/cloud/backend/backend-functions';
 import { uploadToBackendStorage } from '@/foundation/cloud/backend/backend-storage';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { type CloudDocuments, createCloudDocumentsBackend } from '../../notes/cloud-documents';
 import { useDocumentsStore } from '../../notes/documents-store';
 import type { DocumentRow } from '../../notes/rows/document-row';

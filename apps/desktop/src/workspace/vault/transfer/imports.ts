@@ -5,7 +5,7 @@ import { vaultIdFromRel } from '@host-shared/vault-ids';
 import { bytesFrom, fieldsOf, isRecord, textOrNull } from '@/domain/unknown-value';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { stripImportAnchors } from '@/text/note-text/import-anchors';
 import { type OfficePart, preservedOfficePartsMarkdown } from '@/text/note-text/office-parts';
 import { checkNativeNoteSize } from '@/text/note-text/size-checks';

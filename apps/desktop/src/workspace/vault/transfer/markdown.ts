@@ -1,6 +1,6 @@
 /** A note of the cloud as the text of a file, with all that only its row says in the front matter. */
 import { newVaultNoteId, readVaultNoteId, setVaultNoteId } from '@host-shared/vault-note-identity';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { textOrNull } from '@/domain/unknown-value';
 import { convertHtmlHead } from '@/text/note-text/html-head';
 import { sanitizeFileName } from '../../files/file-name';

@@ -6,7 +6,7 @@ import { formatExtensionOf, isMarkdownFormat } from '@host-shared/document-forma
 import { isVaultFolderId, isVaultId, vaultFolderId, vaultIdFromRel } from '@host-shared/vault-ids';
 import { fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { syncEntityDraft } from '../../entities/drafts/draft-sync';
 import { rememberDocumentIdAlias } from '../../notes/document-id-alias';
 import type { DocumentRow } from '../../notes/rows/document-row';

@@ -4,7 +4,7 @@
  */
 import { getAccountLocalGeneration, getAccountLocalOwner } from '@/foundation/account/account-local';
 import { reportError } from '@/foundation/failures/report-error';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '@/workspace/translate';
 import { documentsBackend } from '../../notes/documents-backend';
 import { useDocumentsStore } from '../../notes/documents-store';
 import { callVault, hasVaultCall } from '../vault-host';

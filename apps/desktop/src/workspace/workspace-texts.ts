@@ -1,0 +1,18 @@
+/** Every table of texts of the workspace, each under the name of its feature. */
+import { clipboardTexts } from './clipboard-history/clipboard-texts';
+import { crmTexts } from './crm/crm-texts';
+import { draftTexts } from './entities/drafts/draft-texts';
+import { folderTexts } from './folders/folder-texts';
+import { notesTexts } from './notes/notes-texts';
+import { processTexts } from './processes/process-texts';
+import { vaultTexts } from './vault/vault-texts';
+
+export const WORKSPACE_TEXTS = {
+  clipboard: clipboardTexts,
+  crm: crmTexts,
+  drafts: draftTexts,
+  folders: folderTexts,
+  notes: notesTexts,
+  processes: processTexts,
+  vault: vaultTexts,
+};
