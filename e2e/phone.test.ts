@@ -38,8 +38,8 @@ test('a dragged word lands in the line where it is dropped', async () => {
 });
 
 test('the app fetches pictures from the web, and the note keeps their address', async () => {
-  const note = 'See ![a map](https://example.org/a%20map.png) here\n';
-  const hand = await phoneWithNote(note);
+  const map = '![a map](https://example.org/a%20map.png)';
+  const hand = await phoneWithNote(`See ${map} here\n`);
   const page = await hand.open();
   await vi.waitFor(async () => {
     expect(await page.getByAltText('a map').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(
@@ -49,7 +49,7 @@ test('the app fetches pictures from the web, and the note keeps their address', 
   await page.getByText('See').click();
   await page.keyboard.press('End');
   await page.keyboard.type('!');
-  await vi.waitFor(() => expect(hand.file()).toBe(note.replace('here', 'here!')), 3_000);
+  await vi.waitFor(() => expect(hand.file()).toBe(`See!\n\n${map}\n\nhere\n`), 3_000);
   await hand.close();
 });
 

@@ -4,6 +4,7 @@ import { NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { nonEmptyTextOr } from '@/domain/unknown-value';
 import { applyAtCaret } from '@/editor/document/changes';
+import { titleWithoutMarkers } from '@/text/images/image-title';
 import { nearestNodeOfType } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import { sendClipboard } from '../page/clipboard-event';
@@ -24,10 +25,7 @@ function sendFile({ state }: EditorView, { copy }: { readonly copy: boolean }): 
   const { attrs }: Node = selection instanceof NodeSelection ? selection.node : nearestNodeOfType(state, 'image').node;
   const url = nonEmptyTextOr(attrs['src'], nonEmptyTextOr(attrs['url'], ''));
   if (!url) throw new Error('select_block_first');
-  const title = nonEmptyTextOr(attrs['title'], '').replace(MARKERS, '').trim();
+  const title = titleWithoutMarkers(nonEmptyTextOr(attrs['title'], ''));
   const name = nonEmptyTextOr(attrs['name'], nonEmptyTextOr(title, nonEmptyTextOr(attrs['alt'], '')));
   sendEditorEvent('noteFile', { url, name, mime: nonEmptyTextOr(attrs['mime'], ''), copy });
 }
-
-/** In the title of an image they say where it comes from, which is no name. */
-const MARKERS = /quenvarlis-(?:drawing|meeting-shot):\S*/g;

@@ -37,7 +37,7 @@ const words = fc.constantFrom(
   '5 * 3',
   '==h i==',
   '1 < 2',
-  ...'a a_b é. (p) R&D `c` $x$ #tag [info] ![i](u) \\*x\\* \\<b> x<br>y <kbd>k</kbd>'.split(' '),
+  ...'a a_b é. (p) R&D `c` $x$ #tag [info] \\*x\\* \\<b> x<br>y <kbd>k</kbd>'.split(' '),
 );
 const CLOSINGS: ReadonlyMap<string, string> = new Map([
   ['[', '](u)'],

@@ -6,10 +6,11 @@ import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import type { Serializer } from '@milkdown/kit/transformer';
 import { logErrorOnly } from '@/foundation/failures/report-error';
 import { noteTypes } from '@/text/note-schema/note-types';
+import { imagesInRange } from './image-markdown';
 import { withNoteStyle } from './serializer-options';
 import { lastSourceRecord, withoutSourceRecording } from './source-record';
 
-/** What can't be written gives its plain text. */
+/** What can't be written gives its plain text, and its pictures below. */
 export function rangeMarkdown(document: Node, from: number, to: number, serialize: Serializer): string {
   if (from >= to) return '';
   try {
@@ -18,7 +19,8 @@ export function rangeMarkdown(document: Node, from: number, to: number, serializ
     return withoutSourceRecording(() => withNoteStyle(style, write)).trim();
   } catch (failure) {
     logErrorOnly('editor.rangeMarkdown', failure);
-    return document.textBetween(from, to, '\n').trim();
+    const images = imagesInRange(document, from, to).map(({ markdown }) => markdown);
+    return [document.textBetween(from, to, '\n').trim(), ...images].filter((part) => part !== '').join('\n\n');
   }
 }
 

@@ -61,7 +61,9 @@ const note = fc
 
 type Edit = (transaction: Transaction, position: number, block: Node) => Transaction;
 const edits: Record<string, Edit> = {
-  type: (tr, position, { isTextblock }) => (isTextblock ? tr.insertText('new 1. *x*', position + 1) : tr),
+  // Words beside a picture get a paragraph of their own.
+  type: (tr, position, { isTextblock, firstChild }) =>
+    isTextblock && firstChild?.type.name !== 'image' ? tr.insertText('new 1. *x*', position + 1) : tr,
   'type in a table': (tr, position, { type, nodeSize, lastChild }) =>
     type.name === 'table' ? tr.insertText('new', position + nodeSize - (lastChild?.nodeSize ?? 0) + 2) : tr,
   // Without its footnote, a reference is a word.

@@ -51,7 +51,7 @@ test.each<[where: string, text: string, place: Parameters<OpenNote['select']>, s
   ['behind a link', 'a [link](https://x.org) b\n', ['link', 'after'], 'a [link](https://x.org)wordX b\n'],
   ['behind a convention', 'a ==b== c\n', ['==b==', 'after'], 'a ==b==wordX c\n'],
   ['between links to notes', '[[A]][[B]]\n', [ATOM, 'after'], '[[A]]wordX[[B]]\n'],
-  ['behind an image at the end', `${IMAGE}\n`, [ATOM, 'after'], `${IMAGE}wordX\n`],
+  ['behind an image at the end', `${IMAGE}\n`, [ATOM, 'after'], `${IMAGE}\n\nwordX\n`],
   ['in an empty task', '- [ ]\n', ['', 'after'], '- [ ] wordX\n'],
   [
     'in an empty cell',
@@ -73,7 +73,7 @@ test.each<[where: string, text: string, place: Parameters<OpenNote['select']>, s
 
 test.each<[what: string, text: string, saved: string, from: number, to?: number]>([
   ['text in two paragraphs', 'one two\n\nthree four\n', 'one wordX four\n', 5, 15],
-  ['a selected image', `a ${IMAGE} b\n`, 'a wordX b\n', 3],
+  ['a selected image, which stays', `a\n\n${IMAGE}\n\nb\n`, `a\n\nwordX\n\n${IMAGE}\n\nb\n`, 4],
   ['a selected line', 'a\n\n---\n\nb\n', 'a\n\nwordX\n\nb\n', 3],
 ])('a word composed over %s', async (_what, text, saved, from, to) => {
   await check(text, saved, async ({ view }) => {

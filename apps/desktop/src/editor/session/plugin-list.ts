@@ -13,6 +13,7 @@ import {
   hardbreakClearMarkPlugin,
   inlineNodesCursorPlugin,
   insertHrInputRule,
+  insertImageInputRule,
   strongInputRule,
   syncHeadingIdPlugin,
   syncListOrderPlugin,
@@ -29,6 +30,7 @@ import type { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { blockDragSourcePlugin } from '../drag/blockDragSource';
 import { markdownConventions } from '../markdown/conventions';
+import { imageParagraphsTransform } from '../markdown/image-paragraphs';
 import { markRunPass } from '../markdown/mark-runs';
 import { sourceMarkdownPlugin } from '../markdown/source-markdown-plugin';
 import { blockHandlePlugin } from '../plugins/blocks/blockHandle';
@@ -50,6 +52,8 @@ import { linkKeymapPlugin } from '../plugins/formats/linkKeymap';
 import { spoilerRevealPlugin } from '../plugins/formats/spoilerReveal';
 import { historyKeysPlugin } from '../plugins/historyKeys';
 import { imageView } from '../plugins/image-resize/imageView';
+import { besideImagePlugin } from '../plugins/images/besideImage';
+import { imageBlockPlugin } from '../plugins/images/imageBlock';
 import { lazyBlocksPlugin } from '../plugins/lazy/lazyBlocks';
 import { emptyListItemPlugin } from '../plugins/lists/emptyListItem';
 import { itemMarkerRule } from '../plugins/lists/itemMarkerRule';
@@ -93,6 +97,7 @@ import { alignedParagraphSchema, blockAlignTransform } from '../schema/blockLayo
 import { calloutMarkdown } from '../schema/calloutBlock';
 import { collapsibleHeadingSchema, headingCollapsedTransform } from '../schema/collapsibleHeading';
 import { noteHardbreakSchema } from '../schema/hardbreak';
+import { imageInputRule, noteImageSchema } from '../schema/imageSchema';
 import {
   escapeTextWithAngle,
   fontFamilySchema,
@@ -138,6 +143,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
       emphasisUnderscoreInputRule,
       strongInputRule,
       insertHrInputRule,
+      insertImageInputRule,
       createCodeBlockInputRule,
       hardbreakClearMarkPlugin,
       // Its timer breaks off a word that is composed between two chips. The view draws such a caret by itself.
@@ -201,7 +207,12 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     fontSizeSchema,
 
     // Blocks
+    noteImageSchema,
+    imageInputRule,
     imageView,
+    imageParagraphsTransform,
+    imageBlockPlugin,
+    besideImagePlugin,
     noteTableSchema,
     noteTableHeaderRowSchema,
     noteTableHeaderSchema,

@@ -57,7 +57,7 @@ test('nothing that leaves can run, and an image that nobody else can load is nam
     'href="mailto:a@b.example"',
   ]);
   expect(html).toContain('style="color: red;"');
-  expect(text).toBe('cat one.png dog.png Sun Image\n\nscript mail\n\nred');
+  expect(text).toBe('cat one.png\n\ndog.png\n\nSun\n\nImage\n\nscript mail\n\nred');
 });
 
 test('RTF holds all letters and formats, and each paragraph ends once', () => {

@@ -7,6 +7,7 @@ import {
   clampImageSide,
   type ImageCropGeometry,
   imageCropLayout,
+  MAX_CROP_ZOOM,
   MAX_IMAGE_WIDTH,
   MIN_VISIBLE_CROP_FRACTION,
   normalizeImageCrop,
@@ -99,8 +100,6 @@ export interface ImagePlacement {
 }
 
 export const DEFAULT_IMAGE_PLACEMENT: ImagePlacement = { zoom: 1, focalX: 0.5, focalY: 0.5 };
-
-export const MAX_CROP_ZOOM = 4;
 
 /** An image in its frame: at zoom 1 and without a pan it just covers the frame, with its middle in the middle. */
 export interface CropState {

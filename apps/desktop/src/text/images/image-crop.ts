@@ -19,6 +19,9 @@ export const MIN_VISIBLE_CROP_FRACTION = 0.02;
 /** In pixels, for both sides. */
 export const MAX_IMAGE_WIDTH = 12_000;
 
+/** Over the size at which an image just covers its frame. */
+export const MAX_CROP_ZOOM = 4;
+
 /** The full size at which an image is drawn, in CSS pixels, and its crop. */
 export interface ImageCropGeometry {
   readonly width: number;

@@ -4,12 +4,12 @@
  */
 import { clamp } from '@/domain/numbers';
 import { numberFrom } from '@/domain/unknown-value';
-import { MAX_CROP_ZOOM } from './crop-geometry';
 import {
   clampImageSide,
   formatImageCrop,
   hasImageCrop,
   type ImageCrop,
+  MAX_CROP_ZOOM,
   NO_IMAGE_CROP,
   parseImageCrop,
 } from './image-crop';

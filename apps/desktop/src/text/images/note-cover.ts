@@ -4,7 +4,8 @@
  */
 import { clamp } from '@/domain/numbers';
 import { numberFrom } from '@/domain/unknown-value';
-import { DEFAULT_IMAGE_PLACEMENT, type ImagePlacement, MAX_CROP_ZOOM } from './crop-geometry';
+import { DEFAULT_IMAGE_PLACEMENT, type ImagePlacement } from './crop-geometry';
+import { MAX_CROP_ZOOM } from './image-crop';
 
 export interface NoteCover {
   readonly src: string;

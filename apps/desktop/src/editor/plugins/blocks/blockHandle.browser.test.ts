@@ -169,8 +169,8 @@ test('blocks with controls of their own have no handle, nor has a note that is r
     return handle() !== null;
   };
   const found = [];
-  for (const block of [...note.view.dom.children].slice(0, 5)) found.push(await hasHandle(block));
-  expect(found).toEqual([true, false, true, true, false]);
+  for (const block of [...note.view.dom.children].slice(0, 6)) found.push(await hasHandle(block));
+  expect(found).toEqual([true, false, false, true, true, false]);
 
   setBlockHandleEnabled(note.view, false);
   expect(await hasHandle(blockWith('text'))).toBe(false);

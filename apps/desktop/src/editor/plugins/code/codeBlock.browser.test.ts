@@ -32,13 +32,19 @@ test('Tab moves code in, and Shift with it out again, line by line', async () =>
 });
 
 test('a link or a picture in a line that becomes code is there as Markdown', async () => {
-  const line = '[[Plan]] **a** [web](https://x.org) ![i](data:,)';
-  const code = '```js\n[[Plan]] a [web](https://x.org) ![i](data:,)\n```\n';
+  const line = '[[Plan]] **a** [web](https://x.org)';
+  const code = '```js\n[[Plan]] a [web](https://x.org)\n```\n';
   const type = (note: OpenNote, letters: string) => note.type(letters);
   expect(await textsAfter(`|${line}\n`, ['```js '], type)).toEqual([code]);
   const toggle = async ({ handle }: OpenNote) => handle.toggleBlock('codeBlock');
   expect(await textsAfter(`|${line}\n`, ['once'], toggle)).toEqual([code.replace('js', '')]);
   expect(await textsAfter(`|${line}\n`, ['Control+Alt+c'])).toEqual([code.replace('js', '')]);
+
+  const note = await openNote('![i](data:,)\n');
+  note.select('\ufffc', 'before');
+  await note.press('Control+Alt+c');
+  expect(note.text()).toBe('```\n![i](data:,)\n```\n');
+  note.close();
 });
 
 test('a picture in a table, where no code can stand, stays one', async () => {

@@ -86,7 +86,7 @@ test('shots leave a document and stand in its transcript', () => {
   ]);
   const transcript = change.doc.lastChild!;
   const left = write(change.doc.copy(change.doc.content.cut(0, change.doc.content.size - transcript.nodeSize)));
-  expect(left).toMatch(/^Text before\n\n\*not\* a \*caption\*\n\n````md[^]*Beside {2}text\n\n-/);
+  expect(left).toMatch(/^Text before\n\n\*not\* a \*caption\*\n\n````md[^]*Beside\n\ntext\n\n-/);
   expect(left).toContain('in-code.png');
 
   const merged = withShotsInterleaved(transcript, shots);

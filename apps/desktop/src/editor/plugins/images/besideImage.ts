@@ -1,0 +1,93 @@
+/**
+ * Writing and deleting beside a picture. Backspace and Delete select it before they take it away, for the text there has
+ * nothing to join. A selected picture stays when somebody writes: by itself the first letter would take its place, and on a
+ * phone each tap on a picture selects it. What is typed goes on below the picture. A word that a keyboard composes stands
+ * above it, because the browser counts the place of such a word from the note's start, and that must not change under it.
+ */
+import {
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  PluginKey,
+  TextSelection,
+  type Transaction,
+} from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
+import { isNode, noteTypes } from '@/text/note-schema/note-types';
+import { isTypingArea } from '../../markdown/empty-lines';
+import { isAtEdge } from '../typing/joinKeys';
+
+export const besideImagePlugin = $prose(
+  () =>
+    new Plugin({
+      key: new PluginKey('qv-beside-image'),
+      props: {
+        handleTextInput: (view, _from, _to, text) => writeBelow(view, text),
+        handleKeyDown: (view, { key, shiftKey }) => {
+          if (view.composing) return false;
+          if (key === 'Enter') return !shiftKey && writeBelow(view, '');
+          return (
+            (key === 'Backspace' && selectImageBeside(view, -1)) || (key === 'Delete' && selectImageBeside(view, 1))
+          );
+        },
+        handleDOMEvents: {
+          compositionstart: (view) => {
+            const { state } = view;
+            const image = view.editable && selectedImage(state);
+            if (image) view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, image.from)));
+            return false;
+          },
+          // Phone keyboards write some words without a key or a composition.
+          beforeinput: (view, event) => {
+            const isWritten =
+              event.inputType === 'insertText' && !event.isComposing && writeBelow(view, event.data ?? '');
+            if (isWritten) event.preventDefault();
+            return isWritten;
+          },
+        },
+      },
+    }),
+);
+
+function selectedImage({ selection }: EditorState): NodeSelection | null {
+  return selection instanceof NodeSelection && isNode(selection.node, 'image') ? selection : null;
+}
+
+function writeBelow(view: EditorView, text: string): boolean {
+  const image = view.editable ? selectedImage(view.state) : null;
+  if (!image) return false;
+  const transaction = caretBelow(view.state, image);
+  if (text) transaction.insertText(text);
+  view.dispatch(transaction.scrollIntoView());
+  return true;
+}
+
+/** Where no paragraph can stand, as in a cell, the caret goes right behind the picture. */
+function caretBelow({ tr, schema }: EditorState, { $to }: NodeSelection): Transaction {
+  const [around, index] = [$to.node(-1), $to.indexAfter(-1)];
+  const { paragraph } = noteTypes({ schema });
+  const isAlone = isNode($to.parent, 'paragraph') && $to.parent.childCount === 1;
+  if (!isAlone || !around.canReplaceWith(index, index, paragraph)) {
+    return tr.setSelection(TextSelection.create(tr.doc, $to.pos));
+  }
+  const below = $to.after();
+  if (!isTypingArea(around.maybeChild(index))) tr.insert(below, paragraph.create());
+  return tr.setSelection(TextSelection.create(tr.doc, below + 1));
+}
+
+/** An empty line at the picture goes. */
+function selectImageBeside(view: EditorView, direction: 1 | -1): boolean {
+  const { selection, tr } = view.state;
+  if (!isAtEdge(selection, direction < 0 ? 'Backspace' : 'Delete') || !(selection instanceof TextSelection))
+    return false;
+  const { $from } = selection;
+  const border = tr.doc.resolve(direction < 0 ? $from.before() : $from.after());
+  const beside = direction < 0 ? border.nodeBefore : border.nodeAfter;
+  if (!isNode(beside, 'paragraph') || beside.childCount !== 1 || !isNode(beside.firstChild, 'image')) return false;
+  const image = direction < 0 ? border.pos - beside.nodeSize + 1 : border.pos + 1;
+  tr.setSelection(NodeSelection.create(tr.doc, image));
+  if (isTypingArea($from.parent)) tr.delete($from.before(), $from.after());
+  view.dispatch(tr.scrollIntoView());
+  return true;
+}
