@@ -4,7 +4,7 @@
  */
 import { setAccountSession } from '@/foundation/account/account-session';
 import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
-import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { draftKeyOf, draftKeyPrefix } from '@/workspace/entities/drafts/draft-key';
 import type { EntityDraftRecord } from '@/workspace/entities/drafts/draft-record';

@@ -1,7 +1,7 @@
 /** The page on which features without a screen of their own can be tried: a list of pages, who is signed in, and a host. */
 import { Suspense, useSyncExternalStore } from 'react';
 import { useAuthStore } from '@/foundation/account/auth-store';
-import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { Checkbox, Radio } from '@/ui/Choice';
 import { MotionProvider } from '@/ui/motion/MotionProvider';
 import { host, switchHost } from './host';

@@ -4,7 +4,7 @@
  */
 import { useAuthStore } from '@/foundation/account/auth-store';
 import { receiveAppLink } from '@/foundation/account/wiring';
-import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { registerNotificationActions } from '@/foundation/failures/notifications';
 
 export const PEOPLE: Readonly<Record<string, string | undefined>> = {

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useAuthStore } from '@/foundation/account/auth-store';
 import { markBrowserSignIn } from '@/foundation/account/browser-sign-in';
 import { receiveAppLink } from '@/foundation/account/wiring';
-import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { Button } from '@/ui/Button';
 import { handoffLink } from '../person';
 import { StateTable } from '../StateTable';

@@ -4,7 +4,7 @@
  * once the backend has confirmed the person; what else follows an account registers with the account session.
  */
 import { create } from 'zustand';
-import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { logErrorOnly } from '@/foundation/failures/report-error';

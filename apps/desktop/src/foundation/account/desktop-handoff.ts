@@ -4,7 +4,7 @@
  * an account that somebody else chose.
  */
 import { parseRecord } from '@/domain/unknown-value';
-import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { abortableDelay } from '@/foundation/failures/abort';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { isNetworkFailure, personFacingMessage } from '@/foundation/failures/person-facing';

@@ -2,7 +2,7 @@
  * The tokens where the sign-in library keeps them between two starts: under a name of its own and the letters and digits
  * of the deployment's address. What is written here counts from the next start on.
  */
-import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { tryStorage } from '@/foundation/storage/try-storage';
 
 const TOKEN = '__convexAuthJWT';

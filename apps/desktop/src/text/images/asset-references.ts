@@ -2,7 +2,7 @@
  * Finds every address that a text loads something from when it is shown, and tells which of them lie outside the note and
  * the program's own storage: whoever serves those learns that it was opened. When in doubt an address is reported.
  */
-import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { openingTagsOf } from '../note-text/html-tags';
 import { parseMarkdownTree, walkMarkdownTree } from '../note-text/markdown-tree';
 

@@ -2,7 +2,7 @@
  * Which areas of the workspace live on the reactive backend. All do when there is one, unless the build chose something
  * else for an area or for all.
  */
-import { backendDeploymentUrl } from './live-client';
+import { backendDeploymentUrl } from './deployment-url';
 
 const REACTIVE = 'reactive';
 

@@ -12,7 +12,7 @@ import { type BackendArguments, type BackendFunctions, registerBackendFunctions 
 import { retryBackendCall } from './backend-retry';
 import { backendTokenOwner } from './backend-token';
 import { inactivityFetch } from './inactivity-fetch';
-import { backendDeploymentUrl } from './live-client';
+import { backendDeploymentUrl } from './deployment-url';
 
 export const BACKEND_NOT_CONFIGURED = 'The backend deployment URL is not configured';
 

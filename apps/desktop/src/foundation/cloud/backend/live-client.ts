@@ -6,11 +6,7 @@ import { ConvexHttpClient } from 'convex/browser';
 import { ConvexReactClient } from 'convex/react';
 import { makeFunctionReference } from 'convex/server';
 import type { BackendArguments } from './backend-functions';
-
-/** Where the backend is; undefined in a build without one, which then keeps everything on this device. */
-export function backendDeploymentUrl(): string | undefined {
-  return import.meta.env.VITE_BACKEND_URL || import.meta.env.VITE_CONVEX_URL || undefined;
-}
+import { backendDeploymentUrl } from './deployment-url';
 
 let liveClient: ConvexReactClient | null = null;
 
