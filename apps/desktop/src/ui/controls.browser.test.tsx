@@ -6,6 +6,7 @@ import { page, userEvent } from 'vitest/browser';
 import { Button, type ButtonProps } from './Button';
 import { Checkbox, Radio } from './Choice';
 import { SegmentedControl } from './SegmentedControl';
+import { Slider, sliderFillPercent } from './Slider';
 
 function showNow(piece: ReactNode): void {
   document.body.replaceChildren();
@@ -91,4 +92,24 @@ test('one Tab reaches a row of segments, and the arrow keys those that can be ch
   await userEvent.keyboard('{Enter}{ArrowRight}{Enter}');
   await expect.element(named('List')).toHaveFocus();
   expect(onChange.mock.calls).toEqual([['image']]);
+});
+
+test.each([
+  [{ min: 1, max: 4, value: 2.5 }, '50%'],
+  [{ min: 1, max: 1, value: 1 }, '0%'],
+  [{ min: 0, max: 10, value: 12 }, '100%'],
+  [{ min: 0, max: 8, value: undefined }, '50%'],
+])('a slider with %j is coloured to %s', ({ min, max, value }, filled) => {
+  expect(sliderFillPercent(value, min, max)).toBe(filled);
+});
+
+test('a slider follows the hand, however slow its owner is', async () => {
+  showNow(<Slider aria-label="Zoom" min={0} max={4} value={1} onChange={() => undefined} />);
+  const slider = page.getByRole('slider');
+  const filled: string[] = [];
+  slider.element().addEventListener('input', ({ target }) => {
+    queueMicrotask(() => filled.push((target as HTMLElement).style.getPropertyValue('--qv-slider-fill')));
+  });
+  await slider.fill('3');
+  expect(filled).toEqual(['75%']);
 });

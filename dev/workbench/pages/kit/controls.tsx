@@ -7,6 +7,7 @@ import { Icon } from '@/ui/Icon';
 import { IconTile, type IconTileProps } from '@/ui/IconTile';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { ShortcutKeys } from '@/ui/ShortcutKeys';
+import { Slider } from '@/ui/Slider';
 import { Spinner, type SpinnerProps } from '@/ui/Spinner';
 import './controls.css';
 
@@ -145,6 +146,11 @@ function Choices() {
             ]}
           />
         ))}
+      </fieldset>
+      <fieldset>
+        <legend>On a scale</legend>
+        <Slider aria-label="Zoom" min={1} max={4} step={0.05} defaultValue={2} />
+        <Slider aria-label="Zoom" disabled />
       </fieldset>
       <fieldset>
         <legend>Disabled</legend>

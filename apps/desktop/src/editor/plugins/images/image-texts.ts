@@ -23,6 +23,64 @@ export const imageTexts = {
     'The picture could not be saved in the note. Try again.',
     'No se pudo guardar la imagen en la nota. Inténtalo de nuevo.',
   ],
+  // On a picture in the note
+  'editor.image.resizeLeft': [
+    'Resize image from left edge. Hold Control while dragging to crop.',
+    'Cambia el tamaño de la imagen desde el borde izquierdo. Mantén pulsada Control al arrastrar para recortar.',
+  ],
+  'editor.image.resizeRight': [
+    'Resize image from right edge. Hold Control while dragging to crop.',
+    'Cambia el tamaño de la imagen desde el borde derecho. Mantén pulsada Control al arrastrar para recortar.',
+  ],
+  'editor.image.resizeTop': [
+    'Resize image from top edge. Hold Control while dragging to crop.',
+    'Cambia el tamaño de la imagen desde el borde superior. Mantén pulsada Control al arrastrar para recortar.',
+  ],
+  'editor.image.resizeBottom': [
+    'Resize image from bottom edge. Hold Control while dragging to crop.',
+    'Cambia el tamaño de la imagen desde el borde inferior. Mantén pulsada Control al arrastrar para recortar.',
+  ],
+  'editor.image.cropBadge': ['Control · Crop', 'Control · Recortar'],
+  'editor.image.automaticSize': ['Automatic size', 'Tamaño automático'],
+  'editor.node.drag': ['Drag to move', 'Arrastra para mover'],
+  'imageEdit.edit': ['Edit', 'Editar'],
+  'imageEdit.done': ['Done', 'Listo'],
+  'imageEdit.actions': ['Image editing actions', 'Acciones de edición de la imagen'],
+  'editor.drawing.editTitle': ['Edit drawing', 'Editar dibujo'],
+  'editor.drawing.viewTitle': ['View drawing', 'Ver dibujo'],
+  'editor.drawing.annotate': ['Annotate image', 'Anotar imagen'],
+
+  // A picture that isn't there
+  'editor.image.none': ['This note has no images.', 'Esta nota no tiene imágenes.'],
+  'editor.image.loadFailed': [
+    'The image could not be loaded. Check your connection and try again.',
+    'No se pudo cargar la imagen. Revisa tu conexión y vuelve a intentarlo.',
+  ],
+  'editor.image.retry': ['Could not load the image. Retry', 'No se pudo cargar la imagen. Reintentar'],
+  'editor.image.outside': ['This image is outside your account.', 'Esta imagen está fuera de tu cuenta.'],
+
+  // Shown large
+  'imageViewer.open': ['View image', 'Ver imagen'],
+  'imageViewer.title': ['Images', 'Imágenes'],
+  'imageViewer.previous': ['Previous image', 'Imagen anterior'],
+  'imageViewer.next': ['Next image', 'Imagen siguiente'],
+  'imageViewer.zoomIn': ['Zoom in', 'Acercar'],
+  'imageViewer.zoomOut': ['Zoom out', 'Alejar'],
+  'imageViewer.close': ['Close', 'Cerrar'],
+  'imageViewer.place': ['{index} of {total}', '{index} de {total}'],
+  'imageViewer.failed': ['This image could not be loaded.', 'No se pudo cargar esta imagen.'],
+
+  // Adjust framing
+  'imageCrop.adjustCurrent': ['Adjust framing', 'Ajustar encuadre'],
+  'imageCrop.title': ['Adjust framing', 'Ajustar encuadre'],
+  'imageCrop.instructions': [
+    'Drag the image to move it. Zoom with the slider, the wheel or two fingers.',
+    'Arrastra la imagen para moverla. Amplía con el control, la rueda o dos dedos.',
+  ],
+  'imageCrop.zoom': ['Zoom', 'Zoom'],
+  'imageCrop.reset': ['Reset', 'Restablecer'],
+  'editor.cancel': ['Cancel', 'Cancelar'],
+  'imageCrop.confirm': ['Apply', 'Aplicar'],
 
   // Drawings
   'editor.drawing.err.sceneIncompatible': [
