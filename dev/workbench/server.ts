@@ -4,8 +4,9 @@
  */
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
-import type { InlineConfig } from 'vite';
+import type { InlineConfig, Plugin } from 'vite';
 import type { VaultHost } from '../host/vault/server.ts';
+import { drawPicture } from '../phone/picture.ts';
 import { ocrLanguages } from '../../scripts/ocr-languages.ts';
 
 const pathOf = (relative: string): string => fileURLToPath(new URL(relative, import.meta.url));
@@ -16,8 +17,22 @@ export const workbenchConfig: InlineConfig = {
   // Of its own, because other servers of this repository run beside it.
   cacheDir: pathOf('../../node_modules/.vite/workbench'),
   resolve: { tsconfigPaths: true },
-  plugins: [react(), ocrLanguages()],
+  plugins: [react(), ocrLanguages(), picturesFromWeb()],
 };
+
+/** Answers `/media?u=` with a picture for any address, as the phone's stand-in does. */
+function picturesFromWeb(): Plugin {
+  return {
+    name: 'pictures-from-web',
+    configureServer: ({ middlewares }) => {
+      middlewares.use('/media', ({ url = '' }, response) => {
+        const address = new URL(url, 'http://workbench').searchParams.get('u') ?? '';
+        response.setHeader('Content-Type', 'image/svg+xml');
+        response.end(URL.canParse(address) ? drawPicture(new URL(address)) : undefined);
+      });
+    },
+  };
+}
 
 export function workbenchWithCloud(url: string, vaultHost?: VaultHost): InlineConfig {
   const define = {

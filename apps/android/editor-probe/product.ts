@@ -2,7 +2,7 @@
  * The page that the phone app loads into its web view for one note. It asks the app for the note and its journal, shows
  * the editor, and obeys the app's commands through `__quenvarEditor`. It opens no connection but to its own origin.
  */
-import { setImageDisplayUrlResolver } from '@/editor/plugins/image-resize/imageView';
+import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/imageServices';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { applyDocumentLocale } from '@/foundation/i18n/locales';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
@@ -45,7 +45,7 @@ useSettingsStore.setState({
   uiLanguage,
 });
 applyDocumentLocale(uiLanguage);
-setImageDisplayUrlResolver(toMediaProxyUrl);
+setDefaultImageDisplayResolver(toMediaProxyUrl);
 window.__quenvarEditor = pageObject;
 window.addEventListener('error', (event) => reportEditorError(event.message));
 window.addEventListener('unhandledrejection', (event) => reportEditorError(event.reason));

@@ -3,13 +3,15 @@ import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, u
 import { capabilitySupports, editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
 import { useT } from '@/foundation/i18n/use-t';
 import { rewriteTexts } from '../document/control-texts';
-import { BlockHandleMenu } from '../menus/BlockHandleMenu';
 import { type EditorHandle, getHandleView } from '../handle/editor-handle';
 import { createStandbyEditorHandle } from '../handle/standby-handle';
+import { BlockHandleMenu } from '../menus/BlockHandleMenu';
+import { ImageDialogs } from '../menus/ImageDialogs';
+import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
+import { type ImageDisplayResolver, setImageDisplayResolver } from '../plugins/images/imageServices';
+import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
 import { type NoteSession, type NoteSessionProps, openNoteSession } from './note-session';
 import { notePlugins } from './plugin-list';
-import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
-import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
 
 export interface NoteEditorProps extends NoteSessionProps {
   readonly ref?: Ref<EditorHandle>;
@@ -19,9 +21,18 @@ export interface NoteEditorProps extends NoteSessionProps {
   readonly documentFormat?: string;
   /** Sets the lines closer. */
   readonly compact?: boolean;
+  /** Where the page loads a picture from, when that isn't the address in the note. */
+  readonly imageDisplayResolver?: ImageDisplayResolver;
 }
 
-export function NoteEditor({ ref, placeholder = '', documentFormat, compact = false, ...props }: NoteEditorProps) {
+export function NoteEditor({
+  ref,
+  placeholder = '',
+  documentFormat,
+  compact = false,
+  imageDisplayResolver,
+  ...props
+}: NoteEditorProps) {
   const root = useRef<HTMLDivElement>(null);
   const session = useRef<NoteSession | null>(null);
   const latest = useRef<NoteSessionProps>(props);
@@ -45,13 +56,16 @@ export function NoteEditor({ ref, placeholder = '', documentFormat, compact = fa
     return () => opened.close();
   }, []);
 
+  const view = getHandleView(handle);
   useEffect(() => {
-    const view = getHandleView(handle);
     const capabilities = editorCapabilitiesForFormat(documentFormat);
     if (!view) return;
     setTaskToggleEnabled(view, capabilitySupports(capabilities, 'task-list'));
     setBlockHandleEnabled(view, !capabilities.constrained);
-  }, [handle, documentFormat]);
+  }, [view, documentFormat]);
+  useEffect(() => {
+    if (view) setImageDisplayResolver(view, imageDisplayResolver ?? null);
+  }, [view, imageDisplayResolver]);
 
   const t = useT();
   useEffect(() => {
@@ -65,6 +79,7 @@ export function NoteEditor({ ref, placeholder = '', documentFormat, compact = fa
     <>
       <div data-qv-compact={compact || undefined} style={style} ref={root} />
       <BlockHandleMenu hostRef={root} />
+      {view && <ImageDialogs view={view} readOnly={props.readOnly === true} />}
     </>
   );
 }

@@ -51,9 +51,9 @@ import { formatWhileComposingPlugin } from '../plugins/formats/formatWhileCompos
 import { linkKeymapPlugin } from '../plugins/formats/linkKeymap';
 import { spoilerRevealPlugin } from '../plugins/formats/spoilerReveal';
 import { historyKeysPlugin } from '../plugins/historyKeys';
-import { imageView } from '../plugins/image-resize/imageView';
 import { besideImagePlugin } from '../plugins/images/besideImage';
 import { imageBlockPlugin } from '../plugins/images/imageBlock';
+import { imageViewPlugin } from '../plugins/images/imageView';
 import { lazyBlocksPlugin } from '../plugins/lazy/lazyBlocks';
 import { emptyListItemPlugin } from '../plugins/lists/emptyListItem';
 import { itemMarkerRule } from '../plugins/lists/itemMarkerRule';
@@ -209,7 +209,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     // Blocks
     noteImageSchema,
     imageInputRule,
-    imageView,
+    imageViewPlugin,
     imageParagraphsTransform,
     imageBlockPlugin,
     besideImagePlugin,

@@ -43,6 +43,9 @@ export interface ImageCropRequest {
   readonly opener: HTMLElement | null;
 }
 
+/** Opens the drawing at this position; any other picture there opens to be drawn on. */
+export type DrawingOpener = (pos: number) => void;
+
 /** The setters of one kind of service take null to remove it. */
 function perView<Service>() {
   const services = new WeakMap<EditorView, Service>();
@@ -55,20 +58,37 @@ function perView<Service>() {
   };
 }
 
+/** The pictures are on screen before anybody can say where they are loaded from. */
+function setAndShow({ set }: ReturnType<typeof perView<ImageDisplayResolver>>) {
+  return (view: EditorView, resolver: ImageDisplayResolver | null): void => {
+    set(view, resolver);
+    refreshers.get(view)?.();
+  };
+}
+
 const storages = perView<ImageStorageTarget>();
 const reporters = perView<(error: unknown) => void>();
 const displayResolvers = perView<ImageDisplayResolver>();
 const galleryOpeners = perView<(request: GalleryRequest) => void>();
 const cropOpeners = perView<(request: ImageCropRequest) => void>();
+const drawingOpeners = perView<DrawingOpener>();
+const vaultResolvers = perView<ImageDisplayResolver>();
+const refreshers = perView<() => void>();
 
 export const setImageStorage = storages.set;
 export const imageStorageOf = storages.get;
 export const setImageErrorReporter = reporters.set;
-export const setImageDisplayResolver = displayResolvers.set;
+export const setImageDisplayResolver = setAndShow(displayResolvers);
 export const setImageGalleryOpener = galleryOpeners.set;
 export const galleryOpenerOf = galleryOpeners.get;
 export const setImageCropOpener = cropOpeners.set;
 export const cropOpenerOf = cropOpeners.get;
+export const setDrawingOpener = drawingOpeners.set;
+export const drawingOpenerOf = drawingOpeners.get;
+/** For notes in a folder of the person's own, whose pictures lie beside them. */
+export const setVaultImageResolver = setAndShow(vaultResolvers);
+/** For the view of the pictures: how to show them all anew, when they come from other addresses. */
+export const setImageRefresher = refreshers.set;
 
 export function reportImageError(view: EditorView, error: unknown): void {
   reporters.get(view)?.(error);
@@ -84,5 +104,6 @@ export function setDefaultImageDisplayResolver(resolve: ImageDisplayResolver | n
 
 /** The address from which the page loads a picture. The note keeps the one that it had. */
 export function resolveImageDisplaySrc(view: EditorView, src: string): string {
-  return (displayResolvers.get(view) ?? defaultDisplayResolver)(src);
+  const shown = displayResolvers.get(view) ?? defaultDisplayResolver;
+  return shown(vaultResolvers.get(view)?.(src) ?? src);
 }

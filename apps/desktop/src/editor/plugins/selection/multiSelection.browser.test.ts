@@ -89,7 +89,7 @@ test('a selection stays in sight while the focus is elsewhere, and is no step of
   note.view.focus();
   await expect.poll(() => painted(note)).toEqual([]);
   note.handle.selectAll();
-  expect(note.view.dom.querySelector('img')?.className).toContain('qv-kept-selection-block');
+  expect(note.view.dom.querySelector('.qv-image-wrapper')?.className).toContain('qv-kept-selection-block');
   elsewhere.remove();
   note.close();
 });

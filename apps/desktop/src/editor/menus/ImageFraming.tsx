@@ -1,0 +1,102 @@
+/** Frames a picture of the note: the dialog shows the part that shows in the note, and the note then shows what was chosen. */
+import { useEffect, useEffectEvent, useState } from 'react';
+import { reportError } from '@/foundation/failures/report-error';
+import {
+  cropToPlacement,
+  framingToCropGeometry,
+  type ImagePlacement,
+  placementToCropGeometry,
+} from '@/text/images/crop-geometry';
+import { MAX_CROP_ZOOM } from '@/text/images/image-crop';
+import { type DrawableImage, loadImageElement, loadImageSource } from '@/text/images/load-image-source';
+import { framingOf, readImageNode, sizeAttrs } from '@/text/images/note-image';
+import { isNode } from '@/text/note-schema/note-types';
+import { applyAsOwnStep, updateAttributes } from '../document/changes';
+import { ImageCropModal } from '../plugins/images/ImageCropModal';
+import type { ImageCropRequest } from '../plugins/images/imageServices';
+
+interface ImageFramingProps {
+  readonly request: ImageCropRequest;
+  readonly onClosed: () => void;
+}
+
+type Loaded = DrawableImage & { readonly revoke?: () => void };
+
+/** A picture that is there to be framed; `placement` is how it lies in the note. */
+interface ShownRequest {
+  readonly request: ImageCropRequest;
+  readonly image: Loaded;
+  readonly placement: ImagePlacement;
+}
+
+export function ImageFraming({ request, onClosed }: ImageFramingProps) {
+  const [loaded, setLoaded] = useState<ShownRequest | null>(null);
+  const [closed, setClosed] = useState<ImageCropRequest | null>(null);
+  const fail = useEffectEvent((failure: unknown) => {
+    reportError('editor.imageCrop.load', failure);
+    onClosed();
+  });
+  useEffect(() => {
+    let isAwaited = true;
+    const loading = load(request.src);
+    loading.then(
+      (image) => isAwaited && setLoaded({ request, image, placement: shownPlacement(request, image) }),
+      (failure: unknown) => isAwaited && fail(failure),
+    );
+    return () => {
+      isAwaited = false;
+      loading.then(({ revoke }) => revoke?.(), ignoreReported);
+    };
+  }, [request]);
+
+  if (loaded?.request !== request) return null;
+  const { image, placement } = loaded;
+  const { width, height, source } = image;
+  const aspect = request.aspect ?? width / height;
+  return (
+    <ImageCropModal
+      open={closed !== request}
+      source={source}
+      imageWidth={width}
+      imageHeight={height}
+      target={{ aspect, shape: 'rect', maxOutputWidth: 1920, jpegQuality: 0.84 }}
+      initialPlacement={placement}
+      maxZoom={Math.max(MAX_CROP_ZOOM, placement.zoom)}
+      renderOutput={false}
+      onCancel={() => setClosed(request)}
+      onConfirm={(_dataUrl, chosen) => {
+        store(request, image, aspect, chosen);
+        setClosed(request);
+      }}
+      onExitComplete={onClosed}
+    />
+  );
+}
+
+const ignoreReported = (): void => {};
+
+/** What the note shows can be drawn, even where its bytes can't be read. */
+function load(src: string): Promise<Loaded> {
+  return loadImageSource(src).catch(() => loadImageElement(src));
+}
+
+/** A stored framing names the point that keeps its place; the dialog wants the one in the middle. */
+function shownPlacement({ view, pos, displayWidth, placement }: ImageCropRequest, natural: Loaded): ImagePlacement {
+  const node = view.state.doc.nodeAt(pos);
+  const framing = isNode(node, 'image') ? framingOf(readImageNode(node)) : null;
+  return framing ? cropToPlacement(framingToCropGeometry(natural, { displayWidth, ...framing })).placement : placement;
+}
+
+function store(
+  { view, pos, displayWidth }: ImageCropRequest,
+  natural: Loaded,
+  aspect: number,
+  placement: ImagePlacement,
+): void {
+  applyAsOwnStep(view, ({ doc, tr }) => {
+    const node = doc.nodeAt(pos);
+    if (!isNode(node, 'image')) return null;
+    updateAttributes(tr, pos, node, sizeAttrs(placementToCropGeometry(natural, { displayWidth, aspect, placement })));
+    return tr;
+  });
+}
