@@ -2,6 +2,7 @@
 import { type EditorState, NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { type TopLevelBlock, topLevelBlockAt } from '@/editor/blocks/block-moves';
+import { updateAttributes } from '@/editor/document/changes';
 import { regionMarkerOf } from '@/text/heading-fold/ranges';
 import {
   isNode,
@@ -53,11 +54,14 @@ export function nearestNodeOfType<Name extends KnownNodeName>(state: EditorState
   throw new Error('select_block_first');
 }
 
+/** What is selected stays selected, for the next command. */
 export function setNodeAttrsAtSelection<Name extends NodeName>(
   view: EditorView,
   type: Name,
   attrs: Partial<NoteAttributes<Name>>,
 ): void {
   const { node, pos } = nearestNodeOfType(view.state, type);
-  view.dispatch(view.state.tr.setNodeMarkup(pos, null, { ...node.attrs, ...attrs }, node.marks));
+  const { tr } = view.state;
+  updateAttributes(tr, pos, node, attrs);
+  view.dispatch(tr);
 }

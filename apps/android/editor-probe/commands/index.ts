@@ -3,6 +3,7 @@ import { fieldsOf } from '@/domain/unknown-value';
 import { readyHandle } from '../page/state';
 import { blockCommands } from './blocks';
 import type { CommandTable } from './command-table';
+import { imageCommands } from './images';
 import { menuBlockCommands } from './menu-blocks';
 import { menuClipboardCommands } from './menu-clipboard';
 import { menuFormatCommands } from './menu-formats';
@@ -24,6 +25,7 @@ const tables: readonly CommandTable[] = [
   menuInsertCommands,
   menuClipboardCommands,
   menuTableCommands,
+  imageCommands,
 ];
 const commands = new Map(tables.flatMap((table) => Object.entries(table)));
 

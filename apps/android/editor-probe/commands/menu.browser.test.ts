@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import functions from '../editor-functions.json';
+import { imageCommands } from './images';
 import { menuBlockCommands } from './menu-blocks';
 import { menuClipboardCommands } from './menu-clipboard';
 import { menuFormatCommands } from './menu-formats';
@@ -7,7 +8,17 @@ import { menuInsertCommands } from './menu-insert';
 import { menuTableCommands } from './menu-tables';
 
 test('the app offers exactly what the page can do', () => {
-  const tables = [menuFormatCommands, menuInsertCommands, menuClipboardCommands, menuBlockCommands, menuTableCommands];
-  const known = tables.flatMap(Object.keys).toSorted();
+  const tables = [
+    menuFormatCommands,
+    menuInsertCommands,
+    menuClipboardCommands,
+    menuBlockCommands,
+    menuTableCommands,
+    imageCommands,
+  ];
+  const known = tables
+    .flatMap(Object.keys)
+    .filter((id) => id.startsWith('AND-'))
+    .toSorted();
   expect(functions.map(({ id }) => id).toSorted()).toEqual(known);
 });

@@ -3,6 +3,7 @@ import { tickTasksWhileReading } from '@/editor/plugins/tasks/taskAccess';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { sendEditorEvent } from '../bridge/events';
 import { leaveBlockMenuToApp } from '../gestures/block-menu';
+import { offerImageRetries } from '../images/load-retry';
 import { keepCaretVisible, setCaretBounds } from './caret-visible';
 import { currentNote } from './note-text';
 import { reportSelection } from './selection-events';
@@ -32,6 +33,7 @@ export function editorReady(handle: SessionHandle, opened: { at: number; isRepla
   sendEditorEvent('ready', { ...metrics });
   reportSelection(view.dom);
   leaveBlockMenuToApp(view);
+  offerImageRetries(view.dom);
   tickTasksWhileReading(view);
   return metrics;
 }
