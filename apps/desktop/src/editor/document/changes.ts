@@ -18,6 +18,11 @@ export function apply(view: EditorView | null, change: Change): void {
  */
 export function applyAsOwnStep(view: EditorView | null, change: Change): boolean {
   if (view?.composing) endComposition(view);
+  return applyBesideTyping(view, change);
+}
+
+/** The same for what arrives by itself: a word that is being composed elsewhere goes on. */
+export function applyBesideTyping(view: EditorView | null, change: Change): boolean {
   const transaction = view && change(view.state);
   if (!transaction) return false;
   const before = view.state.doc;

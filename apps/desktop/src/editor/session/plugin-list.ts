@@ -54,6 +54,7 @@ import { historyKeysPlugin } from '../plugins/historyKeys';
 import { besideImagePlugin } from '../plugins/images/besideImage';
 import { imageBlockPlugin } from '../plugins/images/imageBlock';
 import { imageViewPlugin } from '../plugins/images/imageView';
+import { imageDropPlugin } from '../plugins/images/imageDrop';
 import { lazyBlocksPlugin } from '../plugins/lazy/lazyBlocks';
 import { emptyListItemPlugin } from '../plugins/lists/emptyListItem';
 import { itemMarkerRule } from '../plugins/lists/itemMarkerRule';
@@ -235,6 +236,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     portableClipboardPlugin,
     keptBlocksPlugin,
     markdownPastePlugin,
+    imageDropPlugin,
     largePastePlugin,
     gapCursorPlugin,
     dropCursorPlugin,

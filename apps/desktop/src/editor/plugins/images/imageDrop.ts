@@ -1,0 +1,78 @@
+/** Takes files that are dropped on a note or pasted into it. Pictures come in; all others are refused by their names. */
+import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
+import { clamp } from '@/domain/numbers';
+import { reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
+import { readClipboardSliceId } from '@/text/clipboard/slice-store';
+import { imageFilesFromTransfer } from '@/text/images/image-kinds';
+import { parseHtml } from '@/text/note-text/parse-html';
+import { type IncomingFileKind, incomingFileKindSync } from '@/workspace/files/file-kind';
+import { followedPlacesPlugin } from '../../document/followed-place';
+import { insertImageFiles } from './insertImageFiles';
+
+const dropPlugin = $prose(
+  () =>
+    new Plugin({
+      key: new PluginKey('qv-image-drop'),
+      props: {
+        handleDOMEvents: {
+          drop: (view, event) => {
+            const { dataTransfer, clientX: left, clientY: top } = event;
+            // A picture that moves within its note brings itself as a file, too.
+            if (!dataTransfer || view.dragging || !view.editable || hasBetterHtml(dataTransfer)) return false;
+            const isTaken = dropFilesIntoNote(view, Array.from(dataTransfer.files), { left, top });
+            if (isTaken) event.preventDefault();
+            return isTaken;
+          },
+          paste: (view, event) => {
+            const { clipboardData } = event;
+            const images = clipboardData && view.editable ? imageFilesFromTransfer(clipboardData) : [];
+            if (!clipboardData || images.length === 0 || hasBetterHtml(clipboardData)) return false;
+            event.preventDefault();
+            void insertImageFiles(view, images, view.state.selection.from);
+            return true;
+          },
+        },
+      },
+    }),
+);
+
+export const imageDropPlugin = [followedPlacesPlugin, dropPlugin];
+
+/** Office programs copy a picture of their cells along with them. The HTML of a copied picture holds nothing else. */
+function hasBetterHtml(data: DataTransfer): boolean {
+  const html = data.getData('text/html');
+  if (html === '') return false;
+  const body = parseHtml(html);
+  const isPicture = body.querySelector('img') !== null && body.querySelector('table') === null;
+  return !isPicture || body.textContent.trim() !== '' || readClipboardSliceId(html) !== '';
+}
+
+/** In the note or on the screen. */
+type DropTarget = { readonly pos: number } | { readonly left: number; readonly top: number };
+
+/** Without a target the files go to the selection. Answers whether there were any. */
+export function dropFilesIntoNote(view: EditorView, files: readonly File[], target?: DropTarget): boolean {
+  if (files.length === 0) return false;
+  const ofKind = (kind: IncomingFileKind) => files.filter((file) => incomingFileKindSync(file) === kind);
+  const [images, media] = [ofKind('image'), ofKind('media')];
+  if (images.length > 0) void insertImageFiles(view, images, positionOf(view, target));
+  refuse(media);
+  refuse(files.filter((file) => !images.includes(file) && !media.includes(file)));
+  return true;
+}
+
+function positionOf(view: EditorView, target: DropTarget | undefined): number {
+  const { doc, selection } = view.state;
+  if (!target) return selection.from;
+  return 'pos' in target ? clamp(target.pos, 0, doc.content.size) : (view.posAtCoords(target)?.pos ?? selection.from);
+}
+
+function refuse(files: readonly File[]): void {
+  if (files.length === 0) return;
+  const names = files.map(({ name }) => name).join(', ');
+  const message = translateNow('notes.fileDrop.refused', { files: names });
+  reportError('notes.fileDrop.refused', new Error(names), { message });
+}

@@ -1,0 +1,84 @@
+/**
+ * Brings picture files into a note. Each is stored first, while the person goes on writing, and the note changes once, when
+ * all are stored: whatever happens meanwhile, it never holds half a picture.
+ */
+import type { Node, Schema } from '@milkdown/kit/prose/model';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
+import { PersonFacingError } from '@/foundation/failures/person-facing';
+import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import { translateNow } from '@/foundation/i18n/translate';
+import { embedImageFile } from '@/text/images/embed-image-file';
+import { imageBaseName } from '@/text/images/image-kinds';
+import { noteMarks, noteTypes } from '@/text/note-schema/note-types';
+import { detectIncomingFileKind } from '@/workspace/files/file-kind';
+import { applyBesideTyping } from '../../document/changes';
+import { followPlace } from '../../document/followed-place';
+import { imageStorageOf, reportImageError } from './imageServices';
+import { insertBlockNodes } from './insertBlockNodes';
+
+interface ImageOptions {
+  /** Otherwise a picture is titled with the name of its file. */
+  readonly title?: string;
+  /** Words below the last picture. */
+  readonly caption?: string;
+}
+
+/**
+ * The position is the one now. A file that can't be stored is reported, and the others still come in. Answers whether any
+ * of them stands in the note.
+ */
+export async function insertImageFiles(
+  view: EditorView,
+  files: readonly File[],
+  position: number,
+  options: ImageOptions = {},
+): Promise<boolean> {
+  const place = followPlace(view, lineStart(view, position));
+  const images = (await Promise.all(files.map((file) => storedImage(view, file, options)))).filter(
+    (one) => one !== null,
+  );
+  const at = place.now();
+  place.forget();
+  if (images.length === 0) return false;
+  if (at === null) return fail(view, 'txtc.image.editorGone');
+
+  const nodes = options.caption ? [...images, captionOf(options.caption, view.state)] : images;
+  const isInserted = applyBesideTyping(view, ({ tr }) =>
+    insertBlockNodes(tr, at, nodes).setMeta(REVEAL_FOLDED_CHANGE_META, true).scrollIntoView(),
+  );
+  return isInserted || fail(view, 'txtc.image.saveFailed');
+}
+
+/** What somebody writes in an empty line after pasting a picture there belongs below the picture. */
+function lineStart({ state: { doc } }: EditorView, position: number): number {
+  const place = doc.resolve(position);
+  return place.parent.isTextblock && place.parent.content.size === 0 ? place.before() : position;
+}
+
+async function storedImage(view: EditorView, file: File, { title }: ImageOptions): Promise<Node | null> {
+  try {
+    // A name can promise a picture that the file doesn't hold.
+    if ((await detectIncomingFileKind(file)) !== 'image') throw refusal(file);
+    const src = await embedImageFile(file, imageStorageOf(view) ?? { kind: 'local' });
+    const alt = imageBaseName(file.name);
+    return noteTypes(view.state).image.create({ src, alt, title: title ?? alt });
+  } catch (failure) {
+    reportImageError(view, failure);
+    return null;
+  }
+}
+
+function refusal({ name }: File): PersonFacingError {
+  return new PersonFacingError(translateNow('notes.fileDrop.refused', { files: name }), 'INVALID_FILE');
+}
+
+function captionOf(text: string, { schema }: { readonly schema: Schema }): Node {
+  const emphasis = noteMarks({ schema }).emphasis.create();
+  return noteTypes({ schema }).paragraph.create(null, schema.text(text, [emphasis]));
+}
+
+function fail(view: EditorView, key: TextKey): false {
+  reportImageError(view, new PersonFacingError(translateNow(key)));
+  return false;
+}
