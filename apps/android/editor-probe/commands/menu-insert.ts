@@ -54,7 +54,7 @@ function insertSpeakerTurn({ value }: UnknownRecord, { view, isSelectionEmpty }:
   const name = nonEmptyTextOr(value, translateNow('editor.turn.speaker'));
   const attrs: Partial<NoteAttributes<'transcript_turn'>> = { name, speakerId: crypto.randomUUID(), me: false };
   applyAtCaret(view, (state) => {
-    return insertBlock(state, noteTypes(state).transcript_turn.createAndFill(attrs))?.scrollIntoView() ?? null;
+    return insertBlock(state.tr, noteTypes(state).transcript_turn.createAndFill(attrs))?.scrollIntoView() ?? null;
   });
 }
 

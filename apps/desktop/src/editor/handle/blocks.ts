@@ -13,12 +13,13 @@ import {
   noteTypes,
   setAttributes,
 } from '@/text/note-schema/note-types';
-import { applyAndFocus, type Change, transactionOf, updateAttributes } from '../document/changes';
+import { apply, applyAndFocus, type Change, transactionOf, updateAttributes } from '../document/changes';
 import { toCode } from '../document/code-text';
 import { depthAround } from '../document/depth-around';
 import { selectedTextblocks } from '../document/selected-blocks';
 import { computeFormatState } from '../document/selected-formats';
 import { type NoteMarkdown, noteMarkdown } from '../markdown/note-markdown';
+import type { Attachment } from '../schema/attachmentBlock';
 import { type BlockAlignment, clampIndent } from '../schema/blockLayout';
 import { isListItem, startOfList } from '../schema/lists';
 import { insertBlock, insertCallout, insertToggle } from './insert-block';
@@ -38,6 +39,8 @@ export interface Blocks {
   /** Around the selection, or an empty one at the caret. So does a toggle. */
   insertCallout(variant?: 'tip' | 'info'): void;
   insertToggle(): void;
+  /** In place of the selection. The focus stays where it is, for a file can take a while to come. */
+  insertAttachment(file: Attachment): void;
 }
 
 export type BlockKind =
@@ -68,9 +71,16 @@ export function blocks({ ctx, view }: HandlePorts): Blocks {
     setAlign: (align) =>
       change((state) => setLayout(state, isParagraphOrHeading, { align: align === 'left' ? null : align })),
     setOrderedListStart: (start) => change((state) => numbered(state, start === 'restart')),
-    setHorizontalRule: () => change((state) => insertBlock(state, noteTypes(state).hr.create())),
+    setHorizontalRule: () => change((state) => insertBlock(state.tr, noteTypes(state).hr.create())),
     insertCallout: (variant = 'tip') => change((state) => insertCallout(state, variant)),
     insertToggle: () => change(insertToggle),
+    insertAttachment: (file) =>
+      apply(
+        view(),
+        ({ schema, tr }) =>
+          insertBlock(tr.deleteSelection(), noteTypes({ schema }).attachment_block.create(file))?.scrollIntoView() ??
+          null,
+      ),
   };
 }
 

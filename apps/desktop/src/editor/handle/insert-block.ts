@@ -10,12 +10,12 @@ export function insertCallout(state: EditorState, variant: 'tip' | 'info'): Tran
   const { callout_block: type } = noteTypes(state);
   const attrs: Partial<NoteAttributes<'callout_block'>> = { variant };
   const attrsWithParagraph: typeof attrs = { ...attrs, gap: true };
-  return wrapSelection(state, type, attrs, attrsWithParagraph) ?? insertBlock(state, type.createAndFill(attrs));
+  return wrapSelection(state, type, attrs, attrsWithParagraph) ?? insertBlock(state.tr, type.createAndFill(attrs));
 }
 
 export function insertToggle(state: EditorState): Transaction | null {
   const { toggle_block: type } = noteTypes(state);
-  return wrapSelection(state, type) ?? listItemToToggle(state, type) ?? insertBlock(state, type.createAndFill());
+  return wrapSelection(state, type) ?? listItemToToggle(state, type) ?? insertBlock(state.tr, type.createAndFill());
 }
 
 /** Such a block begins with a paragraph. Where the selection begins with something else, it gets an empty one. */
@@ -79,10 +79,9 @@ function listItemToToggle(state: EditorState, type: NodeType): Transaction | nul
 }
 
 /** In place of an empty line, between two halves of a text, or beside what can't hold such a block. */
-export function insertBlock(state: EditorState, block: Node | null): Transaction | null {
+export function insertBlock(tr: Transaction, block: Node | null): Transaction | null {
   if (!block) return null;
-  const { selection, tr } = state;
-  const { $to } = selection;
+  const { $to } = tr.selection;
   const fits = (depth: number) => {
     const index = $to.index(depth - 1);
     return $to.node(depth - 1).canReplaceWith(index, index, block.type);
@@ -103,6 +102,6 @@ export function insertBlock(state: EditorState, block: Node | null): Transaction
   tr.insert(position, block);
   const end = position + block.nodeSize;
   const needsLine = block.isLeaf && !tr.doc.resolve(end).nodeAfter;
-  if (needsLine) tr.insert(end, noteTypes(state).paragraph.create());
+  if (needsLine) tr.insert(end, noteTypes(block.type).paragraph.create());
   return tr.setSelection(Selection.near(tr.doc.resolve(block.isLeaf ? end : position + 1)));
 }

@@ -69,6 +69,7 @@ export function createStandbyEditorHandle(): EditorHandle {
     setHorizontalRule: nothing,
     insertCallout: nothing,
     insertToggle: nothing,
+    insertAttachment: nothing,
 
     toggleLink: nothing,
     getLinkContext: () => null,

@@ -2,14 +2,27 @@
  * A file that belongs to a note: a tile that names it and says where it is fetched from. Its address comes from the note,
  * so whoever shows or opens one asks the tests below first.
  */
+import type { NoteNode } from '@/text/note-schema/note-types';
 import { elementBlock } from './storedBlock';
 import { optionalNumber, optionalText, type StoredAttributes, text, writtenAlways } from './storedAttributes';
+
+/** What a note knows of an attached file. */
+export interface Attachment {
+  readonly name: string;
+  readonly size: number | null;
+  readonly mime: string;
+  /** Lies in the cloud, or in the person's own folder. */
+  readonly source: 'upload' | 'vault';
+  readonly url: string;
+  readonly storageId: string | null;
+  /** Of a copy that is kept on this device. */
+  readonly artifactId?: string | null;
+}
 
 const ATTRIBUTES = {
   name: writtenAlways(text('data-name', '')),
   size: emptyWithout(optionalNumber('data-size')),
   mime: writtenAlways(text('data-mime', '')),
-  /** "upload", or "vault" for a file in the person's own folder. */
   source: {
     stored: 'data-source',
     fallback: 'upload',
@@ -18,7 +31,6 @@ const ATTRIBUTES = {
   },
   url: writtenAlways(text('data-url', '')),
   storageId: emptyWithout(optionalText('data-storage-id')),
-  /** Of a copy that is kept on this device. */
   artifactId: emptyWithout(optionalText('data-artifact-id')),
 } satisfies StoredAttributes;
 
@@ -29,6 +41,10 @@ export const attachmentBlock = elementBlock('attachment_block', {
   record: 'qvAttachmentBlock',
   attributes: ATTRIBUTES,
 });
+
+export function attachmentOf({ attrs }: NoteNode<'attachment_block'>): Attachment {
+  return attrs as Attachment;
+}
 
 /** Every attachment names all of its attributes; the app reads them by their place. */
 function emptyWithout(attribute: StoredAttributes[string]): StoredAttributes[string] {
@@ -47,8 +63,7 @@ const SAFE_SCHEMES: ReadonlySet<string> = new Set([
 
 /** Whether an address may be used at all. One without a scheme leads to a place beside the note. */
 export function isSafeAttachmentUrl(address: string): boolean {
-  // Browsers read over control characters, also in the midst of a scheme.
-  const plain = address.replace(/[^ -~\u0080-\uffff]/g, '').trim();
+  const plain = asBrowsersRead(address);
   if (plain === '') return false;
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(plain)?.[1];
   if (scheme !== undefined) return SAFE_SCHEMES.has(scheme.toLowerCase());
@@ -57,10 +72,13 @@ export function isSafeAttachmentUrl(address: string): boolean {
 
 /** Whether it may be opened or saved, too: a page inside a data address could run its scripts. */
 export function isOpenableAttachmentUrl(address: string): boolean {
-  return (
-    isSafeAttachmentUrl(address) &&
-    !/^data:\s*(?:text\/html|application\/xhtml|(?:text|application)\/xml)/i.test(address.trim())
-  );
+  const isPage = /^data:\s*(?:text\/html|application\/xhtml|(?:text|application)\/xml)/i.test(asBrowsersRead(address));
+  return isSafeAttachmentUrl(address) && !isPage;
+}
+
+/** Without control characters: browsers read over them, also in the midst of a scheme. */
+function asBrowsersRead(address: string): string {
+  return address.replace(/[^ -~\u0080-\uffff]/g, '').trim();
 }
 
 const IMAGE_NAME = /\.(?:avif|bmp|gif|jpe?g|png|svg|webp)(?:[?#].*)?$/i;
