@@ -1,10 +1,10 @@
-/** Remembers a place in the note for something that is still on its way there, while the person goes on writing. */
+/** Follows a place in the note while something that belongs there is on its way, and the person goes on writing. */
 import { Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 
-/** A place that is undefined is forgotten. */
-type Change = readonly [id: symbol, place: number | undefined];
+/** A place that is null is forgotten. */
+type Change = readonly [id: symbol, place: number | null];
 
 const KEY = new PluginKey<ReadonlyMap<symbol, number>>('qv-followed-places');
 
@@ -17,28 +17,32 @@ function follow(tr: Transaction, places: ReadonlyMap<symbol, number>): ReadonlyM
   if (!change && (places.size === 0 || !tr.docChanged)) return places;
   // What is written right at the place comes behind it.
   const next = new Map(Array.from(places, ([id, place]) => [id, tr.mapping.map(place, -1)]));
-  if (change?.[1] !== undefined) next.set(change[0], change[1]);
-  else if (change) next.delete(change[0]);
+  if (!change) return next;
+  const [id, place] = change;
+  if (place === null) next.delete(id);
+  else next.set(id, place);
   return next;
 }
 
-export interface FollowedPlace {
-  /** Null once the note is closed, or another one is shown by the same editor. */
-  now(): number | null;
-  forget(): void;
-}
+/** Null once the note is closed, or another one is shown by the same editor. */
+export type FollowedPlace = () => number | null;
 
-export function followPlace(view: EditorView, position: number): FollowedPlace {
+/** For as long as the work takes. What is written meanwhile in an empty line at that place comes behind it, too. */
+export async function followPlace<Result>(
+  view: EditorView,
+  position: number,
+  work: (now: FollowedPlace) => Promise<Result>,
+): Promise<Result> {
   const id = Symbol('place');
-  const tell = (place: number | undefined) => {
+  const tell = (place: number | null) => {
     view.dispatch(view.state.tr.setMeta(KEY, [id, place] satisfies Change).setMeta('addToHistory', false));
   };
   const now = () => (view.isDestroyed ? null : (KEY.getState(view.state)?.get(id) ?? null));
-  tell(position);
-  return {
-    now,
-    forget: () => {
-      if (now() !== null) tell(undefined);
-    },
-  };
+  const { parent, pos } = view.state.doc.resolve(position);
+  tell(parent.isTextblock && parent.content.size === 0 ? pos - 1 : pos);
+  try {
+    return await work(now);
+  } finally {
+    if (now() !== null) tell(null);
+  }
 }

@@ -1,16 +1,13 @@
-/** Takes files that are dropped on a note or pasted into it. Pictures come in; all others are refused by their names. */
+/** Takes files that are dropped on a note, and pictures that are pasted into it. */
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { clamp } from '@/domain/numbers';
-import { reportError } from '@/foundation/failures/report-error';
-import { translateNow } from '@/foundation/i18n/translate';
 import { readClipboardSliceId } from '@/text/clipboard/slice-store';
 import { imageFilesFromTransfer } from '@/text/images/image-kinds';
 import { parseHtml } from '@/text/note-text/parse-html';
-import { type IncomingFileKind, incomingFileKindSync } from '@/workspace/files/file-kind';
-import { followedPlacesPlugin } from '../../document/followed-place';
-import { insertImageFiles } from './insertImageFiles';
+import { followedPlacesPlugin, followPlace } from '../../document/followed-place';
+import { reportImageError } from './imageServices';
 
 const dropPlugin = $prose(
   () =>
@@ -28,11 +25,10 @@ const dropPlugin = $prose(
           },
           paste: (view, event) => {
             const { clipboardData } = event;
-            const images = clipboardData && view.editable ? imageFilesFromTransfer(clipboardData) : [];
+            const images = view.editable ? imageFilesFromTransfer(clipboardData) : [];
             if (!clipboardData || images.length === 0 || hasBetterHtml(clipboardData)) return false;
             event.preventDefault();
-            void insertImageFiles(view, images, view.state.selection.from);
-            return true;
+            return dropFilesIntoNote(view, images);
           },
         },
       },
@@ -56,11 +52,10 @@ type DropTarget = { readonly pos: number } | { readonly left: number; readonly t
 /** Without a target the files go to the selection. Answers whether there were any. */
 export function dropFilesIntoNote(view: EditorView, files: readonly File[], target?: DropTarget): boolean {
   if (files.length === 0) return false;
-  const ofKind = (kind: IncomingFileKind) => files.filter((file) => incomingFileKindSync(file) === kind);
-  const [images, media] = [ofKind('image'), ofKind('media')];
-  if (images.length > 0) void insertImageFiles(view, images, positionOf(view, target));
-  refuse(media);
-  refuse(files.filter((file) => !images.includes(file) && !media.includes(file)));
+  followPlace(view, positionOf(view, target), async (place) => {
+    const { takeFiles } = await import('./takeFiles');
+    await takeFiles(view, files, place);
+  }).catch((failure: unknown) => reportImageError(view, failure));
   return true;
 }
 
@@ -68,11 +63,4 @@ function positionOf(view: EditorView, target: DropTarget | undefined): number {
   const { doc, selection } = view.state;
   if (!target) return selection.from;
   return 'pos' in target ? clamp(target.pos, 0, doc.content.size) : (view.posAtCoords(target)?.pos ?? selection.from);
-}
-
-function refuse(files: readonly File[]): void {
-  if (files.length === 0) return;
-  const names = files.map(({ name }) => name).join(', ');
-  const message = translateNow('notes.fileDrop.refused', { files: names });
-  reportError('notes.fileDrop.refused', new Error(names), { message });
 }

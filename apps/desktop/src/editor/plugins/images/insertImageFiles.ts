@@ -13,7 +13,7 @@ import { imageBaseName } from '@/text/images/image-kinds';
 import { noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { detectIncomingFileKind } from '@/workspace/files/file-kind';
 import { applyBesideTyping } from '../../document/changes';
-import { followPlace } from '../../document/followed-place';
+import { type FollowedPlace, followPlace } from '../../document/followed-place';
 import { imageStorageOf, reportImageError } from './imageServices';
 import { insertBlockNodes } from './insertBlockNodes';
 
@@ -25,21 +25,22 @@ interface ImageOptions {
 }
 
 /**
- * The position is the one now. A file that can't be stored is reported, and the others still come in. Answers whether any
- * of them stands in the note.
+ * A position is the one now, and followed from here on. A file that can't be stored is reported, and the others still come
+ * in. Answers whether any of them stands in the note.
  */
 export async function insertImageFiles(
   view: EditorView,
   files: readonly File[],
-  position: number,
+  position: number | FollowedPlace,
   options: ImageOptions = {},
 ): Promise<boolean> {
-  const place = followPlace(view, lineStart(view, position));
+  if (typeof position === 'number') {
+    return followPlace(view, position, (now) => insertImageFiles(view, files, now, options));
+  }
   const images = (await Promise.all(files.map((file) => storedImage(view, file, options)))).filter(
     (one) => one !== null,
   );
-  const at = place.now();
-  place.forget();
+  const at = position();
   if (images.length === 0) return false;
   if (at === null) return fail(view, 'txtc.image.editorGone');
 
@@ -48,12 +49,6 @@ export async function insertImageFiles(
     insertBlockNodes(tr, at, nodes).setMeta(REVEAL_FOLDED_CHANGE_META, true).scrollIntoView(),
   );
   return isInserted || fail(view, 'txtc.image.saveFailed');
-}
-
-/** What somebody writes in an empty line after pasting a picture there belongs below the picture. */
-function lineStart({ state: { doc } }: EditorView, position: number): number {
-  const place = doc.resolve(position);
-  return place.parent.isTextblock && place.parent.content.size === 0 ? place.before() : position;
 }
 
 async function storedImage(view: EditorView, file: File, { title }: ImageOptions): Promise<Node | null> {
