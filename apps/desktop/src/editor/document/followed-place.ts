@@ -1,5 +1,5 @@
 /** Follows a place in the note while something that belongs there is on its way, and the person goes on writing. */
-import { Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 
@@ -22,6 +22,10 @@ function follow(tr: Transaction, places: ReadonlyMap<symbol, number>): ReadonlyM
   if (place === null) next.delete(id);
   else next.set(id, place);
   return next;
+}
+
+export function followedPlaces(state: EditorState): readonly number[] {
+  return [...(KEY.getState(state)?.values() ?? [])];
 }
 
 /** Null once the note is closed, or another one is shown by the same editor. */

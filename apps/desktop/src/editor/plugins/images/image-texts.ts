@@ -11,10 +11,7 @@ export const imageTexts = {
     'Image too large to embed offline ({size} KB, max {max} KB without upload)',
     'Imagen demasiado grande para incluirla sin conexión ({size} KB, máximo {max} KB sin subirla)',
   ],
-  'txtc.image.invalidPosition': [
-    'A picture could not be put there. Try another place in the note.',
-    'No se pudo poner una imagen ahí. Prueba en otro lugar de la nota.',
-  ],
+  'editor.image.arriving': ['Storing the picture…', 'Guardando la imagen…'],
   'txtc.image.editorGone': [
     'The note was closed before the picture was stored, so it is not in the note.',
     'La nota se cerró antes de que se guardara la imagen, así que no está en la nota.',

@@ -1,12 +1,13 @@
 /** Takes files that are dropped on a note, and pictures that are pasted into it. */
-import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
-import type { EditorView } from '@milkdown/kit/prose/view';
+import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
+import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { clamp } from '@/domain/numbers';
+import { translateNow } from '@/foundation/i18n/translate';
 import { readClipboardSliceId } from '@/text/clipboard/slice-store';
 import { imageFilesFromTransfer } from '@/text/images/image-kinds';
 import { parseHtml } from '@/text/note-text/parse-html';
-import { followedPlacesPlugin, followPlace } from '../../document/followed-place';
+import { followedPlaces, followedPlacesPlugin, followPlace } from '../../document/followed-place';
 import { reportImageError } from './imageServices';
 
 const dropPlugin = $prose(
@@ -14,6 +15,7 @@ const dropPlugin = $prose(
     new Plugin({
       key: new PluginKey('qv-image-drop'),
       props: {
+        decorations: showArriving,
         handleDOMEvents: {
           drop: (view, event) => {
             const { dataTransfer, clientX: left, clientY: top } = event;
@@ -36,6 +38,28 @@ const dropPlugin = $prose(
 );
 
 export const imageDropPlugin = [followedPlacesPlugin, dropPlugin];
+
+/** Storing a picture can take a while: until it is there, a line below the place says so. */
+function showArriving(state: EditorState): DecorationSet | null {
+  const places = followedPlaces(state);
+  if (places.length === 0) return null;
+  const lines = places.map((place) => {
+    const $place = state.doc.resolve(place);
+    return Decoration.widget($place.parent.isTextblock ? $place.after() : place, arrivingLine, { key: 'qv-arriving' });
+  });
+  return DecorationSet.create(state.doc, lines);
+}
+
+function arrivingLine(): HTMLElement {
+  const line = document.createElement('div');
+  line.className = 'qv-arriving';
+  line.role = 'status';
+  const ring = document.createElement('span');
+  ring.className = 'qv-spinner';
+  ring.dataset['size'] = 'sm';
+  line.append(ring, translateNow('editor.image.arriving'));
+  return line;
+}
 
 /** Office programs copy a picture of their cells along with them. The HTML of a copied picture holds nothing else. */
 function hasBetterHtml(data: DataTransfer): boolean {
