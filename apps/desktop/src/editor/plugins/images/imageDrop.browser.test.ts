@@ -128,6 +128,8 @@ test('what is written after pasting a picture stands below it', async () => {
   const storage = await openWithStorage(lines('one'));
   note.select('one', 'after');
   await note.press('Enter');
+  paste([png('b.png')]);
+  await storage.finish();
   paste([png('a.png')]);
   await note.type('two');
   await phoneKeyboard.show(' th');
@@ -135,7 +137,7 @@ test('what is written after pasting a picture stands below it', async () => {
   await phoneKeyboard.show(' thr');
   await phoneKeyboard.take(' three');
   await settled();
-  expect(note.text()).toBe(lines('one', A, 'two three'));
+  expect(note.text()).toBe(lines('one', B, A, 'two three'));
 });
 
 test('a picture never lands in another note', async () => {

@@ -3,6 +3,7 @@
  * all are stored: whatever happens meanwhile, it never holds half a picture.
  */
 import type { Node, Schema } from '@milkdown/kit/prose/model';
+import { Selection, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
@@ -10,10 +11,11 @@ import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { translateNow } from '@/foundation/i18n/translate';
 import { embedImageFile } from '@/text/images/embed-image-file';
 import { imageBaseName } from '@/text/images/image-kinds';
-import { noteMarks, noteTypes } from '@/text/note-schema/note-types';
+import { isNode, noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { detectIncomingFileKind } from '@/workspace/files/file-kind';
 import { applyBesideTyping } from '../../document/changes';
 import { type FollowedPlace, followPlace } from '../../document/followed-place';
+import { appendParagraph } from '../trailing/trailingParagraph';
 import { imageStorageOf, reportImageError } from './imageServices';
 import { insertBlockNodes } from './insertBlockNodes';
 
@@ -46,9 +48,18 @@ export async function insertImageFiles(
 
   const nodes = options.caption ? [...images, captionOf(options.caption, view.state)] : images;
   const isInserted = applyBesideTyping(view, ({ tr }) =>
-    insertBlockNodes(tr, at, nodes).setMeta(REVEAL_FOLDED_CHANGE_META, true).scrollIntoView(),
+    withCaretBelow(insertBlockNodes(tr, at, nodes))
+      .setMeta(REVEAL_FOLDED_CHANGE_META, true)
+      .scrollIntoView(),
   );
   return isInserted || fail(view, 'txtc.image.saveFailed');
+}
+
+/** A picture that came into the note's last line, where the caret is, gets a line below it to write on. */
+function withCaretBelow(tr: Transaction): Transaction {
+  const { $from } = tr.selection;
+  const isMeant = $from.depth === 1 && isNode($from.nodeBefore, 'image') && $from.after() === tr.doc.content.size;
+  return isMeant ? appendParagraph(tr).setSelection(Selection.atEnd(tr.doc)) : tr;
 }
 
 async function storedImage(view: EditorView, file: File, { title }: ImageOptions): Promise<Node | null> {
