@@ -2,6 +2,7 @@
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
+import { clamp } from '@/domain/numbers';
 
 /** A place that is null is forgotten. */
 type Change = readonly [id: symbol, place: number | null];
@@ -42,7 +43,8 @@ export async function followPlace<Result>(
     view.dispatch(view.state.tr.setMeta(KEY, [id, place] satisfies Change).setMeta('addToHistory', false));
   };
   const now = () => (view.isDestroyed ? null : (KEY.getState(view.state)?.get(id) ?? null));
-  const { parent, pos } = view.state.doc.resolve(position);
+  const { doc } = view.state;
+  const { parent, pos } = doc.resolve(clamp(position, 0, doc.content.size));
   tell(parent.isTextblock && parent.content.size === 0 ? pos - 1 : pos);
   try {
     return await work(now);

@@ -74,14 +74,13 @@ export function blocks({ ctx, view }: HandlePorts): Blocks {
     setHorizontalRule: () => change((state) => insertBlock(state.tr, noteTypes(state).hr.create())),
     insertCallout: (variant = 'tip') => change((state) => insertCallout(state, variant)),
     insertToggle: () => change(insertToggle),
-    insertAttachment: (file) =>
-      apply(
-        view(),
-        ({ schema, tr }) =>
-          insertBlock(tr.deleteSelection(), noteTypes({ schema }).attachment_block.create(file))?.scrollIntoView() ??
-          null,
-      ),
+    insertAttachment: (file) => apply(view(), (state) => withAttachment(state, file)),
   };
+}
+
+function withAttachment({ schema, tr }: EditorState, file: Attachment): Transaction | null {
+  const block = noteTypes({ schema }).attachment_block.create(file);
+  return insertBlock(tr.deleteSelection(), block)?.scrollIntoView() ?? null;
 }
 
 function toggled(state: EditorState, kind: BlockKind, level: number, markdown: NoteMarkdown): Transaction | null {

@@ -2,7 +2,6 @@
 import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import { clamp } from '@/domain/numbers';
 import { translateNow } from '@/foundation/i18n/translate';
 import { readClipboardSliceId } from '@/text/clipboard/slice-store';
 import { imageFilesFromTransfer } from '@/text/images/image-kinds';
@@ -84,7 +83,7 @@ export function dropFilesIntoNote(view: EditorView, files: readonly File[], targ
 }
 
 function positionOf(view: EditorView, target: DropTarget | undefined): number {
-  const { doc, selection } = view.state;
-  if (!target) return selection.from;
-  return 'pos' in target ? clamp(target.pos, 0, doc.content.size) : (view.posAtCoords(target)?.pos ?? selection.from);
+  if (target && 'pos' in target) return target.pos;
+  const place = target && view.posAtCoords(target);
+  return place ? place.pos : view.state.selection.from;
 }
