@@ -2,7 +2,7 @@
  * A file that belongs to a note: a tile that names it and says where it is fetched from. Its address comes from the note,
  * so whoever shows or opens one asks the tests below first.
  */
-import type { NoteNode } from '@/text/note-schema/note-types';
+import type { Node } from '@milkdown/kit/prose/model';
 import { elementBlock } from './storedBlock';
 import { optionalNumber, optionalText, type StoredAttributes, text, writtenAlways } from './storedAttributes';
 
@@ -42,7 +42,7 @@ export const attachmentBlock = elementBlock('attachment_block', {
   attributes: ATTRIBUTES,
 });
 
-export function attachmentOf({ attrs }: NoteNode<'attachment_block'>): Attachment {
+export function attachmentOf({ attrs }: Node): Attachment {
   return attrs as Attachment;
 }
 

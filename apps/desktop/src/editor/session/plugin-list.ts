@@ -33,6 +33,7 @@ import { markdownConventions } from '../markdown/conventions';
 import { imageParagraphsTransform } from '../markdown/image-paragraphs';
 import { markRunPass } from '../markdown/mark-runs';
 import { sourceMarkdownPlugin } from '../markdown/source-markdown-plugin';
+import { attachmentViewPlugin } from '../plugins/attachments/attachmentView';
 import { blockHandlePlugin } from '../plugins/blocks/blockHandle';
 import { calloutViewPlugin } from '../plugins/callout/calloutView';
 import { keptBlocksPlugin } from '../plugins/clipboard/keptBlocks';
@@ -247,6 +248,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     transcriptEditableTailPlugin,
     calloutViewPlugin,
     toggleViewPlugin,
+    attachmentViewPlugin,
 
     // Behaviour
     tableFormulaPlugin,

@@ -3,6 +3,7 @@
  * nothing to join. A selected picture stays when somebody writes: by itself the first letter would take its place, and on a
  * phone each tap on a picture selects it. What is typed goes on below the picture. A word that a keyboard composes stands
  * above it, because the browser counts the place of such a word from the note's start, and that must not change under it.
+ * An attached file is no part of a text that could hold the word: there the caret goes below before the keyboard begins.
  */
 import {
   type EditorState,
@@ -24,8 +25,9 @@ export const besideImagePlugin = $prose(
       key: new PluginKey('qv-beside-image'),
       props: {
         handleTextInput: (view, _from, _to, text) => writeBelow(view, text),
-        handleKeyDown: (view, { key, shiftKey }) => {
+        handleKeyDown: (view, { key, keyCode, shiftKey }) => {
           if (view.composing) return false;
+          if (keyCode === COMPOSING_KEY && selectedPicture(view.state)?.node.isBlock) writeBelow(view, '');
           if (key === 'Enter') return !shiftKey && writeBelow(view, '');
           return (
             (key === 'Backspace' && selectImageBeside(view, -1)) || (key === 'Delete' && selectImageBeside(view, 1))
@@ -34,8 +36,9 @@ export const besideImagePlugin = $prose(
         handleDOMEvents: {
           compositionstart: (view) => {
             const { state } = view;
-            const image = view.editable && selectedImage(state);
-            if (image) view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, image.from)));
+            const picture = view.editable && selectedPicture(state);
+            if (picture && picture.node.isInline)
+              view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, picture.from)));
             return false;
           },
           // Phone keyboards write some words without a key or a composition.
@@ -50,28 +53,35 @@ export const besideImagePlugin = $prose(
     }),
 );
 
-function selectedImage({ selection }: EditorState): NodeSelection | null {
-  return selection instanceof NodeSelection && isNode(selection.node, 'image') ? selection : null;
+/** The key of whatever a phone's keyboard or an input method composes. */
+const COMPOSING_KEY = 229;
+
+/** An attached file counts as one. */
+function selectedPicture({ selection }: EditorState): NodeSelection | null {
+  if (!(selection instanceof NodeSelection)) return null;
+  const { node } = selection;
+  return isNode(node, 'image') || isNode(node, 'attachment_block') ? selection : null;
 }
 
 function writeBelow(view: EditorView, text: string): boolean {
-  const image = view.editable ? selectedImage(view.state) : null;
-  if (!image) return false;
-  const transaction = caretBelow(view.state, image);
+  const picture = view.editable ? selectedPicture(view.state) : null;
+  if (!picture) return false;
+  const transaction = caretBelow(view.state, picture);
   if (text) transaction.insertText(text);
   view.dispatch(transaction.scrollIntoView());
   return true;
 }
 
 /** Where no paragraph can stand, as in a cell, the caret goes right behind the picture. */
-function caretBelow({ tr, schema }: EditorState, { $to }: NodeSelection): Transaction {
-  const [around, index] = [$to.node(-1), $to.indexAfter(-1)];
+function caretBelow({ tr, schema }: EditorState, { $to, node }: NodeSelection): Transaction {
+  const depth = node.isBlock ? $to.depth : $to.depth - 1;
+  const [around, index] = [$to.node(depth), $to.indexAfter(depth)];
   const { paragraph } = noteTypes({ schema });
-  const isAlone = isNode($to.parent, 'paragraph') && $to.parent.childCount === 1;
+  const isAlone = node.isBlock || (isNode($to.parent, 'paragraph') && $to.parent.childCount === 1);
   if (!isAlone || !around.canReplaceWith(index, index, paragraph)) {
     return tr.setSelection(TextSelection.create(tr.doc, $to.pos));
   }
-  const below = $to.after();
+  const below = node.isBlock ? $to.pos : $to.after();
   if (!isTypingArea(around.maybeChild(index))) tr.insert(below, paragraph.create());
   return tr.setSelection(TextSelection.create(tr.doc, below + 1));
 }

@@ -11,6 +11,7 @@ afterEach(() => note.close());
 
 const lines = (...blocks: string[]): string => `${blocks.join('\n\n')}\n`;
 const A = '![a](https://a.example/a.png "a")';
+const FOLDED_TOGGLE = '<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="true">';
 const B = '![b](https://a.example/b.png "b")';
 
 function png(name: string): File {
@@ -77,22 +78,9 @@ test.each([
   ],
   [
     'on a folded toggle',
-    lines(
-      '<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="true">',
-      'one',
-      'in it',
-      '</details>',
-      'two',
-    ),
+    lines(FOLDED_TOGGLE, 'one', 'in it', '</details>', 'two'),
     'one',
-    lines(
-      '<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="true">',
-      'one',
-      'in it',
-      '</details>',
-      A,
-      'two',
-    ),
+    lines(FOLDED_TOGGLE, 'one', 'in it', '</details>', A, 'two'),
   ],
 ])('a picture dropped %s can be seen', async (_, text, words, expected) => {
   const storage = await openWithStorage(text);
