@@ -2,7 +2,7 @@
 import { fieldsOf, numberFrom, textOrNull } from '@/domain/unknown-value';
 import { accountScopedKey } from '@/foundation/account/account-local';
 import { registerAccountSteps } from '@/foundation/account/account-session';
-import { backendDeploymentUrl } from '@/foundation/cloud/backend/live-client';
+import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { watchBackendQuery } from '@/foundation/cloud/backend/watch-query';
 import { reportError } from '@/foundation/failures/report-error';
 import { type SyncedClipboardItem, useClipboardHistoryStore } from '@/workspace/clipboard-history/clipboard-history';
