@@ -6,6 +6,7 @@ import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/imageSer
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { applyDocumentLocale } from '@/foundation/i18n/locales';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { buildPlainTranscriptSectionHtml, buildTranscriptSectionHtml } from '@/text/transcript/section-markdown';
 import { deliveries } from './bridge/deliveries';
 import { reportEditorError } from './bridge/events';
 import { handleAppMessage } from './bridge/messages';
@@ -27,6 +28,8 @@ const pageObject = {
     return { markdown: text, document: editorDocument.document, ...page.durable };
   },
   handle: () => page.handle,
+  /** Writes transcripts in the form in which a note holds them, for notes that aren't open. */
+  transcriptMarkdown: { diarized: buildTranscriptSectionHtml, plain: buildPlainTranscriptSectionHtml },
   metrics: undefined as EditorPageMetrics | undefined,
 };
 

@@ -30,3 +30,8 @@ export function parseSpeakerOrdinalLabel(label: string, speakerWord: string): st
   const ordinal = /^\s*(?:speaker|hablante)\s+([1-9]\d{0,2})\s*$/i.exec(label)?.[1];
   return ordinal ? `${speakerWord} ${ordinal}` : label;
 }
+
+/** The distinct speakers in the order in which they first speak. Who isn't decided yet isn't among them. */
+export function speakerOrder(labels: readonly string[]): string[] {
+  return [...new Set(labels)].filter((label) => !isPendingSpeaker(label));
+}
