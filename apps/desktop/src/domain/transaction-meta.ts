@@ -31,10 +31,10 @@ export const TRANSCRIPT_LINK_META = 'qv-transcript-link-rule';
 export const TRANSIENT_ANCHOR_META = 'qv-transient-editor-anchor';
 
 /**
- * Set by whoever puts a finished transcript into the note. One too large for a record of the journal shows only when the
- * host keeps it: the change is refused at first, and `transcriptPublicationOf` tells what became of it.
+ * Set by whoever puts a finished transcript into the note. The journal then tells through `transcriptPublicationOf` when
+ * the host keeps it.
  */
 export const TRANSCRIPT_REPLACEMENT_META = 'qv-transcript-replacement';
 
-/** Set beside it: a function that tells whether the transcript is still wanted, asked just before it is shown. */
+/** Set beside it: a function that tells whether the transcript is still wanted. Where it isn't, the change is refused. */
 export const TRANSCRIPT_DELIVERY_GUARD_META = 'qv-transcript-delivery-guard';

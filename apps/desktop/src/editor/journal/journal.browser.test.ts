@@ -7,6 +7,7 @@ import { $prose } from '@milkdown/kit/utils';
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setReportErrorSink } from '@/foundation/failures/report-error';
+import { insertTranscriptTurnsBlock } from '@/text/transcript/insert-block';
 import { type NoteSessionProps, openNoteSession } from '../session/note-session';
 import { notePlugins } from '../session/plugin-list';
 import type { SessionHandle } from '../session/session-handle';
@@ -176,6 +177,44 @@ test('a hidden page, which draws no frame, sends a large edit at once', async ()
   await Promise.resolve();
   expect(onCrashJournalCompact).toHaveBeenLastCalledWith(expect.objectContaining({ body: 'Large Text\n' }));
   close();
+});
+
+test('a long transcript counts as delivered when the host keeps it, and is there once after a crash', async () => {
+  const store = createStore('Text\n');
+  let isTaken = true;
+  const host = (): JournalHost => ({
+    crashJournalReplay: store.replay(),
+    onCrashJournalTransaction: store.append,
+    onCrashJournalCompact: async (compaction) => isTaken && store.compact(compaction),
+  });
+  const turns = Array.from({ length: 400 }, (_, index) => ({ text: `Turn ${index}`, start: index }));
+  const deliver = ({ view }: OpenNote) => {
+    const answer = vi.fn<(isKept: boolean) => void>();
+    const section = { label: 'Talk', blockId: 'tx-1', turns };
+    void insertTranscriptTurnsBlock(view, view.state.doc.content.size, section).then(answer);
+    return answer;
+  };
+
+  const note = await openWith(host());
+  isTaken = false;
+  const deliveries = [deliver(note), deliver(note)];
+  await vi.advanceTimersByTimeAsync(500);
+  expect(deliveries.map((answer) => answer.mock.calls)).toEqual([[], []]);
+  isTaken = true;
+  await vi.advanceTimersByTimeAsync(2_000);
+  expect(deliveries.map((answer) => answer.mock.calls)).toEqual([[[true]], [[true]]]);
+
+  const again = await openWith(host(), store.body());
+  const sections = again.view.state.doc.children.filter(({ type }) => type.name === 'transcription_block');
+  expect(sections.map(({ childCount }) => childCount)).toEqual([400]);
+  again.view.dispatch(again.view.state.tr.delete(0, again.view.state.doc.content.size));
+  isTaken = false;
+  const late = deliver(again);
+  await vi.advanceTimersByTimeAsync(0);
+  again.close();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(late.mock.calls).toEqual([[false]]);
+  note.close();
 });
 
 test('reading preferences are sent until the host takes them, though no edit tells of them', async () => {

@@ -6,8 +6,14 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
-import { EXTERNAL_SYNC_META, WHOLE_NOTE_META } from '@/domain/transaction-meta';
+import {
+  EXTERNAL_SYNC_META,
+  TRANSCRIPT_DELIVERY_GUARD_META,
+  TRANSCRIPT_REPLACEMENT_META,
+  WHOLE_NOTE_META,
+} from '@/domain/transaction-meta';
 import { reportError } from '@/foundation/failures/report-error';
+import { rememberTranscriptPublication } from '@/text/transcript/publications';
 import { frameDrawn } from '../document/frame-drawn';
 import type { CrashJournalCompaction, CrashJournalReplay, DurabilityAnswer, JournalHost } from './contract';
 import { editorDocumentOf } from './document-json';
@@ -73,6 +79,8 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
   let writesInFlight = 0;
   let sentText = '';
   let isStopped = false;
+  /** Hear whether the host keeps the note as it is now. */
+  let waiting: ((isKept: boolean) => void)[] = [];
 
   const report: NoteJournal['report'] = (kind, code, { message, cause } = {}) => {
     if (isStopped || reported.has(`${kind} ${code}`)) return;
@@ -185,9 +193,19 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
   const takeUp = ({ buffered, hasOverflowed }: Compacting) => {
     succeed(state.txSeq);
     for (const steps of buffered) if (!handOver(steps)) return;
-    if (hasOverflowed) oweNote();
+    if (hasOverflowed) {
+      oweNote();
+      return;
+    }
     // The host has these edits now, but not yet the text with them.
-    else if (buffered.length > 0) scheduleRetry();
+    if (buffered.length > 0) scheduleRetry();
+    tellWaiting(true);
+  };
+
+  const tellWaiting = (isKept: boolean) => {
+    const told = waiting;
+    waiting = [];
+    for (const tell of told) tell(isKept);
   };
 
   /** From here on the host lacks edits that no step will tell it; those that wait for an answer still get there. */
@@ -214,8 +232,12 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
       if (host().onCrashJournalTransaction) handOver(stepsOf(transaction));
       return true;
     }
-    if (!state.isArmed) return false;
+    if (!state.isArmed || !isStillWanted(transaction)) return false;
     keep(transaction);
+    const isKept = state.stored.kind === 'clean' || state.stored.kind === 'journaling';
+    if (!isKept && transaction.getMeta(TRANSCRIPT_REPLACEMENT_META) === true) {
+      rememberTranscriptPublication(transaction, new Promise((resolve) => waiting.push(resolve)));
+    }
     return true;
   };
 
@@ -281,6 +303,7 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
 
   const stop = () => {
     isStopped = true;
+    tellWaiting(false);
     // Steps that still wait for an answer are dropped with it.
     state = createJournalState();
     if (retry) clearTimeout(retry.timer);
@@ -294,7 +317,9 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
       if (!answer || state.generation !== generation) return;
       const { stored } = state;
       const hasNewGap = stored !== before && (stored.kind === 'compacting' || stored.kind === 'failed');
-      if (!hasNewGap) succeed(txSeq);
+      if (hasNewGap) return;
+      succeed(txSeq);
+      tellWaiting(true);
     };
     const refuse = (failure: unknown) => {
       report('compact', `lifecycle:${messageOf(failure)}`);
@@ -343,6 +368,13 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
 function isFromOutside(transaction: Transaction): boolean {
   const cause = transaction.getMeta('appendedTransaction') as Transaction | undefined;
   return [transaction, cause].some((each) => each?.getMeta(EXTERNAL_SYNC_META) === true);
+}
+
+/** Whether a transcript that comes late still belongs into the note. */
+function isStillWanted(transaction: Transaction): boolean {
+  const guard: unknown = transaction.getMeta(TRANSCRIPT_DELIVERY_GUARD_META);
+  const isGuarded = transaction.getMeta(TRANSCRIPT_REPLACEMENT_META) === true && typeof guard === 'function';
+  return !isGuarded || guard() === true;
 }
 
 function isSmall(steps: readonly unknown[]): boolean {

@@ -24,4 +24,8 @@ export const transcriptTexts = {
   'notes.audioShort': ['Recording', 'Grabación'],
   'notes.audioSlower': ['Slower', 'Más lento'],
   'notes.audioSpeed': ['Speed', 'Velocidad'],
+  'liveNotice.speakersUncertain': [
+    'The speakers can’t be told apart with certainty. The transcript stays as it was.',
+    'No se puede distinguir con certeza a los hablantes. La transcripción queda como estaba.',
+  ],
 } as const satisfies TextTable;
