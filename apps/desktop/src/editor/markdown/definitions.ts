@@ -20,26 +20,26 @@ export interface FoundDefinition {
   /** Without the signs of a quote or list around it. */
   readonly text: string;
   readonly start: number;
-  /** A link definition in a quote, list or footnote. No block of the document holds it. */
-  readonly isInside: boolean;
+  /** No block of the document holds it then, wherever it stands. */
+  readonly isLink: boolean;
 }
 
 /** All definitions of a freshly parsed text, in its order. */
 export function findDefinitions(tree: SyntaxNode, source: string): FoundDefinition[] {
   const found: FoundDefinition[] = [];
-  const visit = (node: SyntaxNode, depth: number): void => {
+  const visit = (node: SyntaxNode): void => {
     const isLink = node.type === 'definition';
     if (isLink || node.type === 'footnoteDefinition') {
       const start = node.position?.start.offset ?? 0;
       const text = source.slice(start, node.position?.end.offset).replace(/\n[ \t>]*/g, '\n');
       const label = labelsOf(text.slice(0, LONGEST_LABEL))[0];
       if (label && label !== END_LABEL) {
-        found.push({ label, text: isLink ? text : `[${label}]: .`, start, isInside: isLink && depth > 1 });
+        found.push({ label, text: isLink ? text : `[${label}]: .`, start, isLink });
       }
     }
-    node.children?.forEach((child) => visit(child, depth + 1));
+    node.children?.forEach(visit);
   };
-  visit(tree, 0);
+  visit(tree);
   return found;
 }
 

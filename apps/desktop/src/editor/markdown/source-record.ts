@@ -147,10 +147,10 @@ export function recordSource(
   parsed: readonly ParsedBlock[],
   definitions: readonly FoundDefinition[],
 ): void {
-  const inside = definitions.filter(({ isInside }) => isInside);
+  const links = definitions.filter(({ isLink }) => isLink);
   const blocks = toBlocks(text, parsed).map(({ nodes, placed, start, end }): SourceBlock => {
     for (const place of placed) places.set(place.node, { start: place.start - start, end: place.end - start });
-    const own = inside.filter((definition) => definition.start >= start && definition.start < end);
+    const own = links.filter((definition) => definition.start >= start && definition.start < end);
     return { nodes, parsed: nodes, start, end, definitions: own.map((definition) => definition.text) };
   });
   const children = parsed.flatMap(({ nodes }) => nodes);
