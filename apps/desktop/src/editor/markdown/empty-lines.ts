@@ -31,6 +31,10 @@ export function isSerializeContextActive(schema: Schema): boolean {
   return contexts.has(schema);
 }
 
+export function keepsEmptyLines(schema: Schema): boolean {
+  return contexts.get(schema)?.keepEmptyLines ?? false;
+}
+
 /** The empty paragraph at a note's end is where typing goes on; it isn't part of the text. */
 export function isTypingArea(node: Node | null | undefined): boolean {
   return isNode(node, 'paragraph') && node.content.size === 0;

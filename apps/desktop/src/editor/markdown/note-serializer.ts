@@ -13,12 +13,16 @@ import {
   SerializerState,
 } from '@milkdown/kit/transformer';
 import type { Root } from 'mdast';
+import { isNode } from '@/text/note-schema/note-types';
 import type { SyntaxNode } from './syntax-tree';
+import { turnWriter } from './turn-text';
 
 export function createNoteSerializer(schema: Schema, remark: RemarkParser): Serializer {
   const writeNode = writerOf(Object.values(schema.nodes).map(({ spec }) => (spec as NodeSchema).toMarkdown));
   const writeMark = writerOf(Object.values(schema.marks).map(({ spec }) => (spec as MarkSchema).toMarkdown));
-  return (document) => {
+  /** `own` is the one speaker turn that the document is made for; all others come with their text. */
+  const write = (document: Node, own?: Node): string => {
+    const writeTurn = turnWriter(schema, (turn) => write(schema.topNodeType.create(null, turn), turn).trimEnd());
     const root: SyntaxNode = { type: 'root', children: [] };
     const open: SyntaxNode[] = [root];
     const state = new SerializerState(schema);
@@ -43,6 +47,10 @@ export function createNoteSerializer(schema: Schema, remark: RemarkParser): Seri
     state.withMark = (_mark, type, value, props) => state.openNode(type, value, { ...props, isMark: true });
     state.next = (nodes) => {
       for (const node of 'nodeSize' in nodes ? [nodes] : nodes.content) {
+        if (isNode(node, 'transcript_turn') && node !== own) {
+          add({ type: 'html', value: writeTurn(node) });
+          continue;
+        }
         const depth = open.length;
         // A mark such as code takes the text into itself. A picture or a line break has none, and would be gone.
         const marks = node.isText ? node.marks : node.marks.filter(({ type }) => !type.spec.code);
@@ -55,6 +63,7 @@ export function createNoteSerializer(schema: Schema, remark: RemarkParser): Seri
     state.next(document);
     return remark.stringify({ type: 'root', children: root.children?.[0]?.children ?? [] } as Root);
   };
+  return (document) => write(document);
 }
 
 /** The outermost first. */

@@ -55,8 +55,19 @@ const block = fc.oneof(
     '<br />',
   ),
 );
+/** A tag that loses its partner inside of a transcript becomes letters. */
+const inTranscript = block.filter((text) => !text.includes('<section>'));
+const turn = fc
+  .tuple(fc.constantFrom('class="qv-turn"', 'data-quenvarlis-block="turn" data-start="x"'), inTranscript)
+  .map(([tag, text]) => `<div ${tag}>\n\n${text}\n\n</div>`);
+const transcript = fc
+  .array(fc.oneof({ weight: 3, arbitrary: turn }, inTranscript), { minLength: 1, maxLength: 4 })
+  .map((items) => ['<section class="qv-transcription-block">', ...items, '</section>'].join('\n\n'));
 const note = fc
-  .tuple(fc.array(block, { minLength: 1, maxLength: 9 }), fc.constantFrom('\n\n', '\n\n\n', '\r\n\r\n'))
+  .tuple(
+    fc.array(fc.oneof({ weight: 8, arbitrary: block }, transcript), { minLength: 1, maxLength: 9 }),
+    fc.constantFrom('\n\n', '\n\n\n', '\r\n\r\n'),
+  )
   .map(([blocks, gap]) => blocks.map((text) => text.replace(/\n/g, gap.startsWith('\r') ? '\r\n' : '\n')).join(gap));
 
 type Edit = (transaction: Transaction, position: number, block: Node) => Transaction;
@@ -66,9 +77,16 @@ const edits: Record<string, Edit> = {
     isTextblock && firstChild?.type.name !== 'image' ? tr.insertText('new 1. *x*', position + 1) : tr,
   'type in a table': (tr, position, { type, nodeSize, lastChild }) =>
     type.name === 'table' ? tr.insertText('new', position + nodeSize - (lastChild?.nodeSize ?? 0) + 2) : tr,
-  // Without its footnote, a reference is a word.
-  delete: (tr, position, { nodeSize, type }) =>
-    tr.doc.childCount > 1 && type.name !== 'footnote_definition' ? tr.delete(position, position + nodeSize) : tr,
+  'type in a transcript': (tr, position, block) => {
+    const place = block.type.name === 'transcription_block' ? textPlaceIn(block) : null;
+    return place === null ? tr : tr.insertText('new *x*', position + 1 + place);
+  },
+  'delete from a transcript': (tr, position, { type, childCount, lastChild, nodeSize }) =>
+    type.name === 'transcription_block' && childCount > 1 && lastChild && !holdsFootnote(lastChild)
+      ? tr.delete(position + nodeSize - 1 - lastChild.nodeSize, position + nodeSize - 1)
+      : tr,
+  delete: (tr, position, block) =>
+    tr.doc.childCount > 1 && !holdsFootnote(block) ? tr.delete(position, position + block.nodeSize) : tr,
   move: (tr, position, { nodeSize }) => {
     const { child, childCount } = { child: tr.doc.nodeAt(position), childCount: tr.doc.childCount };
     return child && childCount > 1 ? tr.delete(position, position + nodeSize).insert(0, child) : tr;
@@ -95,6 +113,20 @@ test('a note reads back as it was after any edit, and untouched blocks keep thei
     { numRuns: 500, seed: 1 },
   );
 }, 60_000);
+
+/** Without its footnote, a reference is a word. */
+function holdsFootnote({ type, children }: Node): boolean {
+  return type.name === 'footnote_definition' || children.some(holdsFootnote);
+}
+
+function textPlaceIn(block: Node): number | null {
+  let place: number | null = null;
+  block.descendants((node, position) => {
+    if (node.isTextblock && !node.type.spec.code) place ??= position + 1;
+    return place === null;
+  });
+  return place;
+}
 
 /** Empty paragraphs at the end are where the person types on. */
 function comparable(document: Node): unknown[] {

@@ -104,9 +104,13 @@ function sameNodes(actual: readonly Node[], expected: readonly Node[]): boolean 
 
 const PROBE_CHARS = 1_000;
 
+/** Neighbours meet the tags of a transcript, and never what is between them. */
+const EMPTY_SECTION = '<section class="qv-transcription-block">\n\n</section>';
+
 /** The first or last lines of a long text, which read like the whole as far as a neighbour is concerned. */
 function edgeText(text: string, [block, ...others]: readonly Node[], side: Side): string {
   if (text.length <= 2 * PROBE_CHARS || !block) return text;
+  if (isNode(block, 'transcription_block')) return EMPTY_SECTION;
   if (others.length > 0) {
     const pieces = cutMarkdown(text, PROBE_CHARS);
     return (side === 'head' ? pieces[0]?.trimEnd() : pieces.at(-1)) ?? text;

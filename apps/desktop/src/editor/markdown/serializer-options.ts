@@ -21,6 +21,11 @@ export function withNoteStyle<T>(style: NoteMarkdownStyle, work: () => T): T {
   }
 }
 
+/** The same for the same style. */
+export function noteStyleKey(): string {
+  return JSON.stringify(activeStyle);
+}
+
 /** Whether this note's author writes `<https://example.org>`. */
 export function keepsAddressBrackets(): boolean {
   return activeStyle.address === '<';

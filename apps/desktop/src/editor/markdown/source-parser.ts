@@ -8,6 +8,7 @@ import { type NodeSchema, ParserState, type RemarkParser } from '@milkdown/kit/t
 import { findDefinitions, ownTextStart } from './definitions';
 import { isRecordingSuppressed, type ParsedBlock, type PlacedNode, recordSource, sameObjects } from './source-record';
 import type { SyntaxNode } from './syntax-tree';
+import { rememberTurnTexts } from './turn-text';
 
 export type RecordingParser = (markdown: string, record?: boolean) => Node;
 
@@ -61,6 +62,7 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
     if (definitions && holdsExactly(document, parsed)) {
       const own = definitions.map((definition) => ({ ...definition, start: definition.start - ownStart }));
       recordSource(source, parsed, own);
+      rememberTurnTexts(document);
     }
     return document;
   };

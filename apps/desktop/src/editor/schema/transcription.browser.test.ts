@@ -40,7 +40,7 @@ test('a transcript keeps every attribute through edits inside and beside it', as
   expect(note.view.state.doc.child(1).attrs).toMatchObject({ label: 'Ana & <Bo> &lt;', provenance, linked: false });
 });
 
-test('a transcript of another writer keeps its text until somebody changes it', async () => {
+test('of a transcript of another writer only the turn that somebody changes is written anew', async () => {
   const written = TRANSCRIPT.replace('Hello&#10;&#10;&quot;', 'Hello\n\n&quot;')
     .replace('data-label="Ana &amp; &lt;Bo&gt; &amp;lt;"', 'data-label=""')
     .replace('data-ord="2"', "data-ord='none'")
@@ -53,8 +53,8 @@ test('a transcript of another writer keeps its text until somebody changes it', 
   note.select('Hello', 'after');
   await note.type('!');
   const rewritten = TRANSCRIPT.replace('data-label="Ana &amp; &lt;Bo&gt; &amp;lt;" ', '')
-    .replace('data-ord="2"', 'data-ord="1"')
-    .replace(' data-speaker-confidence="0.85"', '')
+    .replace('data-ord="2"', "data-ord='none'")
+    .replace('0.85', 'high')
     .replace('\nHello', '\nHello!');
   expect(note.text()).toBe(`${rewritten}\n\nAfter it\n`);
 });
