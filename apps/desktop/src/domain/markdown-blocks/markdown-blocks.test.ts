@@ -173,6 +173,8 @@ test('a text is cut before headings, and never inside an element that is still o
   expect(splitMarkdownBySize(section('A') + section('B') + section('C'), 20)).toEqual(['A', 'B', 'C'].map(section));
   expect(splitMarkdownBySize(section('A') + section('B'), 60)).toHaveLength(1);
 
+  const closedOtherwise = `<section>\n\n</div>\n\n${section('A')}${section('B')}</section>\n`;
+  expect(splitMarkdownBySize(closedOtherwise, 20)).toEqual([closedOtherwise]);
   const toggle = `<div data-toggle>\n\n${section('A')}${section('B')}</div>\n\n`;
   expect(splitMarkdownBySize(toggle + section('C'), 20)).toEqual([toggle, section('C')]);
   expect(splitMarkdownBySize(`<pre>\n\n# a\n\n</pre>\n\n${section('B')}`, 20)).toHaveLength(2);

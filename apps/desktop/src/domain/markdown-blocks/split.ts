@@ -50,10 +50,11 @@ interface FreeLines {
   readonly isCertain: boolean;
 }
 
-/** The lines that follow a blank one while no code, formula, comment or HTML element is open. */
-export function freeLines(markdown: string): FreeLines {
+/** The lines that follow a blank one while no code, formula or comment is open, and that many HTML elements are. */
+export function freeLines(markdown: string, elements = 0): FreeLines {
   const lines: FreeLine[] = [];
   let open: OpenBlock | null = null;
+  const counts = new Map<string, number>();
   let depth = 0;
   let afterBlank = false;
   let belowHtml = false;
@@ -65,7 +66,7 @@ export function freeLines(markdown: string): FreeLines {
     if (open) {
       const closing = open.end?.exec(text);
       if (closing) {
-        depth += htmlDepthChange(text.slice(closing.index));
+        depth += countElements(text.slice(closing.index), counts);
         open = null;
       } else if (!isBlank && open.doubt?.(text)) {
         return { lines, isCertain: false };
@@ -73,13 +74,13 @@ export function freeLines(markdown: string): FreeLines {
       afterBlank = false;
       continue;
     }
-    if (afterBlank && depth === 0) lines.push({ line: text, start });
+    if (afterBlank && depth === elements) lines.push({ line: text, start });
     open = blockOpenedBy(text);
     // An HTML block goes on to the next blank line, and what seems to open there opens nothing.
     if (open && belowHtml) return { lines, isCertain: false };
     belowHtml = !isBlank && (belowHtml || /^ {0,3}<\/?[a-z]/i.test(text));
-    depth += htmlDepthChange(text);
-    if (depth < 0) return { lines: [], isCertain: false };
+    depth += countElements(text, counts);
+    if (Number.isNaN(depth)) return { lines: [], isCertain: false };
     afterBlank = isBlank;
   }
   return { lines, isCertain: true };
@@ -134,12 +135,17 @@ const UNCLOSED = new Set([...VOID_ELEMENTS, 'param']);
 /** Escaped characters, code spans and comments come first, because a tag inside them is none. */
 const INLINE = /\\.|(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)|<!--.*?(?:-->|$)|<(\/?)([a-z][a-z\d-]*)(?:\s[^<>]*?)?(\/?)>/gi;
 
-/** How many HTML elements the line leaves open, less those that it closes. */
-function htmlDepthChange(line: string): number {
-  let depth = 0;
-  for (const [, , closes, name, isEmpty] of line.matchAll(INLINE)) {
-    if (!name || isEmpty || UNCLOSED.has(name.toLowerCase())) continue;
-    depth += closes ? -1 : 1;
+/** How many more HTML elements are open behind the line; not a number when it closes one that isn't. */
+function countElements(line: string, open: Map<string, number>): number {
+  let change = 0;
+  for (const [, , closes, written, isEmpty] of line.matchAll(INLINE)) {
+    const name = written?.toLowerCase();
+    if (!name || isEmpty || UNCLOSED.has(name)) continue;
+    const step = closes ? -1 : 1;
+    const count = (open.get(name) ?? 0) + step;
+    if (count < 0) return Number.NaN;
+    open.set(name, count);
+    change += step;
   }
-  return depth;
+  return change;
 }
