@@ -38,7 +38,8 @@ const BEGINS_BLOCK = /^(?:[ \t]*\r?\n)*(?:[^\s<[]|\[(?:\\.|[^\\\]])+\](?!:))/;
 
 const parser = unified().use(remarkParse).use(remarkGfm);
 
-function definitionsOf(stretches: readonly string[]): Definitions {
+/** Those of a text that is cut into stretches. */
+export function definitionsOf(stretches: readonly string[]): Definitions {
   const holding = stretches.filter((stretch) => stretch.includes(']:'));
   return definitionsByLabel(
     holding.flatMap((stretch) => findDefinitions(parser.parse(stretch) as SyntaxNode, stretch)),

@@ -3,13 +3,11 @@
  * them. So a stretch of a note is parsed with those definitions in front that it names; the parser takes that front off
  * again.
  */
+import { isOwnMark, withFront } from './own-text';
 import type { SyntaxNode } from './syntax-tree';
 
 /** By their label; a footnote's label begins with "^". */
 export type Definitions = ReadonlyMap<string, string>;
-
-/** Ends the front. No note holds it, because every page has its own. */
-const END = `[qv-own-text-${Math.random().toString(36).slice(2)}]: #`;
 
 /** The parser takes 999 characters, and the brackets. */
 const LONGEST_LABEL = 1_001;
@@ -33,7 +31,7 @@ export function findDefinitions(tree: SyntaxNode, source: string): FoundDefiniti
       const start = node.position?.start.offset ?? 0;
       const text = source.slice(start, node.position?.end.offset).replace(/\n[ \t>]*/g, '\n');
       const label = labelsOf(text.slice(0, LONGEST_LABEL))[0];
-      if (label && label !== END_LABEL) {
+      if (label && !isOwnMark(text)) {
         found.push({ label, text: isLink ? text : `[${label}]: .`, start, isLink });
       }
     }
@@ -55,13 +53,10 @@ export function withDefinitions(text: string, definitions: Definitions): string 
   const footnotes = named.filter((label) => label.startsWith('^'));
   const links = named.filter((label) => !label.startsWith('^'));
   // An indented line would belong to a footnote right before it, but not to a link definition.
-  return [...[...footnotes, ...links].map((label) => definitions.get(label)), END, text].join('\n\n');
-}
-
-/** Where the text itself begins that `withDefinitions` gave. */
-export function ownTextStart(text: string): number {
-  const end = text.startsWith('[') ? text.indexOf(END) : -1;
-  return end < 0 ? 0 : end + END.length + 2;
+  return withFront(
+    [...footnotes, ...links].flatMap((label) => definitions.get(label) ?? []),
+    text,
+  );
 }
 
 function labelsOf(text: string): string[] {
@@ -72,5 +67,3 @@ function labelsOf(text: string): string[] {
 function labelKey(label: string): string {
   return label.replace(/\s+/g, ' ').trim().toLowerCase().toUpperCase();
 }
-
-const END_LABEL = labelsOf(END)[0];

@@ -5,7 +5,8 @@
 import { parserMatchError } from '@milkdown/kit/exception';
 import type { Node, NodeType, Schema } from '@milkdown/kit/prose/model';
 import { type NodeSchema, ParserState, type RemarkParser } from '@milkdown/kit/transformer';
-import { findDefinitions, ownTextStart } from './definitions';
+import { findDefinitions } from './definitions';
+import { ownTextOf, ownTextStart } from './own-text';
 import { isRecordingSuppressed, type ParsedBlock, type PlacedNode, recordSource, sameObjects } from './source-record';
 import type { SyntaxNode } from './syntax-tree';
 import { rememberTurnTexts } from './turn-text';
@@ -16,7 +17,7 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
   const dispatch = nodeDispatcher(schema);
   return (markdown, record = true) => {
     const ownStart = ownTextStart(markdown);
-    const source = markdown.slice(ownStart);
+    const source = ownTextOf(markdown);
     const placeIn = ({ position }: SyntaxNode) => {
       const [start, end] = [position?.start.offset, position?.end.offset];
       return start === undefined || end === undefined ? null : { start: start - ownStart, end: end - ownStart };
@@ -36,8 +37,10 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
     state.injectRoot = (root, type, attrs) => {
       state.openNode(type, attrs);
       for (const child of root.children ?? []) {
-        const place = placeIn(child);
-        if (place && place.start < 0) continue;
+        const whole = placeIn(child);
+        if (whole && whole.start < 0 && whole.end <= 0) continue;
+        // A transcript can begin before the text, and end behind it.
+        const place = whole && { start: Math.max(0, whole.start), end: Math.min(whole.end, source.length) };
         placed = [];
         const nodes = fillFrom(state, child);
         parsed.push({ nodes, placed, start: place && lineStartBefore(source, place.start), end: place && place.end });

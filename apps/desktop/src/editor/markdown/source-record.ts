@@ -171,25 +171,45 @@ function register(source: Pick<SourceRecord, 'text' | 'children' | 'blocks' | 'd
   });
 }
 
+/** A piece of a note as it was read. */
+export interface ReadPiece {
+  readonly blocks: readonly Node[];
+  /** The first block is the rest of the last one before it. */
+  readonly isContinued: boolean;
+}
+
 /**
  * Makes one record of a note that was read in pieces, so that it is kept as if it had been read at once. Nothing changes
  * when the document holds more than whole pieces.
  */
-export function joinSourceRecords(document: Node): void {
-  const records = [...new Set(document.children.map((node) => registrationOf(node)?.record))];
-  const pieces = records.filter((record) => record !== undefined);
-  const children = pieces.flatMap((record) => record.children);
-  if (pieces.length < 2 || !sameObjects(children, document.children)) return;
-
+export function joinSourceRecords(document: Node, pieces: readonly ReadPiece[]): void {
+  const records: SourceRecord[] = [];
+  const blocks: SourceBlock[] = [];
+  const children: Node[] = [];
   let offset = 0;
-  const blocks = pieces.flatMap((piece) => {
-    const start = offset;
-    offset += piece.text.length;
-    return piece.blocks.map((block) => ({ ...block, start: start + block.start, end: start + block.end }));
-  });
-  const text = pieces.map((piece) => piece.text).join('');
+  for (const { blocks: own, isContinued } of pieces) {
+    const record = own[0] && registrationOf(own[0])?.record;
+    if (!record || !sameObjects(record.children, own)) return;
+    records.push(record);
+    const moved = record.blocks.map((block) => ({ ...block, start: offset + block.start, end: offset + block.end }));
+    offset += record.text.length;
+
+    const [open, rest] = [blocks.at(-1), moved[0]];
+    const whole = document.maybeChild(children.length - 1);
+    if (isContinued && open && rest && whole) {
+      const definitions = [...open.definitions, ...rest.definitions];
+      // The places of what it holds count from the pieces.
+      blocks.splice(-1, 1, { nodes: [whole], parsed: [], start: open.start, end: rest.end, definitions });
+      children.splice(-1, 1, whole);
+    }
+    blocks.push(...moved.slice(isContinued ? 1 : 0));
+    children.push(...own.slice(isContinued ? 1 : 0));
+  }
+  if (records.length < 2 || !sameObjects(children, document.children)) return;
+
+  const text = records.map((record) => record.text).join('');
   // Of two definitions with the same label the first one counts.
-  const definitions = new Map(pieces.toReversed().flatMap((piece) => [...piece.definitions]));
+  const definitions = new Map(records.toReversed().flatMap((record) => [...record.definitions]));
   register({ text, children, blocks, definitions });
   rememberLastSourceRecord(document);
 }

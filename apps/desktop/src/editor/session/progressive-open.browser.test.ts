@@ -3,7 +3,8 @@ import { defaultValueCtx, Editor, editorViewCtx, parserCtx, rootCtx, serializerC
 import { undoDepth } from '@milkdown/kit/prose/history';
 import { EditorState, Plugin, TextSelection } from '@milkdown/kit/prose/state';
 import { expect, test, vi } from 'vitest';
-import { ownTextStart } from '../markdown/definitions';
+import { buildTranscriptSectionHtml } from '@/text/transcript/section-markdown';
+import { ownTextOf } from '../markdown/own-text';
 import { notePlugins } from './plugin-list';
 import { openDocumentProgressively, splitForProgressiveOpen } from './progressive-open';
 
@@ -34,6 +35,34 @@ test('a note written in many ways keeps every byte around an edit, also where tw
     await note.type('x');
     expect(note.text()).toBe(before.replace(words, `${words}x`));
   }
+  note.close();
+});
+
+test('a long transcript opens turn by turn, and an edit changes nothing else in it', async () => {
+  const turns = Array.from({ length: 300 }, (_, index) => ({
+    text: `Turn ${index} ${'word '.repeat(20)}`,
+    start: index,
+  }));
+  const section = buildTranscriptSectionHtml({ label: 'Talk', turns }).replace('</div>', '</div>\n\n![s](s.png)');
+  const text = `Before\n\n${section}\n\nAfter\n\nSee [it][ref]\n\n[ref]: /url\n`;
+  const { first, rest } = splitForProgressiveOpen(text) ?? { first: '', rest: [] };
+  expect(first.length).toBeLessThan(7_000);
+  expect(rest.length).toBeGreaterThan(10);
+  const note = await openNote(text);
+  expect(note.view.state.doc.child(1).childCount).toBe(301);
+  expect(note.text()).toBe(text);
+
+  note.select('After', 'after');
+  await note.type('!');
+  expect(note.text()).toBe(text.replace('After', 'After!'));
+  note.select('Turn 200', 'after');
+  await note.type('!');
+  const before = text.replace('After', 'After!').split('\n');
+  const changed = note
+    .text()
+    .split('\n')
+    .filter((line, index) => line !== before[index]);
+  expect(changed.map((line) => line.slice(0, 9))).toEqual(['<div clas', 'Turn 200!']);
   note.close();
 });
 
@@ -77,7 +106,7 @@ test('what comes in later passes no filter, answers no undo and leaves the perso
     () => true,
   );
   await expect(broken).rejects.toThrow('progressive open: a piece of the note could not be read');
-  expect(ctx.get(serializerCtx)(view.state.doc)).toBe(first.slice(ownTextStart(first)));
+  expect(ctx.get(serializerCtx)(view.state.doc)).toBe(ownTextOf(first));
 
   expect(await openDocumentProgressively(view, parse, rest, () => true)).toBe(true);
   expect(ctx.get(serializerCtx)(view.state.doc)).toBe(text);

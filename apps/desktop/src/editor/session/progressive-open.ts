@@ -9,7 +9,9 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 import { editorDocumentJson, editorDocumentOf } from '../journal/document-json';
 import { cutMarkdown } from '../markdown/cut-markdown';
-import { joinSourceRecords } from '../markdown/source-record';
+import { cutTranscripts } from '../markdown/cut-transcripts';
+import { continuesTranscript } from '../markdown/own-text';
+import { joinSourceRecords, type ReadPiece } from '../markdown/source-record';
 import { frameDrawn } from '../document/frame-drawn';
 
 export interface SplitBody {
@@ -27,7 +29,8 @@ const OFFICE_MARKER = '<!-- quenvarlis-office:v2 -->';
 /** Cuts a long body into pieces; null for a body that opens in one go. */
 export function splitForProgressiveOpen(body: string): SplitBody | null {
   if (body.length < LONG_NOTE_CHARS || body.includes(OFFICE_MARKER)) return null;
-  const [first = '', ...rest] = cutMarkdown(body, PIECE_CHARS);
+  const pieces = cutMarkdown(body, PIECE_CHARS).flatMap((piece) => cutTranscripts(piece, PIECE_CHARS));
+  const [first = '', ...rest] = pieces;
   return rest.length > 0 ? { first, rest } : null;
 }
 
@@ -47,26 +50,26 @@ export async function openDocumentProgressively(
   };
   // The first screen comes before all else.
   await frameDrawn();
-  let shown = 0;
-  while (shown < rest.length) {
-    const blocks: Node[] = [];
-    const next = rest.slice(shown, shown + Math.min(shown + 1, MOST_PIECES_AT_ONCE));
+  const shown: ReadPiece[] = [{ blocks: view.state.doc.children, isContinued: false }];
+  while (shown.length <= rest.length) {
+    const pieces: ReadPiece[] = [];
+    const next = rest.slice(shown.length - 1, shown.length - 1 + Math.min(shown.length, MOST_PIECES_AT_ONCE));
     for (const piece of next) {
       if (!(await goesOn())) return false;
-      blocks.push(...readPiece(parse, piece).children);
+      pieces.push(readPiece(parse, piece));
     }
     if (!(await goesOn())) return false;
-    append(view, blocks);
-    shown += next.length;
+    append(view, pieces);
+    shown.push(...pieces);
   }
   if (!(await goesOn())) return false;
-  joinSourceRecords(view.state.doc);
+  joinSourceRecords(view.state.doc, shown);
   return goesOn();
 }
 
-function readPiece(parse: (markdown: string) => Node, piece: string): Node {
+function readPiece(parse: (markdown: string) => Node, piece: string): ReadPiece {
   try {
-    return parse(piece);
+    return { blocks: parse(piece).children, isContinued: continuesTranscript(piece) };
   } catch (cause) {
     throw new Error('progressive open: a piece of the note could not be read', { cause });
   }
@@ -75,10 +78,15 @@ function readPiece(parse: (markdown: string) => Node, piece: string): Node {
 /** `EditorState.apply` without its filters and appended transactions. */
 type BareState = EditorState & { applyInner(transaction: Transaction): EditorState };
 
-function append(view: EditorView, blocks: readonly Node[]): void {
+function append(view: EditorView, pieces: readonly ReadPiece[]): void {
   const { tr, doc } = view.state;
-  tr.insert(doc.content.size, blocks).setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false);
+  for (const { blocks, isContinued } of pieces) {
+    const end = tr.doc.content.size;
+    if (!isContinued) tr.insert(end, blocks);
+    else tr.insert(end, blocks.slice(1)).insert(end - 1, blocks[0]?.content ?? []);
+  }
+  tr.setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false);
   view.updateState((view.state as BareState).applyInner(tr));
   // The journal asks for the whole note as soon as it is there; now its JSON is ready.
-  editorDocumentJson(editorDocumentOf(doc.copy(Fragment.from(blocks))));
+  editorDocumentJson(editorDocumentOf(doc.copy(Fragment.from(tr.doc.children.slice(doc.childCount)))));
 }

@@ -1,0 +1,44 @@
+/**
+ * A stretch of a note may need lines around it to read as it does in its place: definitions that stand elsewhere, or the
+ * tags of the transcript that it is a part of. The parser takes these lines off again.
+ */
+
+/** No note holds it, because every page has its own. */
+const KEY = `qv-own-text-${Math.random().toString(36).slice(2)}`;
+/** Definitions show nowhere, wherever they stand. */
+const FRONT_END = `[${KEY}]: #`;
+const CONTINUED = `<section class="qv-transcription-block" id="${KEY}">`;
+const TO_BE_CONTINUED = `\n\n</section>\n\n[${KEY}-end]: #`;
+
+/** Puts lines in front of a text, each of them a block of its own. */
+export function withFront(lines: readonly string[], text: string): string {
+  return [...lines, FRONT_END, text].join('\n\n');
+}
+
+/** Makes a stretch read as a part of the transcript that was open before it, or goes on behind it. */
+export function insideTranscript(text: string, isOpenBefore: boolean, isOpenBehind: boolean): string {
+  const own = ownTextStart(text);
+  const front = own > 0 ? [text.slice(0, text.indexOf(FRONT_END)).trimEnd()] : [];
+  const opened = isOpenBefore ? withFront([...front, CONTINUED], text.slice(own)) : text;
+  return isOpenBehind ? opened + TO_BE_CONTINUED : opened;
+}
+
+/** Whether the first block of a piece is the rest of the last transcript before it. */
+export function continuesTranscript(text: string): boolean {
+  return text.slice(0, ownTextStart(text)).includes(CONTINUED);
+}
+
+/** The text without all that was put around it. */
+export function ownTextOf(text: string): string {
+  return text.slice(ownTextStart(text), text.endsWith(TO_BE_CONTINUED) ? -TO_BE_CONTINUED.length : undefined);
+}
+
+export function ownTextStart(text: string): number {
+  const end = text.startsWith('[') || text.startsWith(CONTINUED) ? text.indexOf(FRONT_END) : -1;
+  return end < 0 ? 0 : end + FRONT_END.length + 2;
+}
+
+/** Whether a definition is one of those that mark where the text begins and ends. */
+export function isOwnMark(definition: string): boolean {
+  return definition.startsWith(`[${KEY}`);
+}
