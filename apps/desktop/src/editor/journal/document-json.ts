@@ -1,18 +1,33 @@
 /** A document as JSON. Blocks that didn't change give the same objects again, so a long note costs its changes only. */
 import type { Node, Schema } from '@milkdown/kit/prose/model';
+import type { NodeName } from '@/text/note-schema/note-types';
 import type { EditorDocument } from './contract';
 
-const blocks = new WeakMap<Node, object>();
-const written = new WeakMap<object, string>();
+const records = new WeakMap<Node, BlockRecord>();
+const texts = new WeakMap<BlockRecord, string>();
+
+/** As long as a note itself, so its turns are kept one by one. */
+const TRANSCRIPT: NodeName = 'transcription_block';
+
+interface BlockRecord {
+  readonly type: string;
+  readonly content: readonly BlockRecord[];
+}
 
 export function editorDocumentOf(document: Node): EditorDocument {
-  const content = document.children.map((block) => {
-    const json = blocks.get(block) ?? (block.toJSON() as object);
-    blocks.set(block, json);
-    return json;
-  });
-  const { content: _content, ...rest } = document.copy().toJSON() as Record<string, unknown>;
-  return { version: 1, kinds: kindsOf(document.type.schema), document: { ...rest, content } };
+  return { version: 1, kinds: kindsOf(document.type.schema), document: recordInParts(document) };
+}
+
+function recordInParts(node: Node): BlockRecord {
+  const { content: _content, ...rest } = node.copy().toJSON() as BlockRecord;
+  return { ...rest, content: node.children.map(recordOf) };
+}
+
+function recordOf(block: Node): BlockRecord {
+  const record =
+    records.get(block) ?? (block.type.name === TRANSCRIPT ? recordInParts(block) : (block.toJSON() as BlockRecord));
+  records.set(block, record);
+  return record;
 }
 
 /** Whether a document comes from an editor that knew fewer kinds of blocks, and so has others in their place. */
@@ -26,11 +41,15 @@ function kindsOf({ nodes }: Schema): string {
 
 /** What `JSON.stringify` writes, but blocks that didn't change keep their text. */
 export function editorDocumentJson({ document, ...rest }: EditorDocument): string {
-  const { content, ...root } = document as { readonly content: readonly object[] };
-  const texts = content.map((block) => {
-    const text = written.get(block) ?? JSON.stringify(block);
-    written.set(block, text);
-    return text;
-  });
-  return `${JSON.stringify({ ...rest, document: root }).slice(0, -2)},"content":[${texts.join(',')}]}}`;
+  return `${JSON.stringify(rest).slice(0, -1)},"document":${textInParts(document as BlockRecord)}}`;
+}
+
+function textInParts({ content, ...rest }: BlockRecord): string {
+  return `${JSON.stringify(rest).slice(0, -1)},"content":[${content.map(textOf).join(',')}]}`;
+}
+
+function textOf(block: BlockRecord): string {
+  const text = texts.get(block) ?? (block.type === TRANSCRIPT ? textInParts(block) : JSON.stringify(block));
+  texts.set(block, text);
+  return text;
 }

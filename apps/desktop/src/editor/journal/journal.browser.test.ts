@@ -204,7 +204,7 @@ test('a long transcript counts as delivered when the host keeps it, and is there
   await vi.advanceTimersByTimeAsync(2_000);
   expect(deliveries.map((answer) => answer.mock.calls)).toEqual([[[true]], [[true]]]);
 
-  const again = await openWith(host(), store.body());
+  const [again] = await Promise.all([openWith(host(), store.body()), vi.advanceTimersByTimeAsync(5_000)]);
   const sections = again.view.state.doc.children.filter(({ type }) => type.name === 'transcription_block');
   expect(sections.map(({ childCount }) => childCount)).toEqual([400]);
   again.view.dispatch(again.view.state.tr.delete(0, again.view.state.doc.content.size));
