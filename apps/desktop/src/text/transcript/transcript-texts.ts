@@ -28,4 +28,8 @@ export const transcriptTexts = {
     'The speakers can’t be told apart with certainty. The transcript stays as it was.',
     'No se puede distinguir con certeza a los hablantes. La transcripción queda como estaba.',
   ],
+  'transcriptionNotice.positionUnavailable': [
+    'This note has no place for the transcript. Open the note and check its first lines.',
+    'Esta nota no tiene sitio para la transcripción. Abre la nota y revisa sus primeras líneas.',
+  ],
 } as const satisfies TextTable;
