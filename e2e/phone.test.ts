@@ -123,3 +123,22 @@ test('a pause in the middle of a composed word doubles no letter, and holds up n
   expect(await noteText(page)).toContain('Another text');
   await hand.close();
 });
+
+test('the app gets transcripts in the words of a note, and the editor reads them', async () => {
+  const hand = await phoneWithNote('Before\n');
+  const page = await hand.open();
+  const turns = [{ name: 'Ana', text: '- yes', start: 65 }];
+  const section = await page.evaluate(
+    (given) => window.__quenvarEditor?.transcriptMarkdown.diarized({ label: 'Talk', turns: given }) ?? '',
+    turns,
+  );
+  await command(page, 'content', { value: `Before\n\n${section}\n` });
+  await page.getByText('- yes').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('!');
+  await vi.waitFor(
+    () => expect(hand.file()).toMatch(/ data-name="Ana" .* data-start="65" .*>\n\n\\- yes!\n\n<\/div>/),
+    3_000,
+  );
+  await hand.close();
+});
