@@ -12,6 +12,10 @@ export const transcriptTexts = {
   'lectura.source': ['What to hear', 'Qué escuchar'],
   'lectura.sourceRecording': ['The recording', 'La grabación'],
   'lectura.sourceVoice': ['The note, read aloud', 'La nota, leída en voz alta'],
+  'liveNotice.speakersUncertain': [
+    'The speakers can’t be told apart with certainty. The transcript stays as it was.',
+    'No se puede distinguir con certeza a los hablantes. La transcripción queda como estaba.',
+  ],
   'notes.audioDownload': ['Download recording', 'Descargar la grabación'],
   'notes.audioFaster': ['Faster', 'Más rápido'],
   'notes.audioLoadError': ['The recording can’t be loaded.', 'No se puede cargar la grabación.'],
@@ -24,10 +28,6 @@ export const transcriptTexts = {
   'notes.audioShort': ['Recording', 'Grabación'],
   'notes.audioSlower': ['Slower', 'Más lento'],
   'notes.audioSpeed': ['Speed', 'Velocidad'],
-  'liveNotice.speakersUncertain': [
-    'The speakers can’t be told apart with certainty. The transcript stays as it was.',
-    'No se puede distinguir con certeza a los hablantes. La transcripción queda como estaba.',
-  ],
   'transcriptionNotice.positionUnavailable': [
     'This note has no place for the transcript. Open the note and check its first lines.',
     'Esta nota no tiene sitio para la transcripción. Abre la nota y revisa sus primeras líneas.',
