@@ -204,16 +204,15 @@ test('a long transcript counts as delivered when the host keeps it, and is there
   await vi.advanceTimersByTimeAsync(2_000);
   expect(deliveries.map((answer) => answer.mock.calls)).toEqual([[[true]], [[true]]]);
 
-  const [again] = await Promise.all([openWith(host(), store.body()), vi.advanceTimersByTimeAsync(5_000)]);
+  vi.useRealTimers();
+  const again = await openWith(host(), store.body());
   const sections = again.view.state.doc.children.filter(({ type }) => type.name === 'transcription_block');
   expect(sections.map(({ childCount }) => childCount)).toEqual([400]);
   again.view.dispatch(again.view.state.tr.delete(0, again.view.state.doc.content.size));
   isTaken = false;
   const late = deliver(again);
-  await vi.advanceTimersByTimeAsync(0);
   again.close();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(late.mock.calls).toEqual([[false]]);
+  await vi.waitFor(() => expect(late.mock.calls).toEqual([[false]]));
   note.close();
 });
 

@@ -45,7 +45,7 @@ export async function openDocumentProgressively(
   isCurrent: () => boolean,
 ): Promise<boolean> {
   const goesOn = async () => {
-    await new Promise((resolve) => setTimeout(resolve));
+    await nextTask();
     return !view.isDestroyed && isCurrent();
   };
   // The first screen comes before all else.
@@ -65,6 +65,18 @@ export async function openDocumentProgressively(
   if (!(await goesOn())) return false;
   joinSourceRecords(view.state.doc, shown);
   return goesOn();
+}
+
+/** Lets the browser draw and take keys. Timers one after the other would wait for nothing, and for long in a hidden page. */
+function nextTask(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
 }
 
 function readPiece(parse: (markdown: string) => Node, piece: string): ReadPiece {
