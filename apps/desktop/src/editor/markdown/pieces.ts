@@ -145,6 +145,8 @@ function groupChanged(nodes: readonly Node[], old: Stretch | null): NewPiece[] {
 
 function mayFollow(run: NewPiece, node: Node, replaces: Stretch | null, runSize: number): boolean {
   const last = run.nodes.at(-1);
+  // As long as a note itself, it must not be read again for the sake of a neighbour.
+  if ([last, node].some((each) => isNode(each, 'transcription_block'))) return false;
   if (!run.replaces || !replaces) {
     return !run.replaces && !replaces && (runSize < RUN_SIZE || (isList(last) && isList(node)));
   }

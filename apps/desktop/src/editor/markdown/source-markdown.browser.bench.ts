@@ -5,6 +5,7 @@ import { commonmark } from '@milkdown/kit/preset/commonmark';
 import { gfm } from '@milkdown/kit/preset/gfm';
 import { EditorState } from '@milkdown/kit/prose/state';
 import { bench, describe } from 'vitest';
+import { buildTranscriptSectionHtml } from '@/text/transcript/section-markdown';
 
 const text = longNote(1_000_000);
 
@@ -27,6 +28,24 @@ describe('write it after an edit', () => {
     'only what changed',
     () => {
       note = EditorState.create({ doc: note }).tr.insertText('x', position).doc;
+      ours.write(note);
+    },
+    few,
+  );
+});
+
+/** A transcript is one block, and must cost no more than as many paragraphs do. */
+describe('a transcript of 2,000 turns', () => {
+  const words = 'The path follows the old river bed, and climbs towards the mill. ';
+  const turns = Array.from({ length: 2_000 }, (_, index) => ({ text: `${words.repeat(3)}${index}`, start: index }));
+  const section = buildTranscriptSectionHtml({ label: 'Talk', turns });
+  let note = ours.parse(`Before\n\n${section}\n`);
+  bench(
+    'write it after an edit, with a new line beside it',
+    () => {
+      const { tr } = EditorState.create({ doc: note });
+      const line = note.type.schema.node('paragraph', null, note.type.schema.text('new'));
+      note = tr.insertText('x', 10_000).insert(tr.doc.content.size, line).doc;
       ours.write(note);
     },
     few,
