@@ -228,11 +228,12 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
       if (state.isArmed) oweNote();
       return true;
     }
+    if (!isStillWanted(transaction)) return false;
     if (!host().onCrashJournalCompact) {
       if (host().onCrashJournalTransaction) handOver(stepsOf(transaction));
       return true;
     }
-    if (!state.isArmed || !isStillWanted(transaction)) return false;
+    if (!state.isArmed) return false;
     keep(transaction);
     const isKept = state.stored.kind === 'clean' || state.stored.kind === 'journaling';
     if (!isKept && transaction.getMeta(TRANSCRIPT_REPLACEMENT_META) === true) {

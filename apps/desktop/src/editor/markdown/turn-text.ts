@@ -5,6 +5,7 @@
  */
 import type { Node, Schema } from '@milkdown/kit/prose/model';
 import { isNode } from '@/text/note-schema/note-types';
+import { withDefinitions } from './definitions';
 import { keepsEmptyLines } from './empty-lines';
 import { noteStyleKey } from './serializer-options';
 import { blockText, isRecordingSuppressed, placeOf, registrationOf } from './source-record';
@@ -19,10 +20,12 @@ export function rememberTurnTexts(document: Node): void {
     const { record, block = 0 } = (isNode(section, 'transcription_block') && registrationOf(section)) || {};
     // Definitions are written behind a changed block, so the text of its turns must lack them.
     if (!record || record.blocks[block]?.definitions.length !== 0) continue;
-    const text = blockText(record, block);
+    const sectionText = blockText(record, block);
     for (const turn of section.children) {
       const place = isNode(turn, 'transcript_turn') && placeOf(turn);
-      if (place) sources.set(turn, text.slice(place.start, place.end));
+      const text = place ? sectionText.slice(place.start, place.end) : '';
+      // Another note, into which the turn may be copied, has other definitions.
+      if (place && withDefinitions(text, record.definitions) === text) sources.set(turn, text);
     }
   }
 }

@@ -100,5 +100,6 @@ function append(view: EditorView, pieces: readonly ReadPiece[]): void {
   tr.setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false);
   view.updateState((view.state as BareState).applyInner(tr));
   // The journal asks for the whole note as soon as it is there; now its JSON is ready.
-  editorDocumentJson(editorDocumentOf(doc.copy(Fragment.from(tr.doc.children.slice(doc.childCount)))));
+  const grown = tr.doc.children.slice(doc.childCount - 1);
+  editorDocumentJson(editorDocumentOf(doc.copy(Fragment.from(grown))));
 }
