@@ -37,6 +37,8 @@ export interface NoteSessionProps extends JournalHost, GivenNote {
   readonly imageStorage?: ImageStorage;
   /** The host's own views, by the names of their nodes; asked for once. */
   readonly nodeViews?: Readonly<Record<string, NodeViewConstructor>>;
+  /** The host's own plugins; asked for once. Into a running editor they would come in the middle of a composed word. */
+  readonly hostPlugins?: readonly Plugin[];
   /** Answers what the clipboard gets in place of a copied stretch of the note. */
   readonly transformCopied?: (slice: Slice) => Slice;
   /** The whole note text after a change, and its plain text. */
@@ -53,8 +55,12 @@ export interface NoteSession {
   close(): void;
 }
 
-/** The editor's plugins, with the two that belong to one session at their places. */
-export type PluginList = (own: { readonly changeEmitter: Plugin; readonly journalFilter: Plugin }) => MilkdownPlugin[];
+/** The editor's plugins, with those that belong to one session at their places. */
+export type PluginList = (own: {
+  readonly changeEmitter: Plugin;
+  readonly hostPlugins: readonly Plugin[];
+  readonly journalFilter: Plugin;
+}) => MilkdownPlugin[];
 
 export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps, plugins: PluginList): NoteSession {
   root.classList.add('qv-note-editor');
@@ -107,7 +113,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
       ctx.update(editorViewOptionsCtx, (options) => ({ ...options, editable: isEditable, transformCopied }));
       ctx.update(nodeViewCtx, (views) => [...views, ...Object.entries(props().nodeViews ?? {})]);
     })
-    .use(plugins({ changeEmitter: emitter.plugin, journalFilter }))
+    .use(plugins({ changeEmitter: emitter.plugin, hostPlugins: latest.hostPlugins ?? [], journalFilter }))
     .use(first.isPlainText ? [] : firstNotePlugin((text) => opener.readFirst(first, text)));
 
   const session: SessionParts = {

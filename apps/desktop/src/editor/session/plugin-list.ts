@@ -133,11 +133,13 @@ import { wikiLinkNode } from '../schema/wikiLink';
 export interface PluginListOptions {
   /** Hears what changed, to tell the host about it. */
   readonly changeEmitter?: Plugin;
+  /** What the host shows and watches in the note, behind the editor's own behaviour. */
+  readonly hostPlugins?: readonly Plugin[];
   /** Hands every edit to the host before it applies. No filter stands behind it. */
   readonly journalFilter?: Plugin;
 }
 
-export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions): MilkdownPlugin[] {
+export function notePlugins({ changeEmitter, hostPlugins = [], journalFilter }: PluginListOptions): MilkdownPlugin[] {
   const plugins = [
     without(
       commonmark,
@@ -279,6 +281,7 @@ export function notePlugins({ changeEmitter, journalFilter }: PluginListOptions)
     formatWhileComposingPlugin,
     typedRulesPlugin,
 
+    hostPlugins.map((plugin) => $prose(() => plugin)),
     ownPlugin(journalFilter),
   ];
   return withSafeLinkMark(plugins.flat());
