@@ -26,6 +26,7 @@ export const ICONS = [
   'error',
   'expand_more',
   'file_copy',
+  'find_replace',
   'folder_zip',
   'format_quote',
   'graphic_eq',

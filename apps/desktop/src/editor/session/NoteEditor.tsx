@@ -8,9 +8,10 @@ import { createStandbyEditorHandle } from '../handle/standby-handle';
 import { BlockHandleMenu } from '../menus/BlockHandleMenu';
 import { ImageDialogs } from '../menus/ImageDialogs';
 import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
+import { wordSearchPlugin } from '../plugins/find/wordSearch';
 import { type ImageDisplayResolver, setImageDisplayResolver } from '../plugins/images/imageServices';
 import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
-import { type NoteSession, type NoteSessionProps, openNoteSession } from './note-session';
+import { type NoteSession, type NoteSessionProps, openNoteSession, type PluginList } from './note-session';
 import { notePlugins } from './plugin-list';
 
 export interface NoteEditorProps extends NoteSessionProps {
@@ -24,6 +25,9 @@ export interface NoteEditorProps extends NoteSessionProps {
   /** Where the page loads a picture from, when that isn't the address in the note. */
   readonly imageDisplayResolver?: ImageDisplayResolver;
 }
+
+/** Outside the common list, so that the phone doesn't load what it never shows. */
+const windowPlugins: PluginList = (own) => notePlugins({ ...own, find: wordSearchPlugin() });
 
 export function NoteEditor({
   ref,
@@ -51,7 +55,7 @@ export function NoteEditor({
   });
   useEffect(() => {
     if (!root.current) return undefined;
-    const opened = openNoteSession(root.current, () => latest.current, notePlugins);
+    const opened = openNoteSession(root.current, () => latest.current, windowPlugins);
     session.current = opened;
     return () => opened.close();
   }, []);

@@ -133,13 +133,20 @@ import { wikiLinkNode } from '../schema/wikiLink';
 export interface PluginListOptions {
   /** Hears what changed, to tell the host about it. */
   readonly changeEmitter?: Plugin;
+  /** The find bar, where no app around the note brings its own. */
+  readonly find?: Plugin;
   /** What the host shows and watches in the note, behind the editor's own behaviour. */
   readonly hostPlugins?: readonly Plugin[];
   /** Hands every edit to the host before it applies. No filter stands behind it. */
   readonly journalFilter?: Plugin;
 }
 
-export function notePlugins({ changeEmitter, hostPlugins = [], journalFilter }: PluginListOptions): MilkdownPlugin[] {
+export function notePlugins({
+  changeEmitter,
+  find,
+  hostPlugins = [],
+  journalFilter,
+}: PluginListOptions): MilkdownPlugin[] {
   const plugins = [
     without(
       commonmark,
@@ -253,6 +260,7 @@ export function notePlugins({ changeEmitter, hostPlugins = [], journalFilter }: 
     attachmentViewPlugin,
 
     // Behaviour
+    ownPlugin(find),
     tableFormulaPlugin,
     codeBlockExitPlugin,
     codeBlockHighlightPlugin,
