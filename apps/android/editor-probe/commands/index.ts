@@ -6,6 +6,7 @@ import type { CommandTable } from './command-table';
 import { imageCommands } from './images';
 import { menuBlockCommands } from './menu-blocks';
 import { menuClipboardCommands } from './menu-clipboard';
+import { menuFindCommands } from './menu-find';
 import { menuFormatCommands } from './menu-formats';
 import { menuInsertCommands } from './menu-insert';
 import { menuTableCommands } from './menu-tables';
@@ -25,6 +26,7 @@ const tables: readonly CommandTable[] = [
   menuInsertCommands,
   menuClipboardCommands,
   menuTableCommands,
+  menuFindCommands,
   imageCommands,
 ];
 const commands = new Map(tables.flatMap((table) => Object.entries(table)));

@@ -3,6 +3,7 @@ import functions from '../editor-functions.json';
 import { imageCommands } from './images';
 import { menuBlockCommands } from './menu-blocks';
 import { menuClipboardCommands } from './menu-clipboard';
+import { menuFindCommands } from './menu-find';
 import { menuFormatCommands } from './menu-formats';
 import { menuInsertCommands } from './menu-insert';
 import { menuTableCommands } from './menu-tables';
@@ -14,6 +15,7 @@ test('the app offers exactly what the page can do', () => {
     menuClipboardCommands,
     menuBlockCommands,
     menuTableCommands,
+    menuFindCommands,
     imageCommands,
   ];
   const known = tables

@@ -21,6 +21,10 @@ export const noteCommands: CommandTable = {
     await handle.takeText(textForEditor(String(value)));
     await flushDurableNote();
   },
+  compare: async ({ value }, handle) => {
+    const { compareWithVersion } = await import('../version-comparison');
+    sendEditorEvent('diff', { ...compareWithVersion(handle, String(value)) });
+  },
   assistantResult: settleAssistantCall,
   paste: ({ html, value }, handle) => {
     if (typeof html === 'string' && html !== '') handle.insertHtmlAtCursor(html);

@@ -8,6 +8,7 @@ import { isNode } from '@/text/note-schema/note-types';
 import { scrollIntoViewFolded } from '@/ui/scroll-into-view';
 import { nearestNodeOfType } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
+import { setFindAndRing } from '../marks/find-ring';
 import type { CommandTable } from './command-table';
 
 export const viewCommands: CommandTable = {
@@ -41,6 +42,7 @@ export const viewCommands: CommandTable = {
     const shown = view.nodeDOM(place);
     if (shown instanceof Element) scrollIntoViewFolded(shown, { block: 'start' });
   },
+  clearSearch: (_command, { view }) => setFindAndRing(view, { hits: null }),
   linkInfo: (_command, handle) => sendEditorEvent('link', { ...handle.getLinkContext() }),
 };
 

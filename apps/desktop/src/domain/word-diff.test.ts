@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { wordDiff } from './word-diff';
+import { longTextDiff, wordDiff } from './word-diff';
 
 test.each([
   ['a b', 'a b', 'a b', 0, 0],
@@ -27,4 +27,16 @@ test('a change of too many words is shown as one', () => {
     added: 4,
     removed: 3,
   });
+});
+
+test('in a long text, changes far apart stay apart', () => {
+  const middle = Array.from({ length: 3_000 }, (_, line) => `Line ${line} with some words.\n\n`).join('');
+  expect(longTextDiff(`One two.\n\n${middle}The end`, `One three.\n\n${middle}The very end`)).toEqual([
+    { type: 'same', text: 'One ' },
+    { type: 'del', text: 'two.' },
+    { type: 'add', text: 'three.' },
+    { type: 'same', text: `\n\n${middle}The ` },
+    { type: 'add', text: 'very ' },
+    { type: 'same', text: 'end' },
+  ]);
 });

@@ -16,9 +16,29 @@ export interface WordDiff {
 
 const WORD_DIFF_MAX_TOKENS = 4000;
 
+type DiffPart = readonly [type: WordDiffSegment['type'], tokens: readonly string[]];
+
 /** Where more words and blanks than the cap stand between the first and the last change, all of them are replaced. */
 export function wordDiff(before: string, after: string, cap = WORD_DIFF_MAX_TOKENS): WordDiff {
-  const [old, other] = [tokensOf(before), tokensOf(after)];
+  const parts = diffTokens(tokensOf(before), tokensOf(after), cap);
+  const wordsOf = (type: WordDiffSegment['type']) =>
+    parts.flatMap(([kind, tokens]) => (kind === type ? tokens : [])).filter((token) => /\S/.test(token)).length;
+  return { segments: joined(parts), added: wordsOf('add'), removed: wordsOf('del') };
+}
+
+/** Compares lines first and words only where these differ: two changes at the ends of a long text stay two changes. */
+export function longTextDiff(before: string, after: string): WordDiffSegment[] {
+  const lines = joined(diffTokens(linesOf(before), linesOf(after), WORD_DIFF_MAX_TOKENS));
+  const parts = lines.flatMap(({ type, text }, index): DiffPart[] => {
+    const [last, next] = [lines[index - 1], lines[index + 1]];
+    if (type === 'add' && last?.type === 'del') return [];
+    if (type !== 'del' || next?.type !== 'add') return [[type, [text]]];
+    return wordDiff(text, next.text).segments.map((segment) => [segment.type, [segment.text]]);
+  });
+  return joined(parts);
+}
+
+function diffTokens(old: readonly string[], other: readonly string[], cap: number): DiffPart[] {
   const shorter = Math.min(old.length, other.length);
   let start = 0;
   while (start < shorter && old[start] === other[start]) start += 1;
@@ -28,7 +48,7 @@ export function wordDiff(before: string, after: string, cap = WORD_DIFF_MAX_TOKE
   const removed = old.slice(start, old.length - end);
   const added = other.slice(start, other.length - end);
   const pairs = removed.length > cap || added.length > cap ? [] : commonSubsequence(removed, added);
-  const parts: (readonly [WordDiffSegment['type'], readonly string[]])[] = [['same', old.slice(0, start)]];
+  const parts: DiffPart[] = [['same', old.slice(0, start)]];
   let [removedIndex, addedIndex] = [0, 0];
   for (const [removedMatch, addedMatch] of [...pairs, [removed.length, added.length] as const]) {
     parts.push(['del', removed.slice(removedIndex, removedMatch)], ['add', added.slice(addedIndex, addedMatch)]);
@@ -36,10 +56,7 @@ export function wordDiff(before: string, after: string, cap = WORD_DIFF_MAX_TOKE
     [removedIndex, addedIndex] = [removedMatch + 1, addedMatch + 1];
   }
   parts.push(['same', old.slice(old.length - end)]);
-
-  const wordsOf = (type: WordDiffSegment['type']) =>
-    parts.flatMap(([kind, tokens]) => (kind === type ? tokens : [])).filter((token) => /\S/.test(token)).length;
-  return { segments: joined(parts), added: wordsOf('add'), removed: wordsOf('del') };
+  return parts;
 }
 
 /** Words and the blanks between them. */
@@ -47,7 +64,12 @@ function tokensOf(text: string): string[] {
   return text.match(/\s+|\S+/g) ?? [];
 }
 
-function joined(parts: readonly (readonly [WordDiffSegment['type'], readonly string[]])[]): WordDiffSegment[] {
+/** Each with the empty lines behind it. */
+function linesOf(text: string): string[] {
+  return text.match(/[^\n]*\n+|[^\n]+/g) ?? [];
+}
+
+function joined(parts: readonly DiffPart[]): WordDiffSegment[] {
   const segments: WordDiffSegment[] = [];
   for (const [type, tokens] of parts) {
     const text = tokens.join('');

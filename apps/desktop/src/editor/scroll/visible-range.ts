@@ -29,14 +29,8 @@ export function isSameSight(before: TextRange | null, now: TextRange | null): bo
   return Math.abs(now.from - before.from) < least && Math.abs(now.to - before.to) < least;
 }
 
-interface SightWatch {
-  /** Looks in the next frame, whatever happened. */
-  schedule(): void;
-  stop(): void;
-}
-
-/** Calls `look` in the frame after something scrolled, or the editor or the window changed its size. */
-export function watchSight({ dom }: EditorView, look: () => void): SightWatch {
+/** Calls `look` in the frame after something scrolled, or the editor or the window changed its size. Answers how to stop. */
+export function watchSight({ dom }: EditorView, look: () => void): () => void {
   let frame = 0;
   const schedule = () => {
     cancelAnimationFrame(frame);
@@ -47,11 +41,10 @@ export function watchSight({ dom }: EditorView, look: () => void): SightWatch {
   sizes.observe(dom);
   ownerDocument.addEventListener('scroll', schedule, true);
   window.addEventListener('resize', schedule);
-  const stop = () => {
+  return () => {
     cancelAnimationFrame(frame);
     sizes.disconnect();
     ownerDocument.removeEventListener('scroll', schedule, true);
     window.removeEventListener('resize', schedule);
   };
-  return { schedule, stop };
 }

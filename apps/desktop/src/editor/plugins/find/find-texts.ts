@@ -1,4 +1,4 @@
-/** The words of finding. */
+/** The words of finding, and of what changed between two versions. */
 import type { TextTable } from '@/foundation/i18n/text-table';
 
 export const findTexts = {
@@ -15,4 +15,5 @@ export const findTexts = {
   'txtc.search.replaceOneTitle': ['Replace this match (Enter)', 'Reemplazar esta coincidencia (Intro)'],
   'txtc.search.replaceAll': ['All', 'Todo'],
   'txtc.search.replaceAllTitle': ['Replace all matches', 'Reemplazar todas las coincidencias'],
+  'txtc.compare.words': ['words', 'palabras'],
 } as const satisfies TextTable;

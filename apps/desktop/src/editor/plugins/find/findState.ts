@@ -7,46 +7,35 @@ import type { TextRange } from '@/domain/text-ranges';
 import { isNode } from '@/text/note-schema/note-types';
 import { foldedSubstringMatches } from '@/text/note-text/case-insensitive-ranges';
 import { visibleDocRange } from '../../scroll/visible-range';
-import {
-  firstIndexFrom,
-  matchAt,
-  type Matches,
-  type MatchRule,
-  NO_MATCHES,
-  searchDocument,
-  updateMatches,
-} from './matches';
+import { type DrawnMatches, drawMatches, followChange, NOTHING_DRAWN, type ShownMatches } from './drawnMatches';
+import { matchAt, type Matches, type MatchRule, NO_MATCHES, searchDocument } from './matches';
 import { revealMatch } from './revealMatch';
 
-export interface FindState {
+export interface FindState extends DrawnMatches {
   readonly open: boolean;
   /** Stays when the bar closes. */
   readonly query: string;
-  readonly matches: Matches;
-  readonly currentIndex: number;
-  /** Null when nothing of the note is on the screen. */
-  readonly visible: TextRange | null;
 }
 
 type FindChange =
-  | { readonly kind: 'open'; readonly matches: Matches; readonly visible: TextRange | null }
-  | { readonly kind: 'close' }
   | {
-      readonly kind: 'setQuery';
+      readonly kind: 'open' | 'setQuery';
       readonly query: string;
       readonly matches: Matches;
       readonly visible: TextRange | null;
     }
+  | { readonly kind: 'close' }
   | { readonly kind: 'visible'; readonly visible: TextRange | null }
   | { readonly kind: 'step'; readonly step: number }
-  /** With a change of the note: the current match is the next one behind this position. */
+  /** Comes with a change of the note: the current match is the next one from this position on. */
   | { readonly kind: 'goOn'; readonly position: number };
 
 export const FIND_KEY = new PluginKey<FindState>('qv-word-search');
 
-export const CURRENT_MATCH_CLASS = 'qv-ws-current';
+export const CLOSED: FindState = { ...NOTHING_DRAWN, open: false, query: '' };
 
-export const CLOSED: FindState = { open: false, query: '', matches: NO_MATCHES, currentIndex: 0, visible: null };
+const CURRENT_MATCH = 'qv-ws-current';
+const CLASSES = { match: 'qv-ws-match', current: `qv-ws-match ${CURRENT_MATCH}` };
 
 export function findStateOf(state: EditorState): FindState {
   return FIND_KEY.getState(state) ?? CLOSED;
@@ -62,13 +51,16 @@ export function changeFind(view: EditorView, change: FindChange): void {
 
 /** Looks for the last query again. */
 export function openFind(view: EditorView): void {
-  const matches = searchDocumentMatches(view.state.doc, findStateOf(view.state).query);
-  changeFind(view, { kind: 'open', matches, visible: visibleDocRange(view) });
+  search(view, 'open', findStateOf(view.state).query);
 }
 
 export function setFindQuery(view: EditorView, query: string): void {
+  search(view, 'setQuery', query);
+}
+
+function search(view: EditorView, kind: 'open' | 'setQuery', query: string): void {
   const matches = searchDocumentMatches(view.state.doc, query);
-  changeFind(view, { kind: 'setQuery', query, matches, visible: visibleDocRange(view) });
+  changeFind(view, { kind, query, matches, visible: visibleDocRange(view) });
 }
 
 export function searchDocumentMatches(doc: Node, query: string): Matches {
@@ -78,35 +70,35 @@ export function searchDocumentMatches(doc: Node, query: string): Matches {
 export function revealCurrentMatch(view: EditorView): void {
   const { matches, currentIndex } = findStateOf(view.state);
   const match = matchAt(matches, currentIndex);
-  if (match) revealMatch(view, match, CURRENT_MATCH_CLASS, 'smooth');
+  if (match) revealMatch(view, match, CURRENT_MATCH, 'smooth');
 }
 
 export function applyFindChange(transaction: Transaction, before: FindState): FindState {
   const change: FindChange | undefined = transaction.getMeta(FIND_KEY);
-  const state = change ? changed(before, change) : before;
-  if (!transaction.docChanged || state.query === '') return state;
-  if (!state.open) return state.matches === NO_MATCHES ? state : { ...state, matches: NO_MATCHES, currentIndex: 0 };
-
-  const { mapping, doc } = transaction;
-  const matches = updateMatches(state.matches, transaction.before, doc, matchesOf(state.query));
-  const visible = state.visible && { from: mapping.map(state.visible.from, -1), to: mapping.map(state.visible.to, 1) };
-  const next = firstIndexFrom(matches, goesOnAt(transaction, state, change));
-  return { ...state, matches, visible, currentIndex: next < matches.starts.length ? next : 0 };
+  const state = change ? changed(before, change, transaction.doc) : before;
+  if (!transaction.docChanged || !state.open || state.query === '') return state;
+  const look = { rule: matchesOf(state.query), classes: CLASSES };
+  return { ...state, ...followChange(transaction, state, goesOnAt(transaction, state, change), look) };
 }
 
-function changed(state: FindState, change: FindChange): FindState {
-  const count = state.matches.starts.length;
+function changed(state: FindState, change: FindChange, doc: Node): FindState {
+  const draw = (shown: Partial<ShownMatches>) => drawMatches(doc, { ...state, ...shown }, CLASSES);
   switch (change.kind) {
     case 'open':
-      return { ...state, open: true, matches: change.matches, visible: change.visible, currentIndex: 0 };
+    case 'setQuery': {
+      const { query, matches, visible } = change;
+      return { open: true, query, ...draw({ matches, visible, currentIndex: 0 }) };
+    }
     case 'close':
-      return { ...state, open: false };
-    case 'setQuery':
-      return { ...state, query: change.query, matches: change.matches, visible: change.visible, currentIndex: 0 };
+      return { ...CLOSED, query: state.query };
     case 'visible':
-      return { ...state, visible: change.visible };
-    case 'step':
-      return count === 0 ? state : { ...state, currentIndex: (state.currentIndex + change.step + count) % count };
+      return { ...state, ...draw({ visible: change.visible }) };
+    case 'step': {
+      const count = state.matches.starts.length;
+      return count === 0
+        ? state
+        : { ...state, ...draw({ currentIndex: (state.currentIndex + change.step + count) % count }) };
+    }
     case 'goOn':
       return state;
   }

@@ -32,25 +32,31 @@ export function searchDocument(
   return { starts: Int32Array.from(starts), ends: Int32Array.from(ends) };
 }
 
+interface UpdatedMatches {
+  readonly matches: Matches;
+  /** Where they were looked for anew, in the changed document. */
+  readonly searched: TextRange;
+}
+
 /** The matches in `after`, from those in `before`. */
-export function updateMatches(matches: Matches, before: Node, after: Node, rule: MatchRule): Matches {
-  const change = changedBlocks(before, after);
-  if (!change) return matches;
-  const { from, to, grown } = change;
-  const found = searchDocument(after, rule, { from, to: to + grown });
+export function updateMatches(matches: Matches, before: Node, after: Node, rule: MatchRule): UpdatedMatches {
+  const { from, to, grown } = changedBlocks(before, after);
+  const searched = { from, to: to + grown };
+  const found = searchDocument(after, rule, searched);
   const first = firstIndexFrom(matches, from);
   const next = firstIndexFrom(matches, to);
   const joined = (kept: Int32Array, renewed: Int32Array) => {
-    const all = new Int32Array(first + renewed.length + kept.length - next);
+    const shift = first + renewed.length - next;
+    const all = new Int32Array(kept.length + shift);
     all.set(kept.subarray(0, first));
     all.set(renewed, first);
-    all.set(
-      kept.subarray(next).map((position) => position + grown),
-      first + renewed.length,
-    );
+    for (let index = next; index < kept.length; index += 1) all[index + shift] = (kept[index] ?? 0) + grown;
     return all;
   };
-  return { starts: joined(matches.starts, found.starts), ends: joined(matches.ends, found.ends) };
+  return {
+    matches: { starts: joined(matches.starts, found.starts), ends: joined(matches.ends, found.ends) },
+    searched,
+  };
 }
 
 export function matchAt({ starts, ends }: Matches, index: number): TextRange | null {
@@ -74,10 +80,10 @@ export function firstIndexFrom({ starts }: Matches, position: number): number {
 }
 
 /** What differs, widened to whole textblocks of both documents: in positions of `before`, and by how much it grew. */
-function changedBlocks(before: Node, after: Node): (TextRange & { readonly grown: number }) | null {
+function changedBlocks(before: Node, after: Node): TextRange & { readonly grown: number } {
   const start = before.content.findDiffStart(after.content);
   const ends = before.content.findDiffEnd(after.content);
-  if (start === null || !ends) return null;
+  if (start === null || !ends) return { from: 0, to: 0, grown: 0 };
   // Where a letter was doubled, both searches count it.
   const overlap = Math.max(0, start - Math.min(ends.a, ends.b));
   const [endBefore, endAfter] = [ends.a + overlap, ends.b + overlap];

@@ -3,19 +3,18 @@
  * The phone's app has its own bar, so only the editor of a window gets this one.
  */
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
-import { type EditorState, Plugin, type PluginView } from '@milkdown/kit/prose/state';
-import type { DecorationSet, EditorView } from '@milkdown/kit/prose/view';
+import { Plugin, type PluginView } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
 import { subscribeGeneratedDictionaries } from '@/foundation/i18n/locale-files';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
 import { rewriteTexts } from '../../document/control-texts';
 import { isSameSight, visibleDocRange, watchSight } from '../../scroll/visible-range';
-import { drawMatches, drawsOnlyNear } from './drawnMatches';
+import { drawsOnlyNear } from './drawnMatches';
 import {
   applyFindChange,
   changeFind,
   CLOSED,
-  CURRENT_MATCH_CLASS,
   FIND_KEY,
   type FindState,
   findStateOf,
@@ -31,7 +30,7 @@ export function wordSearchPlugin(): Plugin<FindState> {
     key: FIND_KEY,
     state: { init: () => CLOSED, apply: applyFindChange },
     props: {
-      decorations: drawFound,
+      decorations: (state) => findStateOf(state).drawing,
       handleKeyDown: keydownHandler({
         [editorKeymapKey('editor.find')]: (_state, _dispatch, view) => {
           if (!view || !toolbar) return false;
@@ -58,7 +57,7 @@ export function wordSearchPlugin(): Plugin<FindState> {
 function showFindToolbar(view: EditorView, toolbar: FindToolbar): PluginView {
   const { element } = toolbar;
   const place = () => positionFindToolbar(toolbar, view);
-  const sight = watchSight(view, () => {
+  const stopWatching = watchSight(view, () => {
     const { open, matches, visible } = findStateOf(view.state);
     if (!open) return;
     place();
@@ -70,14 +69,13 @@ function showFindToolbar(view: EditorView, toolbar: FindToolbar): PluginView {
   view.dom.ownerDocument.body.append(element);
 
   const translate = () => rewriteTexts(element);
-  const stops = [sight.stop, useSettingsStore.subscribe(translate), subscribeGeneratedDictionaries(translate)];
+  const stops = [stopWatching, useSettingsStore.subscribe(translate), subscribeGeneratedDictionaries(translate)];
   return {
     update: (_view, before) => {
       const [now, last] = [findStateOf(view.state), findStateOf(before)];
       sync();
       if (!now.open) return;
-      if (last.open) sight.schedule();
-      else place();
+      if (!last.open) place();
       const isMoved = now.currentIndex !== last.currentIndex || now.matches !== last.matches;
       if (isMoved && view.state.doc === before.doc) revealCurrentMatch(view);
     },
@@ -86,22 +84,4 @@ function showFindToolbar(view: EditorView, toolbar: FindToolbar): PluginView {
       element.remove();
     },
   };
-}
-
-const drawings = new WeakMap<FindState, DecorationSet>();
-
-/** Each change of the note makes another state, so a drawing belongs to one document. */
-function drawFound(state: EditorState): DecorationSet | null {
-  const found = findStateOf(state);
-  const { open, matches, currentIndex: current, visible } = found;
-  if (!open || matches.starts.length === 0) return null;
-  const drawing =
-    drawings.get(found) ??
-    drawMatches(
-      state.doc,
-      { matches, current, visible },
-      { match: 'qv-ws-match', current: `qv-ws-match ${CURRENT_MATCH_CLASS}` },
-    );
-  drawings.set(found, drawing);
-  return drawing;
 }
