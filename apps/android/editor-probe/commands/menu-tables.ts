@@ -4,7 +4,6 @@ import { nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/
 import { setCellText } from '@/editor/plugins/tables/formulaCells';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { translateNow } from '@/foundation/i18n/translate';
-import { explainCellFormula } from '@/text/tables/table-formula-explain';
 import { nearestNodeOfType } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';
@@ -44,8 +43,10 @@ export const menuTableCommands: CommandTable = {
   'AND-1264': calculateColumn,
 };
 
-function explainFormula(_command: UnknownRecord, handle: SessionHandle): void {
+async function explainFormula(_command: UnknownRecord, handle: SessionHandle): Promise<void> {
   const cell = handle.getActiveCellTable();
+  // Few people ask, and all would wait for it.
+  const { explainCellFormula } = await import('@/text/tables/table-formula-explain');
   const explanation = cell && explainCellFormula(cell, translateNow);
   sendEditorEvent('formula', { ...(explanation ?? { text: translateNow('editor.table.explain.none'), issues: [] }) });
 }
