@@ -52,3 +52,25 @@ test('all hits are replaced where they are, and undo brings them back', async ()
   await page.keyboard.press('Control+z');
   expect(await noteText(page)).toBe(note);
 });
+
+test('two versions of a long note differ in a few words, and a desktop block in none', async () => {
+  const CARD = '<div class="qv-processing-block" data-job="7">Two   minutes left</div>';
+  const middle = Array.from(
+    { length: 3_000 },
+    (_, line) => `Line **${line}** with a [[Plan]] and more words.\n\n`,
+  ).join('');
+  const note = `---\ntags: [a]\n---\n\nThe first day\n\n${CARD}\n\n${middle}The end\n`;
+  const page = await openNote(note);
+  await command(page, 'compare', { value: note });
+  expect(await eventOf(page, 'diff')).toMatchObject({ left: [], right: [], segments: [] });
+
+  await command(page, 'compare', { value: note.replace('first', 'second').replace('The end', 'An end') });
+  const { left, right, segments } = (await eventOf(page, 'diff')) ?? {};
+  expect([left, right].map(textOf)).toEqual([
+    'The second day\n\nLine 0 with a Plan \n...  with a Plan and more words.\n\nAn end',
+    'The first day\n\nLine 0 with a Plan \n...  with a Plan and more words.\n\nThe end',
+  ]);
+  expect(segments).toContainEqual({ type: 'del', text: 'second' });
+});
+
+const textOf = (segments: unknown) => (segments as { readonly text: string }[]).map(({ text }) => text).join('');
