@@ -24,12 +24,29 @@ export function clampRange(doc: Node, from: number, to: number): TextRange {
   return { from: start, to: clamp(to, start, doc.content.size) };
 }
 
-export function changedRangesOfTransaction(transaction: Transaction, doc: Node): TextRange[] {
+export function changedRangesOfTransaction(transaction: Transaction, doc: Node): readonly TextRange[] {
   return changedRangesOfTransactions([transaction], doc);
 }
 
+interface KnownRanges {
+  readonly count: number;
+  readonly ranges: readonly TextRange[];
+}
+
+/** By the last transaction: a dozen plugins ask for the same ones, and after a replacement everywhere it takes long to tell. */
+const known = new WeakMap<Transaction, KnownRanges>();
+
 /** The changed ranges of transactions that were applied one after another, in the document after the last one. */
-export function changedRangesOfTransactions(transactions: readonly Transaction[], doc: Node): TextRange[] {
+export function changedRangesOfTransactions(transactions: readonly Transaction[], doc: Node): readonly TextRange[] {
+  const last = transactions.at(-1);
+  const before = last && known.get(last);
+  if (before?.count === transactions.length && doc === last?.doc) return before.ranges;
+  const ranges = rangesAfter(transactions, doc);
+  if (doc === last?.doc) known.set(last, { count: transactions.length, ranges });
+  return ranges;
+}
+
+function rangesAfter(transactions: readonly Transaction[], doc: Node): TextRange[] {
   // A format over a long note is thousands of steps, which move nothing.
   const maps = transactions.flatMap(({ mapping }) => mapping.maps).filter((map) => map !== StepMap.empty);
   const ranges: TextRange[] = [];
