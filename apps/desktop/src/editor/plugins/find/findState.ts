@@ -4,6 +4,7 @@ import { type EditorState, PluginKey, type Transaction } from '@milkdown/kit/pro
 import { StepMap } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
+import { currentMotionLevel } from '@/foundation/appearance/motion-level';
 import { isNode } from '@/text/note-schema/note-types';
 import { foldedSubstringMatches } from '@/text/note-text/case-insensitive-ranges';
 import { visibleDocRange } from '../../scroll/visible-range';
@@ -70,7 +71,8 @@ export function searchDocumentMatches(doc: Node, query: string): Matches {
 export function revealCurrentMatch(view: EditorView): void {
   const { matches, currentIndex } = findStateOf(view.state);
   const match = matchAt(matches, currentIndex);
-  if (match) revealMatch(view, match, CURRENT_MATCH, 'smooth');
+  const behavior = currentMotionLevel() === 'full' ? 'smooth' : 'auto';
+  if (match) revealMatch(view, match, CURRENT_MATCH, behavior);
 }
 
 export function applyFindChange(transaction: Transaction, before: FindState): FindState {

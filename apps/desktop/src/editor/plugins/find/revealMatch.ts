@@ -7,6 +7,9 @@ import { setAttributes } from '@/text/note-schema/note-types';
 import { scrollIntoViewFolded } from '@/ui/scroll-into-view';
 import { isFoldedToggle } from '../../schema/toggleBlock';
 
+/** A longer way takes seconds: all that comes by has to be laid out. */
+const SMOOTH_SCREENS = 3;
+
 /** `drawnAs` is the class of what is drawn around the match. */
 export function revealMatch(
   view: EditorView,
@@ -20,7 +23,9 @@ export function revealMatch(
   openToggles(view, selection.$from);
   requestAnimationFrame(() => {
     const shown = view.dom.getElementsByClassName(drawnAs)[0];
-    if (shown) scrollIntoViewFolded(shown, { block: 'center', behavior });
+    if (!shown) return;
+    const isFar = Math.abs(shown.getBoundingClientRect().top) > SMOOTH_SCREENS * window.innerHeight;
+    scrollIntoViewFolded(shown, { block: 'center', behavior: isFar ? 'auto' : behavior });
   });
 }
 
