@@ -35,7 +35,7 @@ export const FIND_KEY = new PluginKey<FindState>('qv-word-search');
 
 export const CLOSED: FindState = { ...NOTHING_DRAWN, open: false, query: '' };
 
-const CURRENT_MATCH = 'qv-ws-current';
+export const CURRENT_MATCH = 'qv-ws-current';
 const CLASSES = { match: 'qv-ws-match', current: `qv-ws-match ${CURRENT_MATCH}` };
 
 export function findStateOf(state: EditorState): FindState {

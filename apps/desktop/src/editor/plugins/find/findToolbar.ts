@@ -4,7 +4,7 @@ import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { effectiveBindings, matchesAnyShortcut } from '@/foundation/shortcuts/bindings';
 import { findScrollContainer } from '../../scroll/editor-caret-scroll';
 import { scrollPaneBox } from '../../scroll/visible-range';
-import { changeFind, type FindState, setFindQuery } from './findState';
+import { changeFind, CURRENT_MATCH, type FindState, setFindQuery } from './findState';
 import { drawFindToolbar, type FindAction, type FindToolbar } from './findToolbarParts';
 import { replaceAllMatches, replaceCurrentMatch } from './replace';
 
@@ -98,11 +98,18 @@ export function syncFindToolbar(
 export function positionFindToolbar({ element }: FindToolbar, view: EditorView): void {
   const editor = (view.dom.parentElement ?? view.dom).getBoundingClientRect();
   const pane = scrollPaneBox(view);
-  const formats = findScrollContainer(view.dom)?.querySelector('[data-testid="note-format-bar"]');
+  const scroller = findScrollContainer(view.dom);
+  const formats = scroller?.querySelector('[data-testid="note-format-bar"]');
   const ceiling = Math.max(pane.top, formats?.getBoundingClientRect().bottom ?? pane.top);
   const right = Math.min(pane.right, editor.right) - INSET;
-  element.style.top = `${Math.max(ceiling, editor.top) + INSET}px`;
-  element.style.left = `${Math.max(pane.left + INSET, right - element.offsetWidth)}px`;
+  const left = Math.max(pane.left + INSET, right - element.offsetWidth);
+  const top = Math.max(ceiling, editor.top) + INSET;
+
+  // The first lines of a note can't be scrolled out from under the bar.
+  const match = scroller?.scrollTop === 0 ? view.dom.querySelector(`.${CURRENT_MATCH}`)?.getBoundingClientRect() : null;
+  const isHidden = match && match.right > left && match.bottom > top && match.top < top + element.offsetHeight;
+  element.style.top = `${isHidden ? match.bottom + INSET : top}px`;
+  element.style.left = `${left}px`;
   const isInSight = editor.bottom > ceiling + INSET && editor.top < pane.bottom;
   element.style.visibility = isInSight ? 'visible' : 'hidden';
 }

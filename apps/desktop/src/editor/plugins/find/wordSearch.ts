@@ -56,7 +56,11 @@ export function wordSearchPlugin(): Plugin<FindState> {
 
 function showFindToolbar(view: EditorView, toolbar: FindToolbar): PluginView {
   const { element } = toolbar;
-  const place = () => positionFindToolbar(toolbar, view);
+  const place = () => {
+    // A second click must meet the same button.
+    if (!element.matches(':hover')) positionFindToolbar(toolbar, view);
+  };
+  element.addEventListener('mouseleave', place);
   const stopWatching = watchSight(view, () => {
     const { open, matches, visible } = findStateOf(view.state);
     if (!open) return;
@@ -75,7 +79,8 @@ function showFindToolbar(view: EditorView, toolbar: FindToolbar): PluginView {
       const [now, last] = [findStateOf(view.state), findStateOf(before)];
       sync();
       if (!now.open) return;
-      if (!last.open) place();
+      // While the person writes in the note, the bar stays.
+      if (!last.open || !view.hasFocus()) place();
       const isMoved = now.currentIndex !== last.currentIndex || now.matches !== last.matches;
       if (isMoved && view.state.doc === before.doc) revealCurrentMatch(view);
     },
