@@ -1,4 +1,4 @@
-/** The app's find bar and its history of versions: what the page answers, and what the person sees in the note. */
+/** The app's find bar, its ring and its history of versions: what the page answers, and what the person sees. */
 import { command, messagesOf, noteText, type PhoneInHand, phoneWithNote } from '@dev/testing/phone';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
@@ -51,6 +51,18 @@ test('all hits are replaced where they are, and undo brings them back', async ()
   expect(await noteText(page)).toBe('İstanbul x x\n');
   await page.keyboard.press('Control+z');
   expect(await noteText(page)).toBe(note);
+});
+
+test('a ring stays around its block while the person writes above it', async () => {
+  const page = await openNote('One\n\nTwo\n');
+  await command(page, 'restoreView', { from: 7 });
+  await command(page, 'ring', { value: true });
+  await command(page, 'restoreView', { from: 1 });
+  await page.keyboard.type('New');
+  await page.keyboard.press('Enter');
+  expect(await page.locator('.qv-android-ring').allInnerTexts()).toEqual(['Two']);
+  await command(page, 'ring', { value: false });
+  expect(await page.locator('.qv-android-ring').count()).toBe(0);
 });
 
 test('two versions of a long note differ in a few words, and a desktop block in none', async () => {

@@ -1,8 +1,9 @@
 /** Finds and replaces for the app's own find bar, which says each time what it looks for. */
 import type { EditorView } from '@milkdown/kit/prose/view';
+import type { TextRange } from '@/domain/text-ranges';
 import { applyAsOwnStep } from '@/editor/document/changes';
 import { drawsOnlyNear } from '@/editor/plugins/find/drawnMatches';
-import { allMatches, firstIndexFrom, matchAt } from '@/editor/plugins/find/matches';
+import { allMatches, firstIndexFrom, matchAt, type Matches } from '@/editor/plugins/find/matches';
 import { replaceMatches } from '@/editor/plugins/find/replaceMatches';
 import { revealMatch } from '@/editor/plugins/find/revealMatch';
 import { isSameSight, visibleDocRange, watchSight } from '@/editor/scroll/visible-range';
@@ -25,16 +26,15 @@ export function runFindReplace(view: EditorView, request: FindRequest): void {
   const { query = known?.query ?? '', replacement, replace, step } = request;
   const found = findTextMatches(view.state.doc, query);
   const current = known?.query === query ? known.currentIndex : 0;
-  const hit = replace === 'current' ? matchAt(found, current) : null;
-  const replaced = replace === 'all' ? allMatches(found) : [hit ?? []].flat();
-  if (replaced.length > 0) {
-    applyAsOwnStep(view, ({ tr }) => replaceMatches(tr, replaced, { query, replacement, all: true }));
-  }
+  const replaced = hitsToReplace(found, current, replace);
+  const [first] = replaced;
+  if (first) applyAsOwnStep(view, ({ tr }) => replaceMatches(tr, replaced, { query, replacement, all: true }));
 
-  const matches = replaced.length > 0 ? findTextMatches(view.state.doc, query) : found;
+  const matches = first ? findTextMatches(view.state.doc, query) : found;
   const count = matches.starts.length;
   // The new text may hold the query, too.
-  const next = hit ? firstIndexFrom(matches, hit.from + replacement.length) : current;
+  const isBehind = first && replace === 'current';
+  const next = isBehind ? firstIndexFrom(matches, first.from + replacement.length) : current;
   const currentIndex = count === 0 ? 0 : (((next + step) % count) + count) % count;
   const shown = { matches, currentIndex, visible: visibleDocRange(view) };
   setFindAndRing(view, { hits: drawHits(view.state.doc, query, shown) });
@@ -43,6 +43,12 @@ export function runFindReplace(view: EditorView, request: FindRequest): void {
   const selected = matchAt(matches, currentIndex);
   if (selected) revealMatch(view, selected, CURRENT_HIT);
   sendEditorEvent('search', { index: selected ? currentIndex + 1 : 0, count });
+}
+
+function hitsToReplace(found: Matches, current: number, replace: FindRequest['replace']): TextRange[] {
+  if (replace === 'all') return allMatches(found);
+  const hit = replace === 'current' ? matchAt(found, current) : null;
+  return hit ? [hit] : [];
 }
 
 let stopWatching = () => {};

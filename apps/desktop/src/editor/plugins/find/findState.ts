@@ -88,7 +88,9 @@ function changed(state: FindState, change: FindChange, doc: Node): FindState {
   switch (change.kind) {
     case 'open':
     case 'setQuery': {
-      const { query, matches, visible } = change;
+      const { kind, query, matches, visible } = change;
+      // The pause in typing can end after the bar was closed.
+      if (kind === 'setQuery' && !state.open) return { ...CLOSED, query };
       return { open: true, query, ...draw({ matches, visible, currentIndex: 0 }) };
     }
     case 'close':
