@@ -1,20 +1,44 @@
 /** The note editor as a window of the desktop shows it: with a mouse, a menu for each block, and what would be saved. */
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
+import type { EditorHandle } from '@/editor/handle/editor-handle';
+import { setTextAssetResolver } from '@/editor/plugins/attachments/downloadAttachment';
 import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/imageServices';
 import { NoteEditor } from '@/editor/session/NoteEditor';
+import { reportError } from '@/foundation/failures/report-error';
 import { Checkbox } from '@/ui/Choice';
+import { importTxtFile, resolveTextAssetUrl } from '@/workspace/files/txt-import/txt-import';
+import { Notices } from '../Notices';
 
 setDefaultImageDisplayResolver((src) => (/^https:/i.test(src) ? `/media?u=${encodeURIComponent(src)}` : src));
+setTextAssetResolver(resolveTextAssetUrl);
 
 export default function NotePage() {
+  const note = useRef<EditorHandle>(null);
+  const [notice, setNotice] = useState('');
+  const takeIn = async (file: File | undefined) => {
+    if (!file) return;
+    try {
+      const { text, warning } = await importTxtFile(file, 'commit');
+      note.current?.insertMarkdown(text);
+      setNotice(warning ?? '');
+    } catch (failure) {
+      reportError('workbench.note.file', failure);
+    }
+  };
   const [saved, setSaved] = useState(everyBlock);
   const [isEditable, setEditable] = useState(true);
   return (
     <>
       <h2>Note</h2>
       <Checkbox label="Can be edited" checked={isEditable} onChange={setEditable} />
+      <label>
+        A text file <input type="file" accept=".txt" onChange={({ target }) => void takeIn(target.files?.[0])} />
+      </label>
+      <p role="status">{notice}</p>
+      <Notices />
       <NoteEditor
+        ref={note}
         content={saved}
         readOnly={!isEditable}
         placeholder="Write something"

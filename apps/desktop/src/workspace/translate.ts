@@ -2,6 +2,6 @@
 import { addDictionaryParts } from '@/foundation/i18n/dictionaries';
 import { WORKSPACE_TEXTS } from './workspace-texts';
 
-export { currentUiLocale, t, translateAnyKey, translateNow } from '@/foundation/i18n/translate';
+export { currentUiLocale, t, type TextParams, translateAnyKey, translateNow } from '@/foundation/i18n/translate';
 
 addDictionaryParts(WORKSPACE_TEXTS);
