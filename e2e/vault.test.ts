@@ -93,6 +93,23 @@ test('another program is seen, and never overwritten', async () => {
   await page.getByRole('list', { name: 'Notices' }).getByText('Sea (other version).md').waitFor();
 });
 
+test('a pasted picture lies in the vault, and is shown from there', async () => {
+  await open('Plan', 'Beans');
+  await editor().click();
+  await page.keyboard.press('Control+End');
+  await editor().evaluate(async (note) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 30, height: 20 });
+    canvas.getContext('2d')?.fillRect(0, 0, 20, 20);
+    const bytes = await new Promise<Blob | null>((drawn) => canvas.toBlob(drawn));
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([bytes ?? ''], 'Our house.png', { type: 'image/png' }));
+    note.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await expect.poll(() => textOf('Plan.md'), SOON).toContain('](attachments/Our%20house.png');
+  const widthOf = (image: SVGElement | HTMLElement) => (image as HTMLImageElement).naturalWidth;
+  await expect.poll(() => editor().getByAltText('Our house').evaluate(widthOf), SOON).toBe(30);
+});
+
 test('a note whose file is gone stays on screen, and saving says why it fails', async () => {
   await open('Plan', 'Beans');
   rmSync(file('Plan.md'));

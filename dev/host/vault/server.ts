@@ -42,10 +42,14 @@ export async function startVaultHost(base: string): Promise<VaultHost> {
   });
 
   const server = createServer((request, response) => {
-    const { pathname } = new URL(request.url ?? '/', 'http://host');
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://host');
     const [word, kind, ...rest] = pathname.split('/').slice(1).map(decodeURIComponent);
     if (word !== secret) return void response.writeHead(404).end();
-    if (kind === 'file') return void sendFile(response, mounted.get(rest[0] ?? ''), rest.slice(1).join('/'));
+    if (kind === 'file') {
+      const path = rest.slice(1).join('/');
+      const places = [path, `${searchParams.get('from') ?? ''}/${path}`];
+      return void sendFile(response, mounted.get(rest[0] ?? ''), places);
+    }
 
     const { origin = '' } = request.headers;
     if (!origins.has(origin)) return void response.writeHead(403).end();
@@ -87,9 +91,10 @@ async function answer(request: IncomingMessage, response: ServerResponse, call: 
   }
 }
 
-/** For pictures in notes: an image element tells no origin. */
-async function sendFile(response: ServerResponse, root: string | undefined, relPath: string): Promise<void> {
-  const bytes = root === undefined ? null : await readBytes(root, relPath).catch(() => null);
+/** For pictures in notes: an image element tells no origin. The first of the places that has a file gives it. */
+async function sendFile(response: ServerResponse, root = '', [relPath = '', ...others]: string[]): Promise<void> {
+  const bytes = root === '' ? null : await readBytes(root, relPath).catch(() => null);
+  if (!bytes && others.length > 0) return sendFile(response, root, others);
   // A drawing in a vault may hold scripts, which then run nowhere.
   response.setHeader('content-security-policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox");
   if (relPath.toLowerCase().endsWith('.svg')) response.setHeader('content-type', 'image/svg+xml');

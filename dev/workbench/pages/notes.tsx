@@ -4,6 +4,7 @@
  */
 import { memo, useEffect, useRef, useState } from 'react';
 import { create } from 'zustand';
+import { isVaultId } from '@host-shared/vault-ids';
 import { NoteEditor } from '@/editor/session/NoteEditor';
 import { reportError } from '@/foundation/failures/report-error';
 import { useUiStore } from '@/foundation/screens/ui-store';
@@ -17,6 +18,14 @@ import { Notices } from '../Notices';
 import { useOpenEditor } from './notes/open-editor';
 import { VaultTools } from './notes/VaultTools';
 import './notes.css';
+
+/** As the host's web view finds the files of a vault. */
+function vaultFileUrl(src: string): string {
+  const { VITE_VAULT_HOST: host } = import.meta.env;
+  const [, path, query = ''] = /^qv-vault:\/\/([^?#]*)(\?[^#]*)?/.exec(src) ?? [];
+  if (path === undefined || !host) return src;
+  return `${host}/file/${new URLSearchParams(query).get('v') ?? ''}/${path}${query}`;
+}
 
 /** A note from opening it to closing it. */
 interface Opening {
@@ -150,6 +159,8 @@ function OpenNote({ opening: { note, sessionId } }: { readonly opening: Opening 
         content={shown}
         readOnly={isPending}
         placeholder="Write something"
+        imageStorage={isVaultId(note.id) ? 'local' : 'cloud'}
+        imageDisplayResolver={vaultFileUrl}
         onChange={(content) => void saveText(content)}
         onCrashJournalTransaction={() => {
           typed();

@@ -1,6 +1,8 @@
 /** The rich-text editor of one note, as a component. The session does the work; the phone's page opens one without this. */
+import type { EditorView } from '@milkdown/kit/prose/view';
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { capabilitySupports, editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
+import { isVaultId } from '@host-shared/vault-ids';
 import { useT } from '@/foundation/i18n/use-t';
 import { rewriteTexts } from '../document/control-texts';
 import { type EditorHandle, getHandleView } from '../handle/editor-handle';
@@ -9,7 +11,11 @@ import { BlockHandleMenu } from '../menus/BlockHandleMenu';
 import { ImageDialogs } from '../menus/ImageDialogs';
 import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
 import { wordSearchPlugin } from '../plugins/find/wordSearch';
-import { type ImageDisplayResolver, setImageDisplayResolver } from '../plugins/images/imageServices';
+import {
+  type ImageDisplayResolver,
+  setImageDisplayResolver,
+  setVaultImageResolver,
+} from '../plugins/images/imageServices';
 import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
 import { type NoteSession, type NoteSessionProps, openNoteSession, type PluginList } from './note-session';
 import { notePlugins } from './plugin-list';
@@ -70,6 +76,8 @@ export function NoteEditor({
   useEffect(() => {
     if (view) setImageDisplayResolver(view, imageDisplayResolver ?? null);
   }, [view, imageDisplayResolver]);
+  const { documentId } = props;
+  useEffect(() => (view ? showVaultImages(view, documentId) : undefined), [view, documentId]);
 
   const t = useT();
   useEffect(() => {
@@ -86,4 +94,17 @@ export function NoteEditor({
       {view && <ImageDialogs view={view} readOnly={props.readOnly === true} />}
     </>
   );
+}
+
+/** The pictures of a vault note lie beside it, and its links lead there. Gives what ends it. */
+function showVaultImages(view: EditorView, noteId = ''): (() => void) | undefined {
+  if (!isVaultId(noteId)) return undefined;
+  let hasEnded = false;
+  void import('@/workspace/vault/vault-attachments').then(({ vaultAttachmentUrlResolver }) => {
+    if (!hasEnded) setVaultImageResolver(view, vaultAttachmentUrlResolver(noteId));
+  });
+  return () => {
+    hasEnded = true;
+    setVaultImageResolver(view, null);
+  };
 }

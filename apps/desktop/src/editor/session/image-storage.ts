@@ -1,7 +1,8 @@
 /** Where the pictures of a note are stored, as its host wishes. */
+import { isVaultId } from '@host-shared/vault-ids';
 import type { ImageStorageTarget } from '@/text/images/embed-image-file';
 
-/** In the text of the note, or in the cloud. */
+/** With the note (in its text, or beside it in its vault), or in the cloud. */
 export type ImageStorage = 'local' | 'cloud';
 
 const TARGETS: Readonly<Record<ImageStorage, ImageStorageTarget>> = {
@@ -16,6 +17,14 @@ const TARGETS: Readonly<Record<ImageStorage, ImageStorageTarget>> = {
   },
 };
 
-export function imageStorageTarget(storage: ImageStorage = 'cloud'): ImageStorageTarget {
-  return TARGETS[storage];
+export function imageStorageTarget(storage: ImageStorage = 'cloud', noteId?: string): ImageStorageTarget {
+  return storage === 'local' && noteId !== undefined && isVaultId(noteId) ? vaultOf(noteId) : TARGETS[storage];
+}
+
+function vaultOf(noteId: string): ImageStorageTarget {
+  const save = async (file: File) => {
+    const { attachFileToVault } = await import('@/workspace/vault/vault-attachments');
+    return (await attachFileToVault(file, noteId)).link;
+  };
+  return { kind: 'vault', save };
 }

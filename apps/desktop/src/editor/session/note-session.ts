@@ -158,7 +158,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     const { view } = session;
     if (!view) return;
     const [before, now] = [latest, props()];
-    if (now.imageStorage !== before.imageStorage) setImageStorage(view, imageStorageTarget(now.imageStorage));
+    if (now.imageStorage !== before.imageStorage || now.documentId !== before.documentId) storeImages(view, now);
     const [replayBefore, replay] = [before.crashJournalReplay, now.crashJournalReplay];
     latest = now;
     const taken = isShown(now) ? 'known' : takeGiven(session, view, now, replayBefore);
@@ -179,7 +179,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     session.view = view;
     checkNoteTypes(view.state.schema);
     nameForReaders(view.dom);
-    setImageStorage(view, imageStorageTarget(latest.imageStorage));
+    storeImages(view, latest);
     setImageErrorReporter(view, (failure) => reportError('editor.image', failure));
     update();
     void arm(view);
@@ -205,6 +205,10 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
       void started.then(() => editor.destroy());
     },
   };
+}
+
+function storeImages(view: EditorView, { imageStorage, documentId }: NoteSessionProps): void {
+  setImageStorage(view, imageStorageTarget(imageStorage, documentId));
 }
 
 /** What a screen reader says when somebody comes into the note. */
