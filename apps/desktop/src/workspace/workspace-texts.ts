@@ -5,6 +5,7 @@ import { draftTexts } from './entities/drafts/draft-texts';
 import { folderTexts } from './folders/folder-texts';
 import { notesTexts } from './notes/notes-texts';
 import { processTexts } from './processes/process-texts';
+import { referenceTexts } from './references/reference-texts';
 import { vaultTexts } from './vault/vault-texts';
 
 export const WORKSPACE_TEXTS = {
@@ -14,5 +15,6 @@ export const WORKSPACE_TEXTS = {
   folders: folderTexts,
   notes: notesTexts,
   processes: processTexts,
+  references: referenceTexts,
   vault: vaultTexts,
 };

@@ -1,5 +1,5 @@
 /** What the backend answers about flows: everything, or what changed since it was asked last. */
-import { fieldsOf, numberFrom } from '@/domain/unknown-value';
+import { fieldsOf, numberFrom, textsOf } from '@/domain/unknown-value';
 import { activityFromBackend, eventFromBackend, flowFromBackend, leadFromBackend, rowsFrom } from './crm-rows';
 import type { CrmActivity, CrmCardEvent, CrmFlow, CrmLead } from './flow-records';
 import { reconcileLeadStage } from './normalize-card';
@@ -57,7 +57,7 @@ export function toCrmWriteResult(value: unknown): CrmWriteResult {
     kind: 'receipt',
     changed: { ...toChangedRows(reply), hasMore: reply['hasMore'] === true },
     events: rowsFrom(reply['events'], eventFromBackend),
-    removedEventIds: idsFrom(reply['removedEventIds']),
+    removedEventIds: textsOf(reply['removedEventIds']),
   };
 }
 
@@ -68,14 +68,10 @@ function toChangedRows(value: unknown): CrmChangedRows {
     leads: rowsFrom(rows['leads'], leadFromBackend),
     flows: rowsFrom(rows['flows'], flowFromBackend),
     activities: rowsFrom(rows['activities'], activityFromBackend),
-    removedLeadIds: idsFrom(rows['removedLeadIds']),
-    removedFlowIds: idsFrom(rows['removedFlowIds']),
-    removedActivityIds: idsFrom(rows['removedActivityIds']),
+    removedLeadIds: textsOf(rows['removedLeadIds']),
+    removedFlowIds: textsOf(rows['removedFlowIds']),
+    removedActivityIds: textsOf(rows['removedActivityIds']),
   };
-}
-
-export function idsFrom(value: unknown): string[] {
-  return Array.isArray(value) ? value.filter((id) => typeof id === 'string') : [];
 }
 
 // Changes

@@ -2,7 +2,7 @@
  * Flows, cards and all that belongs to them on the reactive backend. A write answers everything anew, or, where the backend can, a
  * receipt that names only what it changed.
  */
-import { fieldsOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, numberFrom, type UnknownRecord, textsOf } from '@/domain/unknown-value';
 import { isBackendCrmEnabled } from '@/foundation/cloud/backend/backend-areas';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
@@ -15,7 +15,6 @@ import {
   type CrmChangePage,
   type CrmSnapshot,
   type CrmWriteResult,
-  idsFrom,
   toAutomationEventPage,
   toCrmChangePage,
   toCrmSnapshot,
@@ -141,7 +140,7 @@ export const crmBackend = {
   async deleteLeads(ids: readonly string[], retentionDays = 7) {
     const reply = fieldsOf(await mutate('deleteLeads', { ids, retentionDays }));
     const { deleted, failed } = fieldsOf(reply['deleteSummary']);
-    return { result: toCrmWriteResult(reply), deleted: idsFrom(deleted), failed: idsFrom(failed) };
+    return { result: toCrmWriteResult(reply), deleted: textsOf(deleted), failed: textsOf(failed) };
   },
   listArchived: async (): Promise<CrmLead[]> => rowsFrom(await backendQuery('crm:listArchived'), leadFromBackend),
   listDeleted: async (): Promise<CrmLead[]> => rowsFrom(await backendQuery('crm:listDeleted'), leadFromBackend),

@@ -12,7 +12,7 @@ import {
   withoutFavorites,
 } from './favorite-ops';
 import { isLocalFolderId } from './folder-ids';
-import { textsOf } from './folder-order';
+import { textsOf } from '@/domain/unknown-value';
 import { loadFavoriteFolderIds, readScoped, writeScoped } from './folder-prefs';
 
 export const FAVORITES_PENDING_KEY = 'quenvarlis-favorites-pending-v1';

@@ -3,7 +3,7 @@
  * and waits in the queue of this device until the cloud has taken it, or refused it for good.
  */
 import { ConvexError } from 'convex/values';
-import { fieldsOf } from '@/domain/unknown-value';
+import { fieldsOf, textsOf } from '@/domain/unknown-value';
 import { getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/account-local';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { isBackendDocumentsEnabled } from '@/foundation/cloud/backend/backend-areas';
@@ -27,7 +27,6 @@ import {
   shownFavorites,
 } from './favorites-queue';
 import { isLocalFolderId } from './folder-ids';
-import { textsOf } from './folder-order';
 
 export const FAVORITES_FLUSH_TIMEOUT_MS = 60_000;
 

@@ -1,5 +1,5 @@
 /** The order in which a person put the folders of one parent, or their favourites. What was never moved keeps its own order, at the end. */
-import { isRecord } from '@/domain/unknown-value';
+import { isRecord, textsOf } from '@/domain/unknown-value';
 
 /** Ids of folders by their parent key. */
 export type FolderOrder = Readonly<Record<string, readonly string[]>>;
@@ -39,8 +39,4 @@ export function reorderSiblings(ids: readonly string[], id: string, targetId: st
 export function readFolderOrder(value: unknown): FolderOrder | null {
   if (!isRecord(value)) return null;
   return Object.fromEntries(Object.entries(value).map(([key, ids]) => [key, textsOf(ids)]));
-}
-
-export function textsOf(value: unknown): string[] {
-  return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
 }

@@ -3,14 +3,14 @@
  * Folders that weren't made yet when the page ended are left out, because nobody knows what became of them.
  */
 import { isVaultFolderId, parseVaultFolderId } from '@host-shared/vault-ids';
-import { fieldsOf } from '@/domain/unknown-value';
+import { fieldsOf, textsOf } from '@/domain/unknown-value';
 import { accountScopedKey, getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/account-local';
 import { isBackendDocumentsEnabled } from '@/foundation/cloud/backend/backend-areas';
 import { backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { fireAndForgetCloudMutation } from '@/foundation/cloud/backend/backend-functions';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { isLocalFolderId } from './folder-ids';
-import { type FolderOrder, readFolderOrder, textsOf } from './folder-order';
+import { type FolderOrder, readFolderOrder } from './folder-order';
 
 export const FOLDER_ORDER_KEY = 'quenvarlis-folder-order';
 export const FOLDER_FAVORITES_KEY = 'quenvarlis-folder-favorites';

@@ -1,6 +1,6 @@
 /** What this window knows of the files of a vault, and how a listing of the host or a changed file changes it. */
 import { formatExtensionOf, formatSupportLevel } from '@host-shared/document-formats';
-import { fieldsOf, numberFrom, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, numberFrom, textOrNull, textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import type { PageWidth } from './front-matter/page-width';
 
 export interface VaultEntry {
@@ -127,8 +127,4 @@ export function withoutRow(catalog: VaultCatalog, removed: string): VaultCatalog
 
 function listOf(value: unknown): readonly unknown[] {
   return Array.isArray(value) ? value : [];
-}
-
-function textsOf(value: unknown): string[] {
-  return listOf(value).filter((item) => typeof item === 'string');
 }

@@ -7,7 +7,7 @@ import {
   isDataUrl,
 } from '@quenvarlis/api-client';
 import { isVaultId } from '@host-shared/vault-ids';
-import { fieldsOf, isRecord, numberFrom, textOrNull } from '@/domain/unknown-value';
+import { fieldsOf, isRecord, numberFrom, textOrNull, textsOf } from '@/domain/unknown-value';
 import { parseImageUrlFragment } from '@/text/images/image-url-fragment';
 import { coverImageSrc } from '@/text/images/note-cover';
 import type { DocumentRow, NoteWeight } from './document-row';
@@ -36,7 +36,7 @@ export function readListing(value: unknown): DocumentListing | undefined {
     words: numberFrom(value['words']) ?? 0,
     textBytes: numberFrom(value['textBytes']) ?? 0,
     dataBytes: numberFrom(value['dataBytes']) ?? 0,
-    refs: Array.isArray(refs) ? refs.filter((ref) => typeof ref === 'string') : [],
+    refs: textsOf(refs),
     refsComplete: value['refsComplete'] === true,
     attachments: (Array.isArray(attachments) ? attachments : []).map((attachment) => {
       const { url, bytes } = fieldsOf(attachment);

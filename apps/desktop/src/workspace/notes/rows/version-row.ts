@@ -1,5 +1,5 @@
 /** An older state of a note, as its history shows it. */
-import { fieldsOf, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, textOrNull, textsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { recordId, toIsoDate } from '@/foundation/cloud/backend/row-values';
 import { type ContentOrigin, normalizeContentOrigin } from './document-row';
 
@@ -34,7 +34,7 @@ export function toDocumentVersionRow(value: unknown): DocumentVersionRow {
     user_id: textOrNull(record['userId']) ?? '',
     title: textOrNull(record['title']) ?? '',
     content: textOrNull(record['content']) ?? '',
-    tags: Array.isArray(tags) ? tags.filter((tag) => typeof tag === 'string') : [],
+    tags: textsOf(tags),
     audio_url: textOrNull(record['audioUrl']),
     active_transcription_id: textOrNull(record['activeTranscriptionId']),
     snapshot_json: fieldsOf(record['snapshotJson']),

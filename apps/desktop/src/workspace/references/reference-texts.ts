@@ -1,0 +1,24 @@
+import type { TextTable } from '@/foundation/i18n/text-table';
+
+export const referenceTexts = {
+  'refnav.type.note': ['Note', 'Nota'],
+  'refnav.type.folder': ['Folder', 'Carpeta'],
+  'refnav.type.task-project': ['Task project', 'Proyecto de tareas'],
+  'refnav.type.flow': ['Flow', 'Flujo'],
+  'refnav.type.vault': ['Vault', 'Bóveda'],
+  'refnav.type.vault-folder': ['Folder of a vault', 'Carpeta de una bóveda'],
+  'refnav.type.graph-source': ['Graph', 'Grafo'],
+  'refnav.type.module-view': ['View', 'Vista'],
+  'refnav.type.bookmark': ['Bookmark', 'Marcador'],
+  'refnav.couldNotOpen': ['This link could not be opened: {type}.', 'No se pudo abrir este enlace: {type}.'],
+  'refnav.broken.missing': ['It no longer exists.', 'Ya no existe.'],
+  'refnav.broken.unavailable': [
+    'It is in the archive, or in a vault that is not connected.',
+    'Está en el archivo o en una bóveda que no está conectada.',
+  ],
+  'refnav.broken.collision': ['Several folders go by this link.', 'Varias carpetas responden a este enlace.'],
+  'refnav.broken.unsupported': [
+    'This version of the app does not have this view.',
+    'Esta versión de la aplicación no tiene esta vista.',
+  ],
+} as const satisfies TextTable;
