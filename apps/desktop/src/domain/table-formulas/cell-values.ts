@@ -27,8 +27,8 @@ export function readsAlike(a: string, b: string): boolean {
   return first === second;
 }
 
-/** From the first digit to the last. A full stop after a word ("Rs. 500") or at the end separates no digits. */
-const DIGITS = /(?:(?<![\p{L}/])[.,])?\d(?:.*\d)?/su;
+/** From the first digit to the last on its line: a cell may hold more lines, and theirs are other numbers. A full stop after a word ("Rs. 500") or at the end separates no digits. */
+const DIGITS = /(?:(?<![\p{L}/])[.,])?\d(?:.*\d)?/u;
 
 /** The number in a text, whatever words stand around it: "12 apples" reads 12. Accounts write "(5)" for -5. */
 export function parseCellNumber(text: string): number | null {

@@ -67,7 +67,9 @@ export function columnReference({ columns, grid }: FormulaTable, column: number)
   return named < 0 || named === column ? letters : `[${columns[column]?.name ?? ''}]`;
 }
 
-function readColumn(header: string, texts: readonly string[]): FormulaColumn {
+/** Formulas name a column in one line. */
+function readColumn(text: string, texts: readonly string[]): FormulaColumn {
+  const header = text.replaceAll('\n', ' ');
   const fx = parseFxHeader(header);
   const expr = fx?.expr ?? '';
   return {

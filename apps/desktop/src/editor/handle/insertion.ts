@@ -17,7 +17,7 @@ import { isTypingArea } from '../markdown/empty-lines';
 import { noteMarkdown } from '../markdown/note-markdown';
 import { withVisibleCaret } from '../plugins/clipboard/insertPasted';
 import { takeKeptBlocks } from '../plugins/clipboard/keptBlocks';
-import { wordsOf } from '../schema/tables';
+import { asCellText } from '../schema/tables';
 import { type HandlePorts, requireView } from './ports';
 
 /** A position outside the note throws. */
@@ -82,14 +82,14 @@ function insertText({ tr }: EditorState, text: string): Transaction | null {
   return text === '' ? null : tr.insertText(text).scrollIntoView();
 }
 
-function insertSlice({ selection, tr }: EditorState, slice: Slice): Transaction | null {
+function insertSlice({ schema, selection, tr }: EditorState, slice: Slice): Transaction | null {
   if (slice.size === 0) return null;
   const isRefused = selection.$from.parent.isTextblock && !mayFollow(selection.$from, slice.content);
-  const inserted = tr.replaceSelection(isRefused ? new Slice(wordsOf(slice.content), 0, 0) : slice);
+  const inserted = tr.replaceSelection(isRefused ? asCellText(slice.content, schema) : slice);
   return withVisibleCaret(inserted).scrollIntoView();
 }
 
-/** A table cell holds no blocks but its own: only the words of others come in, or some would get lost. */
+/** A table cell holds paragraphs alone: of other blocks only the texts come in, or some would get lost. */
 function mayFollow($position: ResolvedPos, content: Fragment): boolean {
   const index = $position.indexAfter(-1);
   return content.firstChild?.isInline === true || $position.node(-1).canReplace(index, index, content);

@@ -65,9 +65,10 @@ export function applyNoteSerializerOptions(state: State): void {
 
 /**
  * Blanks only mean a line break between two words; at the edge of a format, or on an empty line, they would be taken away.
- * Right behind an address they are always written, because a backslash there would belong to it.
+ * Right behind an address they are always written, because a backslash there would belong to it. A table cell has one line.
  */
 const writeLineBreak: Handle = (node, parent: Parents | undefined, state, info) => {
+  if (state.stack.includes('tableCell')) return '<br>';
   const written = defaultHandlers.break(node, parent, state, info);
   const index = state.indexStack.at(-1) ?? 0;
   const [before, after] = [parent?.children[index - 1], parent?.children[index + 1]];

@@ -3,10 +3,12 @@
  * Markdown knows one header, the first row: `tableUpkeepPlugin` sees to that.
  */
 import { tableCellSchema, tableHeaderRowSchema, tableHeaderSchema, tableSchema } from '@milkdown/kit/preset/gfm';
-import { DOMParser, Fragment, type Node, type TagParseRule } from '@milkdown/kit/prose/model';
+import { DOMParser, Fragment, type Node, type Schema, Slice, type TagParseRule } from '@milkdown/kit/prose/model';
 import { TableMap } from '@milkdown/kit/prose/tables';
+import type { NodeSchema } from '@milkdown/kit/transformer';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import type { SyntaxNode } from '../markdown/syntax-tree';
+import { tableCellFromMarkdown, tableCellToMarkdown } from './office-table/cellMarkdown';
 
 export const noteTableSchema = tableSchema.extendSchema((base) => (ctx) => {
   const { parseMarkdown, toMarkdown, ...schema } = base(ctx);
@@ -34,41 +36,52 @@ export const noteTableHeaderRowSchema = tableHeaderRowSchema.extendSchema((base)
 export const noteTableHeaderSchema = tableHeaderSchema.extendSchema((base) => (ctx) => {
   const schema = base(ctx);
   const rules = schema.parseDOM?.map((rule) => ({ ...rule, context: 'table_header_row/' }));
-  return { ...schema, parseDOM: withBlocksInCells(rules) };
+  return withParagraphs({ ...schema, parseDOM: rules });
 });
 
 /** On other pages a row may begin with a header of its own. */
 export const noteTableCellSchema = tableCellSchema.extendSchema((base) => (ctx) => {
   const schema = base(ctx);
   const rules = schema.parseDOM?.flatMap((rule) => [rule, { ...rule, tag: 'th' }]);
-  return { ...schema, parseDOM: withBlocksInCells(rules) };
+  return withParagraphs({ ...schema, parseDOM: rules });
 });
 
-/** Other pages put paragraphs and lists into a cell. One by one they would tear the row apart. */
+function withParagraphs(schema: NodeSchema): NodeSchema {
+  return {
+    ...schema,
+    content: 'paragraph+',
+    parseDOM: withBlocksInCells(schema.parseDOM),
+    parseMarkdown: { match: schema.parseMarkdown.match, runner: tableCellFromMarkdown },
+    toMarkdown: { match: schema.toMarkdown.match, runner: tableCellToMarkdown },
+  };
+}
+
+/** Other pages put lists, headings and tables into a cell, which would tear the row apart. Their texts become paragraphs. */
 function withBlocksInCells(rules: readonly TagParseRule[] = []): TagParseRule[] {
   return rules.flatMap((rule) => [
     {
       ...rule,
       tag: `${rule.tag}:has(> :is(p, div, ul, ol, table, h1, h2, h3, h4, h5, h6, pre, blockquote))`,
-      getContent: (cell, schema) => {
-        const blocks = DOMParser.fromSchema(schema).parse(cell);
-        return Fragment.from(noteTypes({ schema }).paragraph.create(null, wordsOf(blocks.content)));
-      },
+      getContent: (cell, schema) => paragraphsOf(DOMParser.fromSchema(schema).parse(cell).content, schema),
     },
     rule,
   ]);
 }
 
-/** All texts in one line, the only thing that a cell takes. */
-export function wordsOf(content: Fragment): Fragment {
-  const words: Node[] = [];
+/** Each text as a paragraph, the only thing that a cell takes. There is at least one. */
+export function paragraphsOf(content: Fragment, schema: Schema): Fragment {
+  const { paragraph } = noteTypes({ schema });
+  const paragraphs: Node[] = [];
   content.descendants((node) => {
-    if (!node.isTextblock) return true;
-    if (words.length > 0 && node.childCount > 0) words.push(node.type.schema.text(' '));
-    words.push(...node.children);
-    return false;
+    if (node.isTextblock) paragraphs.push(isNode(node, 'paragraph') ? node : paragraph.create(null, node.content));
+    return !node.isTextblock;
   });
-  return Fragment.from(words);
+  return Fragment.from(paragraphs.length > 0 ? paragraphs : paragraph.create());
+}
+
+/** Their first and last one join the text around the place that they are put. */
+export function asCellText(content: Fragment, schema: Schema): Slice {
+  return new Slice(paragraphsOf(content, schema), 1, 1);
 }
 
 function isHeaderRow(row: HTMLElement): boolean {

@@ -120,6 +120,7 @@ import { forceBracketLinks, linkEscapesTransform, withSafeLinkMark } from '../sc
 import { blankLinesInItems, noteListItemSchema, noteOrderedListSchema } from '../schema/lists';
 import { escapedMarkdownConventionMark, markdownConventionMark } from '../schema/markdownConvention';
 import { noteDocumentSchema } from '../schema/noteDocument';
+import { cellBreaksTransform } from '../schema/office-table/cellMarkdown';
 import { storedBlockSchemas, storedHtmlReader } from '../schema/storedHtmlBlocks';
 import {
   noteTableCellSchema,
@@ -183,6 +184,7 @@ export function notePlugins({
     codeBlockRule,
 
     // The Markdown of a note, read and written
+    cellBreaksTransform,
     markdownConventions,
     linkEscapesTransform,
     forceBracketLinks,

@@ -127,15 +127,21 @@ function fitWidths(view: EditorView, { map, tableStart }: Table, columns: readon
   );
 }
 
-/** As if it weren't wrapped. */
+/** Of its longest paragraph, as if none was wrapped. */
 function lineWidth(cell: globalThis.Node | null): number {
   if (!cell) return 0;
   const texts = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT);
   const range = document.createRange();
-  let width = 0;
+  let [widest, width] = [0, 0];
+  let line: Element | null = null;
   while (texts.nextNode()) {
+    // The value of a formula stands behind the last paragraph.
+    const paragraph: Element | null = texts.currentNode.parentElement?.closest('p') ?? line;
+    if (paragraph !== line) width = 0;
+    line = paragraph;
     range.selectNodeContents(texts.currentNode);
     for (const box of range.getClientRects()) width += box.width;
+    widest = Math.max(widest, width);
   }
-  return width;
+  return widest;
 }

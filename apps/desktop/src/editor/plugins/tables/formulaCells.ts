@@ -5,7 +5,7 @@ import { CellSelection, isInTable } from '@milkdown/kit/prose/tables';
 import { type CellFormat, formatCellValue } from '@/domain/table-formulas/cell-formats';
 import { isFormulaText, isSumLabel } from '@/domain/table-formulas/cell-syntax';
 import { noteTypes } from '@/text/note-schema/note-types';
-import { selectCellEnd, selectedCells, tableTexts } from './tableCells';
+import { cellText, selectCellEnd, selectedCells, tableTexts } from './tableCells';
 
 /** The text replaces all that the cell holds. The caret goes behind it. Null where no cell is. */
 export function setCellText(tr: Transaction, position: number, text: string): Transaction | null {
@@ -32,7 +32,8 @@ export function formatCells(state: EditorState, format: CellFormat): Transaction
   });
   const { tr } = state;
   for (const position of [...new Set(positions)].sort((a, b) => b - a)) {
-    const text = table.nodeAt(position)?.textContent.trim() ?? '';
+    const cell = table.nodeAt(position);
+    const text = cell ? cellText(cell) : '';
     const formatted = isFormulaText(text) ? text : formatCellValue(text, format);
     if (formatted !== text) replaceCellText(tr, tableStart + position, formatted);
   }

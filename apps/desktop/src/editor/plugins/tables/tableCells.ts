@@ -11,10 +11,15 @@ export function tableTexts(table: Node): TableTexts {
   return table.children.map((row) => {
     const known = textsOfRows.get(row);
     if (known) return known;
-    const texts = row.children.map((cell) => cell.textContent.trim());
+    const texts = row.children.map(cellText);
     textsOfRows.set(row, texts);
     return texts;
   });
+}
+
+/** Each of its paragraphs is a line. */
+export function cellText({ content }: Node): string {
+  return content.textBetween(0, content.size, '\n').trim();
 }
 
 /** Null outside tables. The rectangle of a caret is its cell. */

@@ -42,20 +42,20 @@ test('Tab in the last cell makes a new row, and Shift+Tab in the first one stays
   note.close();
 });
 
-test('Enter leads to the cell below, and out of the last one into the empty line that is there', async () => {
+test('only Mod+Enter leads out of a table; Enter before its first letter makes room above it', async () => {
   const note = await openNote('| a | b |\n| - | - |\n| c | d |\n');
   note.select('b', 'after');
   await note.press('Enter');
   await note.type('!');
+  note.select('d', 'after');
   await note.press('Enter');
-  await note.type('end');
-  note.select('a', 'after');
+  await note.type('!');
   await note.press('Control+Enter');
-  await note.type('below');
+  await note.type('end');
   note.select('a', 'before');
   await note.press('Enter');
   await note.type('above');
-  expect(written(note)).toEqual(['above', '', '| a | b |', '| - | -- |', '| c | d! |', '', 'below', '', 'end']);
+  expect(written(note)).toEqual(['above', '', '| a | b<br>! |', '| - | ------ |', '| c | d<br>! |', '', 'end']);
   note.close();
 });
 

@@ -2,6 +2,8 @@
  * The framework's tables, but text can be selected over their border, too, what is typed over several cells leaves each in
  * its place, and rows that end early are filled at their end.
  */
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+import { tableKeymap } from '@milkdown/kit/preset/gfm';
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { CellSelection, fixTables, tableEditing, TableMap } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
@@ -12,7 +14,7 @@ import { handleTableKeys } from './tableKeys';
 import { tablesInRanges } from './tablesInRanges';
 import { crossesTableBorder, isTextAcrossCells, TextAcrossCells } from './textAcrossCells';
 
-export const tableEditingPlugin = $prose(() => {
+const editingPlugin = $prose(() => {
   const framework = tableEditing({ allowTableNodeSelection: true });
   const { props = {}, appendTransaction } = framework.spec;
   return new Plugin({
@@ -40,6 +42,14 @@ export const tableEditingPlugin = $prose(() => {
     },
   });
 });
+
+/** With the framework's own key, Enter would leave the table. */
+const withoutFrameworkExit: MilkdownPlugin = (ctx) => {
+  ctx.update(tableKeymap.key, (keys) => ({ ...keys, ExitTable: { shortcuts: [] } }));
+  return () => {};
+};
+
+export const tableEditingPlugin = [withoutFrameworkExit, editingPlugin];
 
 /** With Shift the framework would select cells, although the selection began elsewhere. */
 function isForCells({ state: { selection } }: EditorView, { key, shiftKey }: KeyboardEvent): boolean {

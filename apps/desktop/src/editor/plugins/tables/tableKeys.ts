@@ -2,10 +2,10 @@
 import { chainCommands } from '@milkdown/kit/prose/commands';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Command, TextSelection } from '@milkdown/kit/prose/state';
-import { goToNextCell, isInTable } from '@milkdown/kit/prose/tables';
+import { CellSelection, goToNextCell, isInTable } from '@milkdown/kit/prose/tables';
 import { editorKeymapKeys } from '@/foundation/shortcuts/bindings';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
-import { selectCell, selectedCells } from './tableCells';
+import { selectedCells } from './tableCells';
 import { addRow } from './tableShape';
 
 const toNextCell: Command = chainCommands(goToNextCell(1), (state, dispatch) => {
@@ -22,20 +22,15 @@ const toNewLineAbove: Command = (state, dispatch) => {
   const cells = selectedCells(state);
   const { selection, doc, tr } = state;
   const start = (cells?.tableStart ?? 1) - 1;
-  const isAtStart = cells?.top === 0 && cells.left === 0 && selection.empty && selection.$from.parentOffset === 0;
+  const isAtStart = cells?.top === 0 && cells.left === 0 && selection.empty && selection.from === start + 4;
   if (!isAtStart || selection.$from.parent.childCount === 0 || doc.resolve(start).nodeBefore) return false;
   tr.insert(start, noteTypes(state).paragraph.create());
   dispatch?.(tr.setSelection(TextSelection.create(tr.doc, start + 1)).scrollIntoView());
   return true;
 };
 
-/** A phone has no Tab. */
-const toCellBelow: Command = (state, dispatch) => {
-  const cells = selectedCells(state);
-  if (!cells || cells.bottom === cells.map.height) return false;
-  dispatch?.(selectCell(state.tr, cells.tableStart, cells.bottom, cells.left).scrollIntoView());
-  return true;
-};
+/** In a text the key parts paragraphs, as elsewhere; a border between selected cells is none. */
+const staySelected: Command = ({ selection }) => selection instanceof CellSelection;
 
 /** Into the empty line below, which is made where none is. */
 const leaveTable: Command = (state, dispatch) => {
@@ -54,6 +49,6 @@ export const handleTableKeys = keydownHandler({
   'Mod-]': toNextCell,
   'Shift-Tab': toPreviousCell,
   'Mod-[': toPreviousCell,
-  Enter: chainCommands(toNewLineAbove, toCellBelow, leaveTable),
+  Enter: chainCommands(toNewLineAbove, staySelected),
   ...Object.fromEntries(editorKeymapKeys('editor.tableExit').map((key) => [key, leaveTable])),
 });

@@ -38,11 +38,11 @@ test.each([
   ['more than the table has', { 'text/html': OFFICE }, '3', ['Item|n|', 'Bread|2|', 'Tea|Milk|7', '|**Eggs**|12!']],
   ['into the header', { 'text/html': OFFICE }, 'Item', ['Milk|7', '**Eggs**|12!', 'Tea|3']],
   ['lines with tabs', { 'text/plain': 'Milk\t7\r\nEggs\t12\r\n' }, 'Bread', ['Item|n', 'Milk|7', 'Eggs|12!']],
-  ['lines without tabs', { 'text/plain': 'and\n\n- milk' }, 'Bread', ['Item|n', 'Breadand - milk!|2', 'Tea|3']],
-  ['blocks', { 'text/html': '<p>and</p><ul><li>milk</li></ul>' }, 'Bread', ['Item|n', 'Breadand milk!|2', 'Tea|3']],
+  ['lines without tabs', { 'text/plain': 'and\n\n- milk' }, 'Bread', ['Item|n', 'Breadand<br><br>- milk!|2', 'Tea|3']],
+  ['blocks', { 'text/html': '<p>and</p><ul><li>milk</li></ul>' }, 'Bread', ['Item|n', 'Breadand<br>milk!|2', 'Tea|3']],
   ['one cell', { 'text/html': '<table><tr><td>roll</td></tr></table>' }, 'Bread', ['Item|n', 'Breadroll!|2', 'Tea|3']],
   ['where no table is', { 'text/html': OFFICE }, 'end', ['Milk|7', '**Eggs**|12!']],
-  ['a web page', { 'text/html': PAGE }, 'end', ['Day|Food', 'Mon|rice beans', 'Tue!|']],
+  ['a web page', { 'text/html': PAGE }, 'end', ['Day|Food', 'Mon|rice<br>beans', 'Tue!|']],
 ])('cells keep their columns when they are pasted: %s', async (_name, data, place, expected) => {
   const note = await openNote(NOTE);
   note.select(place, 'after');
@@ -52,5 +52,19 @@ test.each([
   expect(Array.from(note.view.dom.querySelectorAll('tr'), (row) => row.querySelector('th') !== null)).toEqual(
     Array.from(note.view.dom.querySelectorAll('tr'), (row) => row === row.parentElement?.firstElementChild),
   );
+  note.close();
+});
+
+test.each([
+  ['ead', 'mil', '| Br | k | 2 |'],
+  ['mil', 'Te', '| Bread | | |'],
+])('text that is cut across cells comes back where it was: from %s to %s', async (first, last, left) => {
+  const text = '| Item | of | n |\n| ---- | -- | - |\n| Bread | milk | 2 |\n| Tea | leaves | 3 |\n';
+  const note = await openNote(text);
+  note.selectThrough(first, last);
+  await note.press('Control+x');
+  expect(note.text().replace(/ +/g, ' ')).toContain(left);
+  await note.press('Control+v');
+  expect(note.text()).toBe(text);
   note.close();
 });

@@ -3,12 +3,12 @@
  * spreadsheet gives them as HTML; on a phone often only as lines with tabs.
  */
 import { Fragment, type Node, type Schema, Slice } from '@milkdown/kit/prose/model';
-import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { CellSelection, isInTable } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { isNode, type MarkName, noteTypes } from '@/text/note-schema/note-types';
-import { emptyCell, withoutMergedCells, wordsOf } from '../../schema/tables';
+import { asCellText, emptyCell, paragraphsOf, withoutMergedCells } from '../../schema/tables';
 import { insertPastedSlice } from '../clipboard/insertPasted';
 import { selectCell, selectedCells } from './tableCells';
 
@@ -33,16 +33,13 @@ export const tablePastePlugin = $prose(
 
 /** Null for a line, which is pasted as it is anywhere. */
 function pasteIntoTable(state: EditorState, slice: Slice): Transaction | null {
-  const { selection, tr } = state;
+  const { schema, selection, tr } = state;
   const cells = cellsOf(slice);
-  if (cells && !isOneCell(cells)) return pasteCells(state, cells);
-  const words = wordsOf(slice.content);
-  if (selection instanceof CellSelection) {
-    return pasteCells(state, [[Fragment.from(noteTypes(state).paragraph.create(null, words))]]);
-  }
+  if (cells && !isOneCell(cells)) return (opensInText(slice) && addToCells(state, cells)) || pasteCells(state, cells);
+  if (selection instanceof CellSelection) return pasteCells(state, [[paragraphsOf(slice.content, schema)]]);
   const { childCount, firstChild } = slice.content;
   const isLine = childCount === 1 && (firstChild?.isTextblock || firstChild?.isInline);
-  return isLine ? null : tr.replaceSelection(new Slice(words, 0, 0));
+  return isLine ? null : tr.replaceSelection(asCellText(slice.content, schema));
 }
 
 function pasteTable(view: EditorView, slice: Slice): boolean {
@@ -52,7 +49,7 @@ function pasteTable(view: EditorView, slice: Slice): boolean {
   if (!blocks.content.some((node) => isNode(node, 'table'))) return false;
   const cells = cellsOf(slice);
   if (cells && isOneCell(cells)) {
-    insertPastedSlice(view, new Slice(wordsOf(content), 0, 0));
+    insertPastedSlice(view, asCellText(content, view.state.schema));
     return true;
   }
   // The text around it doesn't go on in a cell.
@@ -116,6 +113,35 @@ function cellsOf({ content }: Slice): CellContents | null {
     default:
       return null;
   }
+}
+
+/** Whether it begins in the midst of a text, as what was selected from one cell into another does. */
+function opensInText({ content, openStart }: Slice): boolean {
+  let node = content.firstChild;
+  for (let depth = 1; depth < openStart; depth += 1) node = node?.firstChild ?? null;
+  return openStart > 0 && node?.isTextblock === true;
+}
+
+/**
+ * Puts each text before that of a cell, from the caret on, so that nothing is written over and what was cut comes back.
+ * Null where the table has too few cells.
+ */
+function addToCells(state: EditorState, pasted: CellContents): Transaction | null {
+  const cells = selectedCells(state);
+  if (!cells || !state.selection.empty) return null;
+  const { map, table, tableStart, top, left } = cells;
+  const { tr } = state;
+  const texts = pasted.flatMap((row, index) =>
+    row.map((content, column) => ({ content, row: top + index, column: index === 0 ? left + column : column })),
+  );
+  if (texts.some(({ row, column }) => row >= map.height || column >= map.width)) return null;
+  const places = texts.map(({ row, column }) => tableStart + map.positionAt(row, column, table) + 2);
+  texts.forEach(({ content }, index) => {
+    const place = tr.mapping.map(index === 0 ? state.selection.from : (places[index] ?? 0));
+    const text = new Slice(content, 1, 1);
+    tr.replace(place, place, text).setSelection(TextSelection.near(tr.doc.resolve(place + text.size), -1));
+  });
+  return tr;
 }
 
 /** Selected cells beyond the pasted ones are filled with them again. */

@@ -88,7 +88,7 @@ test.each([
 
 test.each([
   ['a| b\n', 'aone\\\ntwox b\n'],
-  ['a| | b\n--- | ---\n', '| aone twox | b |\n| --------- | - |\n'],
+  ['a| | b\n--- | ---\n', '| aone<br>twox | b |\n| ------------ | - |\n'],
 ])('in %j lines that a phone keyboard writes at once stay whole, and the caret behind them', async (marked, saved) => {
   const texts = await textsAfter(marked, ['one\ntwo', 'x'], (_note, text) => phoneKeyboard.take(text));
   expect(texts[1]).toBe(saved);
