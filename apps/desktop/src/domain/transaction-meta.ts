@@ -12,6 +12,12 @@ export const EXTERNAL_SYNC_META = 'qv-external-sync';
  */
 export const WHOLE_NOTE_META = 'qv-whole-note';
 
+/**
+ * Set by whoever puts another body in the place of the whole one because the app asks for it. Blocks without a text of their
+ * own look for their places again, and what guards parts of the note lets it pass.
+ */
+export const PROCESSING_ANCHOR_REFRESH_META = 'qv-processing-anchor-refresh';
+
 /** Set by whoever changes the note away from where the person reads. The change promises to leave the scroll offset alone. */
 export const PRESERVE_SCROLL_META = 'qv-preserve-scroll';
 

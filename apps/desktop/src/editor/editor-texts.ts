@@ -15,6 +15,10 @@ export const editorTexts = {
     'This note can only be read: its text is nested too deeply, or holds too many marks, to be edited here.',
     'Esta nota solo se puede leer: su texto está demasiado anidado o tiene demasiadas marcas para editarlo aquí.',
   ],
+  'editor.officeBoundaryRejected': [
+    'That would change the paragraphs of the document that this note was made from. The note is as it was.',
+    'Eso cambiaría los párrafos del documento del que salió esta nota. La nota está como antes.',
+  ],
 
   // Blocks
   'editor.toggle.expand': ['Expand', 'Desplegar'],

@@ -2,7 +2,7 @@
 import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { WHOLE_NOTE_META } from '@/domain/transaction-meta';
+import { PROCESSING_ANCHOR_REFRESH_META, WHOLE_NOTE_META } from '@/domain/transaction-meta';
 import { applyAsOwnStep } from './changes';
 import type { HeadText, NoteHead } from './note-head';
 import { replaceDocument } from './replace-document';
@@ -31,5 +31,6 @@ function withBody(state: EditorState, next: Node): Transaction | null {
   const { doc } = transaction;
   const place = (position: number) => doc.resolve(Math.min(position, doc.content.size));
   const { anchor, head } = changed.selection;
-  return withCaretInText(transaction.setSelection(TextSelection.between(place(anchor), place(head))));
+  transaction.setSelection(TextSelection.between(place(anchor), place(head)));
+  return withCaretInText(transaction.setMeta(PROCESSING_ANCHOR_REFRESH_META, true));
 }

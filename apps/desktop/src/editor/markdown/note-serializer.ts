@@ -52,9 +52,7 @@ export function createNoteSerializer(schema: Schema, remark: RemarkParser): Seri
           continue;
         }
         const depth = open.length;
-        // A mark such as code takes the text into itself. A picture or a line break has none, and would be gone.
-        const marks = node.isText ? node.marks : node.marks.filter(({ type }) => !type.spec.code);
-        if (!byPriority(marks).some((mark) => writeMark(state, mark, node))) writeNode(state, node);
+        if (!byPriority(marksToWrite(node)).some((mark) => writeMark(state, mark, node))) writeNode(state, node);
         if (node.isInline) open.length = depth;
       }
       return state;
@@ -64,6 +62,15 @@ export function createNoteSerializer(schema: Schema, remark: RemarkParser): Seri
     return remark.stringify({ type: 'root', children: root.children?.[0]?.children ?? [] } as Root);
   };
   return (document) => write(document);
+}
+
+/**
+ * A mark such as code takes the text into itself. A picture or a line break has none, and would be gone. What ties a text to
+ * its source isn't part of any format.
+ */
+function marksToWrite(node: Node): readonly Mark[] {
+  if (node.isText) return node.marks;
+  return isNode(node, 'office_anchor') ? [] : node.marks.filter(({ type }) => !type.spec.code);
 }
 
 /** The outermost first. */

@@ -29,7 +29,8 @@ function holdsTable(node: Node): boolean {
 }
 
 function withoutWidths(node: Node): Node {
-  if (node.isTextblock) return node;
+  const isStored = isNode(node, 'table') && node.attrs.officeSourceTable === true;
+  if (node.isTextblock || isStored) return node;
   const children = node.children.map(withoutWidths);
   const isCell = isNode(node, 'table_cell') || isNode(node, 'table_header');
   if (isCell && node.attrs.colwidth) return node.type.create({ ...node.attrs, colwidth: null }, children, node.marks);

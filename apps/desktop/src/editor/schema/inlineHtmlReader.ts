@@ -6,6 +6,7 @@
 import type { MarkName } from '@/text/note-schema/note-types';
 import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
 import { hasClass, type HtmlTag, readTag, type ReplacePair, replaceTagPairs } from '../markdown/tag-pairs';
+import { isOfficeAddress } from './officeAnchor';
 
 interface InlineHtmlSpec {
   readonly markName: MarkName;
@@ -95,7 +96,8 @@ function openPair(tag: HtmlTag): ReplacePair | null {
   const url = hrefOf(tag);
   if (url) {
     const title = tag.attributes.get('title')?.trim() || null;
-    return (children) => (children.some(isVisible) ? [{ type: 'link', url, title, children }] : null);
+    return (children) =>
+      children.some(isVisible) || isOfficeAddress(url) ? [{ type: 'link', url, title, children }] : null;
   }
   const format = SPECS.find(({ tag: name, test }) => name === tag.name && (!test || test(tag)));
   if (!format) return null;

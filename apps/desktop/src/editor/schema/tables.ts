@@ -6,25 +6,50 @@ import { tableCellSchema, tableHeaderRowSchema, tableHeaderSchema, tableSchema }
 import { DOMParser, Fragment, type Node, type Schema, Slice, type TagParseRule } from '@milkdown/kit/prose/model';
 import { TableMap } from '@milkdown/kit/prose/tables';
 import type { NodeSchema } from '@milkdown/kit/transformer';
-import { isNode, noteTypes } from '@/text/note-schema/note-types';
+import { attributesOf, isNode, noteTypes } from '@/text/note-schema/note-types';
 import type { SyntaxNode } from '../markdown/syntax-tree';
 import { tableCellFromMarkdown, tableCellToMarkdown } from './office-table/cellMarkdown';
+import { officeTableToHtml } from './office-table/tableToHtml';
 
 export const noteTableSchema = tableSchema.extendSchema((base) => (ctx) => {
   const { parseMarkdown, toMarkdown, ...schema } = base(ctx);
   return {
     ...schema,
+    attrs: { ...schema.attrs, officeSourceTable: { default: false, validate: 'boolean' } },
     content: '(table_header_row | table_row)+',
     parseMarkdown: {
       match: parseMarkdown.match,
-      runner: (state, table, type) => parseMarkdown.runner(state, withFullRows(table), type),
+      runner: (state, table, type) => {
+        if (table['officeSourceTable'] === true) readOfficeTable(state, table, type);
+        else parseMarkdown.runner(state, withFullRows(table), type);
+      },
     },
     toMarkdown: {
       match: toMarkdown.match,
-      runner: (state, table) => toMarkdown.runner(state, withoutMergedCells(table)),
+      runner: (state, table) => {
+        if (isOfficeTable(table)) state.addNode('html', undefined, officeTableToHtml(table));
+        else toMarkdown.runner(state, withoutMergedCells(table));
+      },
     },
   };
 });
+
+/** Such a table stands in the note as HTML, with merged cells, and headers and alignments anywhere. */
+const readOfficeTable: NodeSchema['parseMarkdown']['runner'] = (state, table, type) => {
+  const { align, children = [] } = table;
+  state.openNode(type, { officeSourceTable: true });
+  state.next(children.map((row, index) => ({ ...row, align, isHeader: row['isHeader'] ?? index === 0 })));
+  state.closeNode();
+};
+
+/** A copy of one has no source any more, and would stay HTML when the note is read again. */
+export function isOfficeTable(table: Node): boolean {
+  return attributesOf(table, 'table').officeSourceTable === true && holdsAnchor(table);
+}
+
+function holdsAnchor(node: Node): boolean {
+  return isNode(node, 'office_anchor') || node.children.some(holdsAnchor);
+}
 
 /** A header without cells couldn't be written in, nor read back. */
 export const noteTableHeaderRowSchema = tableHeaderRowSchema.extendSchema((base) => (ctx) => ({

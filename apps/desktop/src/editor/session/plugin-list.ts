@@ -60,6 +60,7 @@ import { lazyBlocksPlugin } from '../plugins/lazy/lazyBlocks';
 import { emptyListItemPlugin } from '../plugins/lists/emptyListItem';
 import { itemMarkerRule } from '../plugins/lists/itemMarkerRule';
 import { listKeymapPlugin } from '../plugins/lists/listKeymap';
+import { officeAnchorIntegrityPlugin, officePastePlugin } from '../plugins/office/officeAnchorIntegrity';
 import { primaryPasteGuardPlugin } from '../plugins/primaryPasteGuard';
 import { caretControlsPlugin } from '../plugins/selection/caretControls';
 import { caretScrollPlugin } from '../plugins/selection/caretScroll';
@@ -120,7 +121,9 @@ import { forceBracketLinks, linkEscapesTransform, withSafeLinkMark } from '../sc
 import { blankLinesInItems, noteListItemSchema, noteOrderedListSchema } from '../schema/lists';
 import { escapedMarkdownConventionMark, markdownConventionMark } from '../schema/markdownConvention';
 import { noteDocumentSchema } from '../schema/noteDocument';
+import { officeAnchorSchemas, officeAnchorTransform } from '../schema/officeAnchor';
 import { cellBreaksTransform } from '../schema/office-table/cellMarkdown';
+import { officeTablesTransform } from '../schema/office-table/tableFromHtml';
 import { storedBlockSchemas, storedHtmlReader } from '../schema/storedHtmlBlocks';
 import {
   noteTableCellSchema,
@@ -199,11 +202,15 @@ export function notePlugins({
     hideBareInlineTags,
     markRunPass,
     sourceMarkdownPlugin,
+    officeAnchorTransform,
+    officeAnchorSchemas,
+    // Behind the anchors, which it would take for comments.
     storedHtmlReader,
     columnResizePlugin,
     calloutMarkdown,
     blockAlignTransform,
     headingCollapsedTransform,
+    officeTablesTransform,
     noteHardbreakSchema,
 
     // Formats
@@ -245,6 +252,7 @@ export function notePlugins({
     usageMomentsPlugin,
     // Before the Markdown paste, which takes every paste.
     primaryPasteGuardPlugin,
+    officePastePlugin,
     portableClipboardPlugin,
     keptBlocksPlugin,
     markdownPastePlugin,
@@ -255,6 +263,7 @@ export function notePlugins({
     trailingParagraphPlugin,
     revealSchema,
     storedBlockSchemas,
+    officeAnchorIntegrityPlugin,
     transcriptLinkRulePlugin,
     transcriptEditableTailPlugin,
     calloutViewPlugin,

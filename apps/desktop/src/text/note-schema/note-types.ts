@@ -15,7 +15,7 @@ const NODES = {
   bullet_list: ['spread'],
   ordered_list: ['order', 'spread'],
   list_item: ['label', 'listType', 'spread', 'checked'],
-  table: [],
+  table: ['officeSourceTable'],
   table_header_row: [],
   table_row: [],
   table_header: ['colspan', 'rowspan', 'colwidth', 'alignment'],
@@ -58,6 +58,8 @@ const NODES = {
   ],
   attachment_block: ['name', 'size', 'mime', 'source', 'url', 'storageId', 'artifactId'],
   html_comment: ['value'],
+  office_anchor: ['value'],
+  office_empty_paragraph: ['value'],
   text: [],
   hardbreak: ['isInline'],
   image: [
@@ -103,7 +105,7 @@ export type NodeName = keyof typeof NODES;
 export type MarkName = keyof typeof MARKS;
 
 /** Blocks that rules already reckon with, though no editor of ours makes them yet. */
-type AwaitedNodeName = 'processing_block' | 'meeting_recording_block' | 'office_anchor' | 'office_empty_paragraph';
+type AwaitedNodeName = 'processing_block' | 'meeting_recording_block';
 /**
  * For sets that are asked for the name of any node:
  * `const OPAQUE: ReadonlySet<string> = new Set<KnownNodeName>(['table'])`.

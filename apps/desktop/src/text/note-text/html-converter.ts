@@ -6,7 +6,7 @@ import TurndownService from 'turndown';
 import { appendErrorLog } from '@/foundation/failures/error-log';
 import { type Delimiters, EMPHASIS, STRIKE, STRONG, writeDelimiters } from './delimiters';
 import { openingTag } from './html-code';
-import { parseHtml } from './parse-html';
+import { parseHtml, stylesOf } from './parse-html';
 import { isEscapedAt, parseWikiLinkSource } from './wiki-links';
 
 /** What can't be converted stays as it is. */
@@ -156,11 +156,6 @@ function writeSpan(content: string, node: HTMLElement): string {
 
 function styled(name: string, property: string, value: string): Delimiters {
   return [openingTag(name, { style: `${property}:${value.replaceAll('"', "'")}` }), `</${name}>`];
-}
-
-function stylesOf(node: Element): ReadonlyMap<string, string> {
-  const declarations = (node.getAttribute('style') ?? '').split(';').map((text) => text.split(':'));
-  return new Map(declarations.map(([name = '', ...value]) => [name.trim().toLowerCase(), value.join(':').trim()]));
 }
 
 // Blocks

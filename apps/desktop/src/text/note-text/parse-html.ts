@@ -12,3 +12,9 @@ export function parseHtml(html: string): HTMLElement {
 }
 
 const NAMED_PROPERTIES = 'form, input, button, select, textarea, output, fieldset, object, embed, iframe, img';
+
+/** The properties of an element's own style, as they are written there. */
+export function stylesOf(node: Element): ReadonlyMap<string, string> {
+  const declarations = (node.getAttribute('style') ?? '').split(';').map((text) => text.split(':'));
+  return new Map(declarations.map(([name = '', ...value]) => [name.trim().toLowerCase(), value.join(':').trim()]));
+}

@@ -1,15 +1,19 @@
-/** Keeps tables as Markdown can hold them: the first row is the header, the only one, and cells follow its alignment. */
+/**
+ * Keeps tables as Markdown can hold them: the first row is the header, the only one, and cells follow its alignment. Tables of
+ * office documents are stored as HTML and stay as they are.
+ */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { attributesOf, isNode, noteTypes, setAttributes } from '@/text/note-schema/note-types';
 import type { BlockAt } from '../../document/selected-blocks';
+import { isOfficeTable } from '../../schema/tables';
 import { upkeepPlugin } from '../upkeepPlugin';
 import { tablesInRanges } from './tablesInRanges';
 
 export const tableUpkeepPlugin = $prose(() =>
   upkeepPlugin(new PluginKey('qv-table-upkeep'), ({ ranges, state: { doc, selection, tr } }) => {
-    const tables = tablesInRanges(doc, ranges);
+    const tables = tablesInRanges(doc, ranges).filter(({ node }) => !isOfficeTable(node));
     for (const table of tables) placeHeader(tr, table);
     // New rows are as long as the old ones, so the caret's place is still there.
     if (tr.docChanged) tr.setSelection(selection.getBookmark().resolve(tr.doc));

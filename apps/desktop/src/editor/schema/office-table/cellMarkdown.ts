@@ -6,6 +6,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { NodeSchema } from '@milkdown/kit/transformer';
 import { noteTypes } from '@/text/note-schema/note-types';
 import { type SyntaxNode, syntaxTransform, textOf } from '../../markdown/syntax-tree';
+import { withEmptyParagraph } from '../officeAnchor';
 
 export const cellBreaksTransform = syntaxTransform('qvCellBreaks', (tree, source) => {
   if (/<br\s*\/?>/i.test(source)) readBreaks(tree, false);
@@ -24,7 +25,8 @@ function isBreakTag(node: SyntaxNode): boolean {
 
 export const tableCellFromMarkdown: NodeSchema['parseMarkdown']['runner'] = (state, cell, type) => {
   const { paragraph } = noteTypes(type);
-  state.openNode(type, { alignment: cell['align'] });
+  const { officeAlign, align, colspan = 1, rowspan = 1, colwidth = null } = cell;
+  state.openNode(type, { alignment: officeAlign ?? align, colspan, rowspan, colwidth });
   for (const children of paragraphsOf(cell.children ?? [])) state.openNode(paragraph).next(children).closeNode();
   state.closeNode();
 };
@@ -36,11 +38,12 @@ function paragraphsOf(nodes: SyntaxNode[]): SyntaxNode[][] {
     if (isBorder(node)) paragraphs.push([]);
     else paragraphs.at(-1)?.push(node);
   }
-  return paragraphs.map(withoutEdgeBlanks);
+  return paragraphs.map((paragraph) => withEmptyParagraph(withoutEdgeBlanks(paragraph)));
 }
 
-function isBorder({ type }: SyntaxNode): boolean {
-  return type === 'break';
+/** In a table of an office document a line may also break inside a paragraph. */
+function isBorder({ type, officeInlineBreak }: SyntaxNode): boolean {
+  return type === 'break' && officeInlineBreak !== true;
 }
 
 /** People write "a <br> b". */
