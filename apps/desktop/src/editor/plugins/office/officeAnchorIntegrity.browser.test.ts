@@ -60,6 +60,21 @@ test.each([
   note.close();
 });
 
+test.each([
+  [['Home'], `${link('p:1')}wordplain`],
+  [['End'], `textword${link('end:1')}`],
+  [['ArrowUp'], `${link('p:0')}wordTitle`],
+  [['ArrowDown'], `${link('p:2')}word${link('end:2')}`],
+  [['End', 'ArrowLeft', 'ArrowLeft', 'ArrowLeft', 'ArrowLeft', 'ArrowLeft', 'ArrowLeft'], '**bolwordd**'],
+])('a phone writes a word once, between the anchors, behind %j', async (keys, expected) => {
+  const note = await openNote(NOTE);
+  note.select('plain', 'before');
+  for (const key of keys) await note.press(key);
+  await note.compose('w', 'wo', 'word');
+  expect(note.text()).toContain(expected);
+  note.close();
+});
+
 test('what would join source paragraphs changes nothing, and one notice says so', async () => {
   vi.spyOn(performance, 'now').mockReturnValue(1e9);
   const note = await openNote(NOTE);
@@ -122,6 +137,8 @@ const KEYS = [
     'Alt+ArrowUp',
     'Alt+ArrowDown',
     'ArrowLeft',
+    'ArrowRight',
+    'Home',
     'End',
   ],
 ];
@@ -143,27 +160,30 @@ const step = fc.record({
   head: fc.option(fc.nat(999)),
 });
 
-test.each([1, 2])('no key, paste or undo moves an anchor: walk %i', async (seed) => {
-  const note = await openNote(NOTE);
-  const before = anchors(note);
-  const taken: string[] = [];
-  for (const { act, anchor, head } of fc.sample(step, { numRuns: 70, seed })) {
-    const { doc, tr } = note.view.state;
-    const placeOf = (share: number) => doc.resolve(Math.floor((share / 1_000) * doc.content.size));
-    if (anchor !== null) {
-      const selection = TextSelection.between(placeOf(anchor), placeOf(head ?? anchor));
-      note.view.dispatch(tr.setSelection(selection));
+test.each([1, 2])(
+  'no key, paste or undo moves an anchor: walk %i',
+  async (seed) => {
+    const note = await openNote(NOTE);
+    const before = anchors(note);
+    const taken: string[] = [];
+    for (const { act, anchor, head } of fc.sample(step, { numRuns: 70, seed })) {
+      const { doc, tr } = note.view.state;
+      const placeOf = (share: number) => doc.resolve(Math.floor((share / 1_000) * doc.content.size));
+      if (anchor !== null) {
+        const selection = TextSelection.between(placeOf(anchor), placeOf(head ?? anchor));
+        note.view.dispatch(tr.setSelection(selection));
+      }
+      const { from, to } = note.view.state.selection;
+      taken.push(`${act} at ${from} to ${to}`);
+      await ACTS[act]?.(note);
+      expect(anchors(note), taken.join('\n')).toEqual(before);
     }
-    const { from, to } = note.view.state.selection;
-    taken.push(`${act} at ${from} to ${to}`);
-    await ACTS[act]?.(note);
-    expect(anchors(note), taken.join('\n')).toEqual(before);
-  }
-  const written = note.text();
-  for (let count = 0; count < 200; count += 1) note.handle.undo();
-  expect(note.text(), taken.join('\n')).toBe(NOTE);
-  note.close();
-  const again = await openNote(written);
-  expect(anchors(again), again.text()).toEqual(before);
-  again.close();
-});
+    const written = note.text();
+    for (let count = 0; count < 200; count += 1) note.handle.undo();
+    expect(note.text(), taken.join('\n')).toBe(NOTE);
+    note.close();
+    const again = await openNote(written);
+    expect(anchors(again), again.text()).toEqual(before);
+    again.close();
+  },
+);

@@ -37,7 +37,9 @@ export const officeAnchorIntegrityPlugin = $prose(
         transformPasted: withoutAnchors,
         handleTextInput: (view, from, to, text) => replaceInside(view, { from, to }, text),
         handleKeyDown,
-        handleClick: putCaretInside,
+        handleClick: (view, position, { shiftKey }) => !shiftKey && putCaretInside(view, position),
+        // A keyboard writes its word where the caret is, and can't be sent elsewhere with it.
+        handleDOMEvents: { compositionstart: caretBeforeWord },
       },
     }),
 );
@@ -194,7 +196,8 @@ function touchesAnchors(doc: Node, range: TextRange): boolean {
 
 function handleKeyDown(view: EditorView, event: KeyboardEvent): boolean {
   if (view.composing || !touchesAnchors(view.state.doc, view.state.selection)) return false;
-  const { key, ctrlKey, metaKey, altKey } = event;
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+  if (key === 'ArrowLeft' || key === 'ArrowRight') return passAnchors(view, key === 'ArrowLeft' ? -1 : 1, shiftKey);
   if (key === 'Enter') return !ctrlKey && !metaKey && !altKey && breakLine(view);
   return (key === 'Backspace' || key === 'Delete') && deleteInside(view, key);
 }
@@ -245,12 +248,29 @@ function letterSize(node: Node | null, direction: 1 | -1): number {
 
 const LONGEST_LETTER = 64;
 
-/** Beside a source paragraph's text there is no place to write. */
-function putCaretInside(view: EditorView, position: number, { shiftKey }: MouseEvent): boolean {
+/** Beside the text of a source paragraph there is no place to write. */
+function putCaretInside(view: EditorView, position: number): boolean {
   const { doc, tr } = view.state;
-  const segment = shiftKey ? null : officeSegmentAt(doc, position);
+  const segment = officeSegmentAt(doc, position);
   const place = segment ? clamp(position, segment.from, segment.to) : position;
   if (place === position) return false;
   view.dispatch(tr.setSelection(TextSelection.create(doc, place)));
   return true;
+}
+
+function caretBeforeWord(view: EditorView): false {
+  const { selection } = view.state;
+  if (view.editable && selection.empty) putCaretInside(view, selection.from);
+  return false;
+}
+
+/** An arrow key shall not stop on both sides of an anchor: nobody sees one. */
+function passAnchors(view: EditorView, direction: 1 | -1, keepsAnchor: boolean): false {
+  const { doc, selection, tr } = view.state;
+  let place = selection.head;
+  while (isOfficeNode(nodeBeside(doc, place, direction))) place += direction;
+  if (place !== selection.head && (selection.empty || keepsAnchor)) {
+    view.dispatch(tr.setSelection(TextSelection.create(doc, keepsAnchor ? selection.anchor : place, place)));
+  }
+  return false;
 }
