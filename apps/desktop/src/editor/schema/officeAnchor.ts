@@ -9,6 +9,9 @@ import { $node } from '@milkdown/kit/utils';
 import { attributesOf, isNode } from '@/text/note-schema/note-types';
 import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
 
+/** Stands in every note that goes back into its document. */
+export const OFFICE_NOTE_MARKER = '<!-- quenvarlis-office:v2 -->';
+
 const EDGE = /^quenvarlis-(?:office|odf):(p|end):(\d+)$/;
 const EDGE_COMMENT = /^<!--\s*quenvarlis-(?:office|odf)-(p|end):(\d+)\s*-->$/;
 const BLOCK_OR_FORMAT =

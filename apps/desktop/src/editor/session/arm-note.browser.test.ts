@@ -1,9 +1,10 @@
 import { settled } from '@dev/testing/editor';
 import { $remark } from '@milkdown/kit/utils';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CrashJournalCompaction } from '../journal/contract';
 import { type NoteSessionProps, openNoteSession, type PluginList } from './note-session';
+import type { OfficeProjectionBaseline } from './office-baseline';
 import { notePlugins } from './plugin-list';
 import type { SessionHandle } from './session-handle';
 
@@ -92,5 +93,30 @@ test('nothing of the note before goes out as the text of one that can’t be rea
   await expect.poll(() => handle.view.editable).toBe(true);
   expect(handle.getDocumentMarkdown()).toBe('Two\n');
   expect(stored.map(({ body }) => body)).toEqual(['Two\n']);
+  note.close();
+});
+
+test('a note from an office document can be edited once the host has its text, and other notes at once', async () => {
+  const text = '<!-- quenvarlis-office:v2 -->\n\n[](quenvarlis-office:p:1)a[](quenvarlis-office:end:1)\n';
+  const host = vi
+    .fn<(baseline: OfficeProjectionBaseline) => unknown>()
+    .mockRejectedValueOnce('down')
+    .mockReturnValue(true);
+  const given = { documentId: 'a', officeProjectionSourceHash: 'h', onOfficeProjectionBaseline: host };
+  const other = openSession({ ...given, content: 'a\n' });
+  await other.ready;
+  other.close();
+  expect(host).not.toHaveBeenCalled();
+
+  const note = openSession({ ...given, content: text, officeProjectionBaselineReady: false });
+  await settled();
+  expect(host).not.toHaveBeenCalled();
+  expect(document.querySelector('.ProseMirror')?.getAttribute('contenteditable')).toBe('false');
+  note.give({ officeProjectionBaselineReady: true });
+  await note.ready;
+  const baseline = { sourceHash: 'h', projectionVersion: 1, editorMarkdown: text };
+  expect(host.mock.calls).toEqual([[baseline], [baseline]]);
+  note.give({ officeProjectionSourceHash: 'changed' });
+  expect(host).toHaveBeenLastCalledWith({ ...baseline, sourceHash: 'changed' });
   note.close();
 });

@@ -23,6 +23,8 @@ export async function armNote(session: SessionParts, view: EditorView): Promise<
   const isLong = note.phase === 'opening';
   if (!(await opener.finish(view)) || !isCurrent() || host().crashJournalReady === false) return false;
   if (!session.handle) emitter.accept(view.state.doc);
+  await session.officeBaseline.taken(isCurrent);
+  if (!isCurrent()) return false;
 
   const { crashJournalReplay } = host();
   const replay = crashJournalReplay === note.usedReplay ? undefined : crashJournalReplay;

@@ -13,6 +13,7 @@ import { cutTranscripts } from '../markdown/cut-transcripts';
 import { continuesTranscript } from '../markdown/own-text';
 import { joinSourceRecords, type ReadPiece } from '../markdown/source-record';
 import { frameDrawn } from '../document/frame-drawn';
+import { OFFICE_NOTE_MARKER } from '../schema/officeAnchor';
 
 export interface SplitBody {
   /** What the editor opens with. */
@@ -24,11 +25,10 @@ const LONG_NOTE_CHARS = 8_000;
 /** Reading one piece is a turn, and so is showing some: neither may be felt. The first ones are all laid out. */
 const PIECE_CHARS = 5_000;
 const MOST_PIECES_AT_ONCE = 5;
-const OFFICE_MARKER = '<!-- quenvarlis-office:v2 -->';
 
 /** Cuts a long body into pieces; null for a body that opens in one go. */
 export function splitForProgressiveOpen(body: string): SplitBody | null {
-  if (body.length < LONG_NOTE_CHARS || body.includes(OFFICE_MARKER)) return null;
+  if (body.length < LONG_NOTE_CHARS || body.includes(OFFICE_NOTE_MARKER)) return null;
   const pieces = cutMarkdown(body, PIECE_CHARS).flatMap((piece) => cutTranscripts(piece, PIECE_CHARS));
   const [first = '', ...rest] = pieces;
   return rest.length > 0 ? { first, rest } : null;

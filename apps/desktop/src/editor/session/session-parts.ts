@@ -6,6 +6,7 @@ import type { CrashJournalReplay, JournalHost } from '../journal/contract';
 import type { ChangeEmitter } from './change-emitter';
 import type { GivenNote } from './given-note';
 import type { NoteOpener } from './note-opener';
+import type { OfficeBaseline } from './office-baseline';
 import type { SessionHandle } from './session-handle';
 import type { ShownNote } from './shown-note';
 
@@ -22,6 +23,7 @@ export interface SessionParts {
   readonly emitter: ChangeEmitter;
   /** The host's callbacks as they are now. */
   readonly host: () => JournalHost;
+  readonly officeBaseline: OfficeBaseline;
   readonly bodyOf: (document: Node) => string;
   /** The whole note text of a document. */
   readonly noteText: (document: Node) => string;

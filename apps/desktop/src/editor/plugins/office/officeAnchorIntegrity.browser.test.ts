@@ -160,30 +160,27 @@ const step = fc.record({
   head: fc.option(fc.nat(999)),
 });
 
-test.each([1, 2])(
-  'no key, paste or undo moves an anchor: walk %i',
-  async (seed) => {
-    const note = await openNote(NOTE);
-    const before = anchors(note);
-    const taken: string[] = [];
-    for (const { act, anchor, head } of fc.sample(step, { numRuns: 70, seed })) {
-      const { doc, tr } = note.view.state;
-      const placeOf = (share: number) => doc.resolve(Math.floor((share / 1_000) * doc.content.size));
-      if (anchor !== null) {
-        const selection = TextSelection.between(placeOf(anchor), placeOf(head ?? anchor));
-        note.view.dispatch(tr.setSelection(selection));
-      }
-      const { from, to } = note.view.state.selection;
-      taken.push(`${act} at ${from} to ${to}`);
-      await ACTS[act]?.(note);
-      expect(anchors(note), taken.join('\n')).toEqual(before);
+test.each([1, 2])('no key, paste or undo moves an anchor: walk %i', async (seed) => {
+  const note = await openNote(NOTE);
+  const before = anchors(note);
+  const taken: string[] = [];
+  for (const { act, anchor, head } of fc.sample(step, { numRuns: 70, seed })) {
+    const { doc, tr } = note.view.state;
+    const placeOf = (share: number) => doc.resolve(Math.floor((share / 1_000) * doc.content.size));
+    if (anchor !== null) {
+      const selection = TextSelection.between(placeOf(anchor), placeOf(head ?? anchor));
+      note.view.dispatch(tr.setSelection(selection));
     }
-    const written = note.text();
-    for (let count = 0; count < 200; count += 1) note.handle.undo();
-    expect(note.text(), taken.join('\n')).toBe(NOTE);
-    note.close();
-    const again = await openNote(written);
-    expect(anchors(again), again.text()).toEqual(before);
-    again.close();
-  },
-);
+    const { from, to } = note.view.state.selection;
+    taken.push(`${act} at ${from} to ${to}`);
+    await ACTS[act]?.(note);
+    expect(anchors(note), taken.join('\n')).toEqual(before);
+  }
+  const written = note.text();
+  for (let count = 0; count < 200; count += 1) note.handle.undo();
+  expect(note.text(), taken.join('\n')).toBe(NOTE);
+  note.close();
+  const again = await openNote(written);
+  expect(anchors(again), again.text()).toEqual(before);
+  again.close();
+});
