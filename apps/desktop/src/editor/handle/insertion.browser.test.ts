@@ -14,7 +14,7 @@ test.each([
   ['+ one\n+ two\n', '- A\n- B', '+ one\n  + A\n  + B\n+ two\n'],
   ['[a]\n\none\n\n[a]: b\n', '[a]\n\n- x\n\n[a]: c', '[a]\n\none\n\n[a](c)\n\n* x\n\n[a]: b\n'],
   [CODE, '*x* <b>\n\n# y', '```\none*x* <b>\n\n# y two\n```\n'],
-  [TABLE, '- X\n- *Y*', '| a        | b   |\n| -------- | --- |\n| oneX *Y* | two |\n'],
+  [TABLE, '- X\n- *Y*', '| a           | b   |\n| ----------- | --- |\n| oneX<br>*Y* | two |\n'],
 ])('into %j comes %j', async (text, markdown, expected) => {
   const note = await openNote(text);
   note.select('one', 'after');
@@ -27,7 +27,7 @@ test.each([
   ['one two\n', '<b>A</b> <script>x</script>', 'one**A** two\n'],
   ['one two\n', '<p>A</p><p>B</p>', 'oneA\n\nB two\n'],
   [CODE, '<p>A<br>B</p><p>C</p>', '```\noneA\nB\nC two\n```\n'],
-  [TABLE, '<ul><li>A</li><li>B</li></ul>', '| a      | b   |\n| ------ | --- |\n| oneA B | two |\n'],
+  [TABLE, '<ul><li>A</li><li>B</li></ul>', '| a         | b   |\n| --------- | --- |\n| oneA<br>B | two |\n'],
 ])('into %j comes the HTML %j', async (text, html, expected) => {
   const note = await openNote(text);
   note.select('one', 'after');

@@ -114,34 +114,10 @@ test('the app may put another text in the place of the note, and undo brings the
   note.close();
 });
 
-const KEYS = [
-  ...[
-    'Enter',
-    'Enter',
-    'Shift+Enter',
-    'Control+Enter',
-    'Backspace',
-    'Backspace',
-    'Delete',
-    'Delete',
-    'Tab',
-    'Shift+Tab',
-  ],
-  ...['Control+Backspace', 'Control+Delete', 'Control+x', 'Control+c', 'Control+v', 'Control+v', 'Control+a'],
-  ...[
-    'Control+z',
-    'Control+z',
-    'Control+z',
-    'Control+y',
-    'Control+b',
-    'Alt+ArrowUp',
-    'Alt+ArrowDown',
-    'ArrowLeft',
-    'ArrowRight',
-    'Home',
-    'End',
-  ],
-];
+const KEYS =
+  'Enter Enter Shift+Enter Control+Enter Backspace Backspace Delete Delete Control+Backspace Control+Delete Tab Shift+Tab ' +
+  'Control+x Control+c Control+v Control+v Control+a Control+z Control+z Control+z Control+y Control+b Alt+ArrowUp ' +
+  'Alt+ArrowDown ArrowLeft ArrowRight Home End';
 
 const ACTS: Readonly<Record<string, (note: OpenNote) => unknown>> = {
   type: (note) => note.type('w x'),
@@ -151,11 +127,11 @@ const ACTS: Readonly<Record<string, (note: OpenNote) => unknown>> = {
   'paste lines': (note) => pasteData(note, { 'text/plain': 'one\n\ntwo' }),
   'paste blocks': (note) => pasteData(note, { 'text/html': '<h2>one</h2><ul><li>two</li></ul>', 'text/plain': '' }),
   'paste cells': (note) => pasteData(note, { 'text/html': '<table><tr><td>1</td><td>2</td></tr></table>' }),
-  ...Object.fromEntries(KEYS.map((key) => [key, (note: OpenNote) => note.press(key)])),
+  ...Object.fromEntries(KEYS.split(' ').map((key) => [key, (note: OpenNote) => note.press(key)])),
 };
 
 const step = fc.record({
-  act: fc.constantFrom(...Object.keys(ACTS), ...KEYS),
+  act: fc.constantFrom(...Object.keys(ACTS), ...KEYS.split(' ')),
   anchor: fc.option(fc.nat(999)),
   head: fc.option(fc.nat(999)),
 });

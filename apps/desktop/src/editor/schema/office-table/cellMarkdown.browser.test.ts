@@ -54,3 +54,13 @@ test.each([
   expect(note.text()).toMatch(/tea \| 1 \|\n\nbelow\n$/);
   note.close();
 });
+
+test('cells of several paragraphs sort and calculate', async () => {
+  const rows = ['| b<br>x | 12,50 €<br>with 21% tax |', '| a | 3 |', '| Σ | =SUM([price (eur)]) |'];
+  const note = await openNote(`| Item | Price<br>(EUR) |\n| --- | --- |\n${rows.join('\n')}\n`);
+  expect(note.view.dom.querySelector('.qv-sum-value')?.textContent).toBe('€15,50');
+  note.select('x', 'after');
+  note.handle.reorderTable('sortAsc');
+  expect(note.text().replace(/ +/g, ' ').split('\n').slice(2, 4)).toEqual([rows[1], rows[0]]);
+  note.close();
+});

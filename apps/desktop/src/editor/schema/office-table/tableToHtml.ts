@@ -1,5 +1,6 @@
 /** Writes a table of an office document as one line of HTML, with all that Markdown has no place for. */
 import type { Mark, Node } from '@milkdown/kit/prose/model';
+import { textOrNull } from '@/domain/unknown-value';
 import { attributesOf, isNode, type MarkName, type NoteAttributes } from '@/text/note-schema/note-types';
 import { escapeBlockAttribute, openingTag } from '@/text/note-text/html-code';
 
@@ -21,12 +22,13 @@ function columnsToHtml(row: Node | null): string {
 }
 
 function cellToHtml(cell: Node): string {
-  const { colspan, rowspan, alignment } = attributesOf(cell, 'table_cell');
+  const { colspan, rowspan, ...look } = attributesOf(cell, 'table_cell');
+  const alignment = textOrNull(look.alignment);
   const name = isNode(cell, 'table_header') ? 'th' : 'td';
   const opening = openingTag(name, {
     colspan: Number(colspan) > 1 ? String(colspan) : null,
     rowspan: Number(rowspan) > 1 ? String(rowspan) : null,
-    style: alignment ? `text-align:${String(alignment)}` : null,
+    style: alignment && `text-align:${alignment}`,
   });
   const paragraphs = cell.children.map((paragraph) => {
     const html = `<p>${inlineToHtml(paragraph)}</p>`;
@@ -48,8 +50,8 @@ function leafToHtml(node: Node): string {
   if (isNode(node, 'hardbreak')) return '<br>';
   if (isNode(node, 'wiki_link')) return escapeBlockAttribute(String(node.attrs.source));
   if (isNode(node, 'image')) {
-    const { src, alt } = node.attrs;
-    return src ? openingTag('img', { src: String(src), alt: String(alt ?? '') }) : '';
+    const [src, alt] = [node.attrs.src, node.attrs.alt].map(textOrNull);
+    return src ? openingTag('img', { src, alt: alt ?? '' }) : '';
   }
   return inlineToHtml(node);
 }
@@ -81,10 +83,10 @@ function inMark(html: string, { type, attrs }: Mark): string {
   if (tag) return `<${tag}>${html}</${tag}>`;
   if (name === 'link') {
     const { href, title } = attrs as NoteAttributes<'link'>;
-    return `${openingTag('a', { href: String(href), title: title ? String(title) : null })}${html}</a>`;
+    return `${openingTag('a', { href: String(href), title: textOrNull(title) })}${html}</a>`;
   }
   const [styled, property, attribute] = STYLES[name] ?? [];
   if (!styled || !attribute) return html;
-  const value: unknown = attrs[attribute];
-  return `${openingTag(styled, { style: value ? `${property}:${String(value)}` : null })}${html}</${styled}>`;
+  const value = textOrNull(attrs[attribute]);
+  return `${openingTag(styled, { style: value && `${property}:${value}` })}${html}</${styled}>`;
 }
