@@ -7,7 +7,6 @@ import type { Handle, State } from 'mdast-util-to-markdown';
 import { remarkStringifyOptionsCtx } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import { htmlAttr } from '@milkdown/kit/preset/commonmark';
-import { toggleMark } from '@milkdown/kit/prose/commands';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import type { Mark, MarkSpec } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
@@ -15,6 +14,7 @@ import type { ParserState } from '@milkdown/kit/transformer';
 import { $markSchema, $prose } from '@milkdown/kit/utils';
 import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
 import { attributesOf, isMark, type MarkName } from '@/text/note-schema/note-types';
+import { toggleFormat } from '../document/add-format';
 import { withoutLoneSigns } from '../markdown/lone-signs';
 import { writeBracketsBare } from '../markdown/serializer-options';
 import { type SyntaxNode, syntaxExtension } from '../markdown/syntax-tree';
@@ -184,7 +184,7 @@ function isBetweenWords(parent: Parents | undefined, { indexStack }: State): boo
 
 export const underlineKeymap = $prose((ctx) => {
   const handleKeyDown = keydownHandler({
-    [editorKeymapKey('editor.underline')]: toggleMark(underlineSchema.type(ctx)),
+    [editorKeymapKey('editor.underline')]: toggleFormat(underlineSchema.type(ctx)),
   });
   return new Plugin({ key: new PluginKey('qv-underline-keymap'), props: { handleKeyDown } });
 });

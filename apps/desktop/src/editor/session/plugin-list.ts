@@ -46,6 +46,7 @@ import { codeBlockRule } from '../plugins/code/codeBlockRule';
 import { dropCursorPlugin } from '../plugins/dropCursor';
 import { headingFoldPlugin } from '../plugins/fold/headingFold';
 import { headingFoldKeymapPlugin } from '../plugins/fold/headingFoldKeymap';
+import { formatCommandsPlugin } from '../plugins/formats/formatCommands';
 import { formatInputRules } from '../plugins/formats/formatInputRules';
 import { formatStatePlugin } from '../plugins/formats/formatState';
 import { formatWhileComposingPlugin } from '../plugins/formats/formatWhileComposing';
@@ -214,6 +215,7 @@ export function notePlugins({
     noteHardbreakSchema,
 
     // Formats
+    formatCommandsPlugin,
     formatInputRules,
     underlineSchema,
     underlineKeymap,

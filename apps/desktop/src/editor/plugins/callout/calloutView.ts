@@ -97,6 +97,7 @@ function calloutView(callout: Node, editor: EditorView, getPos: () => number | u
     dom.dataset['hasMore'] = String(node.childCount > 1);
     body.dataset['empty'] = String(node.childCount === 1 && isTypingArea(node.firstChild));
     body.dataset['calloutLabel'] = type.charAt(0).toUpperCase() + type.slice(1).toLowerCase();
+    dom.dataset['foldable'] = String(attrs.fold !== '');
     foldButton.hidden = attrs.fold === '';
     if (icon.textContent !== calloutIcon(attrs)) showIcon(icon, calloutIcon(attrs));
   };

@@ -194,12 +194,18 @@ function touchesAnchors(doc: Node, range: TextRange): boolean {
   return officeAnchorsIn(doc, whole(doc, range)).length > 0;
 }
 
+const KEYS: Readonly<Record<string, (view: EditorView, event: KeyboardEvent) => boolean>> = {
+  ArrowLeft: (view, { shiftKey }) => passAnchors(view, -1, shiftKey),
+  ArrowRight: (view, { shiftKey }) => passAnchors(view, 1, shiftKey),
+  Enter: (view, { ctrlKey, metaKey, altKey }) => !ctrlKey && !metaKey && !altKey && breakLine(view),
+  Backspace: (view) => deleteInside(view, 'Backspace'),
+  Delete: (view) => deleteInside(view, 'Delete'),
+};
+
 function handleKeyDown(view: EditorView, event: KeyboardEvent): boolean {
-  if (view.composing || !touchesAnchors(view.state.doc, view.state.selection)) return false;
-  const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
-  if (key === 'ArrowLeft' || key === 'ArrowRight') return passAnchors(view, key === 'ArrowLeft' ? -1 : 1, shiftKey);
-  if (key === 'Enter') return !ctrlKey && !metaKey && !altKey && breakLine(view);
-  return (key === 'Backspace' || key === 'Delete') && deleteInside(view, key);
+  const handle = Object.hasOwn(KEYS, event.key) && !view.composing ? KEYS[event.key] : undefined;
+  const { doc, selection } = view.state;
+  return handle !== undefined && touchesAnchors(doc, selection) && handle(view, event);
 }
 
 function breakLine(view: EditorView): boolean {

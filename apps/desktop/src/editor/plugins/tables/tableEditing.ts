@@ -6,6 +6,7 @@ import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import { tableKeymap } from '@milkdown/kit/preset/gfm';
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { CellSelection, fixTables, tableEditing, TableMap } from '@milkdown/kit/prose/tables';
+import { AttrStep, StepMap } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { changedRangesOfTransactions } from '../../document/changed-ranges';
@@ -30,6 +31,8 @@ const editingPlugin = $prose(() => {
       handleDOMEvents: { ...props.handleDOMEvents, beforeinput: editWithoutKeys },
     },
     appendTransaction: (transactions, before, state) => {
+      // The framework would compare all blocks of the note with those before.
+      if (transactions.every(isFormatAlone)) return null;
       const filled = fillShortRows(transactions, state);
       if (filled) return filled;
       const { selection } = state;
@@ -67,6 +70,11 @@ function editWithoutKeys(view: EditorView, event: InputEvent): boolean {
   view.dispatch(tr.insertText(typed).scrollIntoView());
   event.preventDefault();
   return true;
+}
+
+function isFormatAlone({ selectionSet, steps }: Transaction): boolean {
+  const isFormat = steps.every((step) => step.getMap() === StepMap.empty && !(step instanceof AttrStep));
+  return isFormat && steps.length > 0 && !selectionSet;
 }
 
 /** Rows that Markdown gave are full already; those of other pages may not be. */
