@@ -7,14 +7,10 @@ import type { Handle, State } from 'mdast-util-to-markdown';
 import { remarkStringifyOptionsCtx } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import { htmlAttr } from '@milkdown/kit/preset/commonmark';
-import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import type { Mark, MarkSpec } from '@milkdown/kit/prose/model';
-import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { ParserState } from '@milkdown/kit/transformer';
-import { $markSchema, $prose } from '@milkdown/kit/utils';
-import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
+import { $markSchema } from '@milkdown/kit/utils';
 import { attributesOf, isMark, type MarkName } from '@/text/note-schema/note-types';
-import { toggleFormat } from '../document/add-format';
 import { withoutLoneSigns } from '../markdown/lone-signs';
 import { writeBracketsBare } from '../markdown/serializer-options';
 import { type SyntaxNode, syntaxExtension } from '../markdown/syntax-tree';
@@ -181,10 +177,3 @@ function isBetweenWords(parent: Parents | undefined, { indexStack }: State): boo
   const isWord = (node: Nodes) => node.type !== 'break' && !(node.type === 'text' && node.value.trim() === '');
   return index > 0 && parent !== undefined && parent.children.slice(index + 1).some(isWord);
 }
-
-export const underlineKeymap = $prose((ctx) => {
-  const handleKeyDown = keydownHandler({
-    [editorKeymapKey('editor.underline')]: toggleFormat(underlineSchema.type(ctx)),
-  });
-  return new Plugin({ key: new PluginKey('qv-underline-keymap'), props: { handleKeyDown } });
-});

@@ -46,7 +46,7 @@ import { codeBlockRule } from '../plugins/code/codeBlockRule';
 import { dropCursorPlugin } from '../plugins/dropCursor';
 import { headingFoldPlugin } from '../plugins/fold/headingFold';
 import { headingFoldKeymapPlugin } from '../plugins/fold/headingFoldKeymap';
-import { formatCommandsPlugin } from '../plugins/formats/formatCommands';
+import { formatCommandsPlugin, underlineKeymap } from '../plugins/formats/formatCommands';
 import { formatInputRules } from '../plugins/formats/formatInputRules';
 import { formatStatePlugin } from '../plugins/formats/formatState';
 import { formatWhileComposingPlugin } from '../plugins/formats/formatWhileComposing';
@@ -114,7 +114,6 @@ import {
   subscriptSchema,
   superscriptSchema,
   textColorSchema,
-  underlineKeymap,
   underlineSchema,
 } from '../schema/inlineHtml';
 import { inlineHtmlTransform } from '../schema/inlineHtmlReader';
