@@ -27,7 +27,10 @@ export function readsAlike(a: string, b: string): boolean {
   return first === second;
 }
 
-/** From the first digit to the last on its line: a cell may hold more lines, and theirs are other numbers. A full stop after a word ("Rs. 500") or at the end separates no digits. */
+/**
+ * From the first digit to the last on the same line; what stands on others is another number. A full stop after a word
+ * ("Rs. 500") or at the end separates no digits.
+ */
 const DIGITS = /(?:(?<![\p{L}/])[.,])?\d(?:.*\d)?/u;
 
 /** The number in a text, whatever words stand around it: "12 apples" reads 12. Accounts write "(5)" for -5. */

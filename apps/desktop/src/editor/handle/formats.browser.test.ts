@@ -29,6 +29,24 @@ test.each<[string, (handle: EditorHandle) => void, string, ((handle: EditorHandl
   note.close();
 });
 
+test('a format over all blocks is one undo, which gives each text back the format that it had', async () => {
+  const text = '<span style="color:red">a</span> b\n\n- __c__ <sub>d</sub>\n\n```\ncode\n```\n';
+  const note = await openNote(text);
+  note.handle.selectAll();
+  note.handle.setTextColor('blue');
+  note.handle.toggle('superscript');
+  const formatted = note.text();
+  const colour = '<sup><span style="color:blue">';
+  expect(formatted).toBe(`${colour}a b</span></sup>\n\n- ${colour}__c__ d</span></sup>\n\n\`\`\`\ncode\n\`\`\`\n`);
+  note.handle.undo();
+  note.handle.undo();
+  expect(note.text()).toBe(text);
+  note.handle.redo();
+  note.handle.redo();
+  expect(note.text()).toBe(formatted);
+  note.close();
+});
+
 test('a format at the caret holds for all that is typed next, also on a phone keyboard', async () => {
   const note = await openNote('a\n');
   note.select('a', 'after');

@@ -1,6 +1,6 @@
 /**
  * Changes the order of a table: sorts it, moves a row or a column, or the table itself. Formulas keep calculating with the
- * same cells. A table with merged cells stays as it is.
+ * same cells. A table with merged cells stays as it is, and so does one whose cells are those of an office document.
  */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
@@ -10,6 +10,7 @@ import { readFormulaTable } from '@/domain/table-formulas/formula-table';
 import { moveReferences, type TableMove } from '@/domain/table-formulas/move-references';
 import { sortedPlaces } from '@/domain/table-formulas/sort-rows';
 import { moveByOneTransaction } from '../../blocks/block-moves';
+import { isOfficeTable } from '../../schema/tables';
 import { selectCell, selectedCells, tableTexts } from './tableCells';
 
 export type TableReorder =
@@ -49,7 +50,8 @@ const REORDERS: Record<TableReorder, (state: EditorState, cells: TableRect) => T
 
 function reorderableCells(state: EditorState): TableRect | null {
   const cells = selectedCells(state);
-  return cells?.table.children.every((row) => row.childCount === cells.map.width) ? cells : null;
+  if (!cells || isOfficeTable(cells.table)) return null;
+  return cells.table.children.every((row) => row.childCount === cells.map.width) ? cells : null;
 }
 
 /** Where the rows stand that have a number in formulas: neither the header nor totals. */
