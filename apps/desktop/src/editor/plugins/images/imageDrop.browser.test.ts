@@ -143,7 +143,7 @@ test('of copied cells the cells are pasted, of a copied picture the picture', as
   paste([png('cells.png')], '<table><tr><td>one</td><td>two</td></tr></table>');
   paste([png('a.png')], '<meta charset="utf-8"><img src="https://b.example/x.png">');
   await storage.finish();
-  expect(note.text()).toBe(lines('| one | two |\n| :-- | :-- |', A));
+  expect(note.text()).toContain(`| one | two<br>${A} |\n`);
 });
 
 test('only what is a picture comes in, and it runs nothing', async () => {

@@ -27,7 +27,7 @@ test('a table of an office document keeps merged cells, headers, fonts and width
   const font = `<span style="font-family:&quot;Times New Roman&quot;">old &amp; "new"</span>`;
   const html =
     '<table><colgroup><col style="width:25%"><col width="75%"></colgroup>\n<tbody>' +
-    `<tr><td rowspan="2">${p(1, font)}</td><td align="center">${p(2, 'b<br><strong>c</strong>')}<p>own</p></td></tr>` +
+    `<tr><td rowspan="2">${p(1, font)}</td><td align="center">${p(2, 'b<br><strong>c</strong><img src="a.png#w=20" alt="A">')}<p>own</p></td></tr>` +
     `<tr><td>${p(3, '')}</td></tr><tr><th colspan="2" style="text-align:right">${p(4, 'Total [[Note]]')}</th></tr>` +
     '</tbody></table>';
   const note = await openNote(`Above\n\n${html}\n\nBelow\n`);
@@ -40,7 +40,7 @@ test('a table of an office document keeps merged cells, headers, fonts and width
   const stored =
     '<table><colgroup><col style="width:180px"><col style="width:540px"></colgroup><tbody>' +
     `<tr><td rowspan="2">${p(1, font.replace('old', 'older').replaceAll('"new"', '&quot;new&quot;'))}</td>` +
-    `<td style="text-align:center">${p(2, 'b<br><strong>c</strong>')}<p>own</p></td></tr>` +
+    `<td style="text-align:center">${p(2, 'b<br><strong>c</strong><img src="a.png#w=20" alt="A">')}<p>own</p></td></tr>` +
     `<tr><td>${p(3, '')}</td></tr><tr><th colspan="2" style="text-align:right">${p(4, 'Total [[Note]]')}</th></tr>` +
     '</tbody></table>';
   expect(note.text()).toBe(`Above\n\n${stored}\n\nBelow\n`);

@@ -2,6 +2,7 @@
 import type { Mark, Node } from '@milkdown/kit/prose/model';
 import { textOrNull } from '@/domain/unknown-value';
 import { attributesOf, isNode, type MarkName, type NoteAttributes } from '@/text/note-schema/note-types';
+import { imageUrl, readImageNode } from '@/text/images/note-image';
 import { escapeBlockAttribute, openingTag } from '@/text/note-text/html-code';
 
 const UNKNOWN_WIDTH_PX = 48;
@@ -50,8 +51,8 @@ function leafToHtml(node: Node): string {
   if (isNode(node, 'hardbreak')) return '<br>';
   if (isNode(node, 'wiki_link')) return escapeBlockAttribute(String(node.attrs.source));
   if (isNode(node, 'image')) {
-    const [src, alt] = [node.attrs.src, node.attrs.alt].map(textOrNull);
-    return src ? openingTag('img', { src, alt: alt ?? '' }) : '';
+    const { alt, title, ...sized } = readImageNode(node);
+    return sized.src ? openingTag('img', { src: imageUrl(sized), alt, title: title || null }) : '';
   }
   return inlineToHtml(node);
 }
