@@ -5,6 +5,7 @@ import { cloudCommands } from './dev/testing/cloud-commands.ts';
 import { vaultCommands } from './dev/testing/vault-commands.ts';
 import { browserPackages } from './scripts/browser-packages.ts';
 import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.ts';
+import { whiteboard } from './scripts/whiteboard.ts';
 
 const shared = { resolve: { tsconfigPaths: true } };
 const everywhere = '{apps,packages,dev,meeting,scripts}/**';
@@ -26,7 +27,7 @@ export default defineConfig({
       },
       {
         ...shared,
-        plugins: [react()],
+        plugins: [react(), whiteboard()],
         optimizeDeps: { include: browserPackages() },
         test: {
           name: 'browser',

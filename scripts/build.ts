@@ -9,6 +9,7 @@ import { buildMeeting } from './build-meeting';
 import { entrySize } from './entry-size';
 import { iconFont } from './icon-font';
 import { licences } from './licences';
+import { whiteboard } from './whiteboard';
 
 export const EDITOR_FOLDER = 'dist/editor';
 const MENU_FUNCTIONS = 'editor-functions.json';
@@ -19,7 +20,7 @@ export const EDITOR_PAGE: InlineConfig = {
   publicDir: false,
   logLevel: 'warn',
   resolve: { tsconfigPaths: true },
-  plugins: [iconFont(), licences(), entrySize()],
+  plugins: [iconFont(), whiteboard(), licences(), entrySize()],
 };
 
 export default async function buildAll(): Promise<void> {

@@ -8,6 +8,7 @@ import type { InlineConfig, Plugin } from 'vite';
 import type { VaultHost } from '../host/vault/server.ts';
 import { drawPicture } from '../phone/picture.ts';
 import { ocrLanguages } from '../../scripts/ocr-languages.ts';
+import { whiteboard } from '../../scripts/whiteboard.ts';
 
 const pathOf = (relative: string): string => fileURLToPath(new URL(relative, import.meta.url));
 
@@ -17,7 +18,7 @@ export const workbenchConfig: InlineConfig = {
   // Of its own, because other servers of this repository run beside it.
   cacheDir: pathOf('../../node_modules/.vite/workbench'),
   resolve: { tsconfigPaths: true },
-  plugins: [react(), ocrLanguages(), picturesFromWeb()],
+  plugins: [react(), ocrLanguages(), whiteboard(), picturesFromWeb()],
 };
 
 /** Answers `/media?u=` with a picture for any address, as the phone's stand-in does. */

@@ -80,6 +80,7 @@ export const imageTexts = {
   'imageCrop.confirm': ['Apply', 'Aplicar'],
 
   // Drawings
+  'editor.drawing.fileName': ['drawing.png', 'dibujo.png'],
   'editor.drawing.err.sceneIncompatible': [
     'This drawing can’t be edited here. It holds something that this app doesn’t know.',
     'Este dibujo no se puede editar aquí. Contiene algo que esta aplicación no conoce.',
