@@ -42,6 +42,8 @@ export async function buildEditorPage(): Promise<void> {
       assetsDir: '',
       chunkSizeWarningLimit: Infinity,
       rolldownOptions: {
+        // Packages with components mark them for servers, which says nothing about a page.
+        checks: { moduleLevelDirective: false },
         // This package looks at a stack trace as it loads. For that the browser parses the whole script around it anew,
         // which took a sixth of the time until the note appeared.
         output: { codeSplitting: { groups: [{ name: 'note-model', test: /node_modules\/prosemirror-model\// }] } },

@@ -1,11 +1,12 @@
 /**
  * Puts the licences of all that others made into one text beside what is built. It goes by what really ended up there,
- * code and fonts alike, and the build fails where a package came without its licence. The bundler's own few lines count
- * as ours.
+ * code and fonts alike, and the build fails where the licence of a package isn't known. The bundler's own few lines
+ * count as ours.
  */
 import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { Plugin } from 'vite';
+import { mitLicence } from './mit-licence';
 
 export function licences(fileName = 'licences.txt'): Plugin {
   let root = '';
@@ -33,9 +34,17 @@ export function packageFolder(file: string): string | undefined {
   return /^.*[\\/]node_modules[\\/](?:@[^\\/]+[\\/])?[^\\/]+/.exec(file)?.[0];
 }
 
+/** Whose packages name the MIT licence, but leave out its text. */
+const MIT_HOLDERS: readonly (readonly [packages: RegExp, copyright: string])[] = [
+  [/^@excalidraw\/excalidraw$/, 'Copyright (c) 2020 Excalidraw'],
+  [/^@radix-ui\//, 'Copyright (c) 2022 WorkOS'],
+];
+
 async function noticeOf(folder: string): Promise<string> {
-  const { name, version } = JSON.parse(await readFile(join(folder, 'package.json'), 'utf8'));
+  const { name, version, license } = JSON.parse(await readFile(join(folder, 'package.json'), 'utf8'));
   const files = (await readdir(folder)).filter((file) => /^(?:licen[cs]e|copying|notice)\b/i.test(file)).sort();
+  const holder = license === 'MIT' && MIT_HOLDERS.find(([packages]) => packages.test(name))?.[1];
+  if (files.length === 0 && holder) return [`==== ${name} ${version}`, mitLicence(holder), ''].join('\n\n');
   if (files.length === 0) throw new Error(`"${name}" is shipped, but its package holds no licence text.`);
   const texts = await Promise.all(files.map((file) => readFile(join(folder, file), 'utf8')));
   return [`==== ${name} ${version}`, ...texts.map((text) => text.trim()), ''].join('\n\n');

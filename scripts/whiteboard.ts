@@ -32,6 +32,7 @@ export function whiteboard(): Plugin {
   };
   return {
     name: 'whiteboard',
+    enforce: 'pre',
     ...code,
     // Pages that are served from their sources get the package bundled beforehand.
     config: () => ({ optimizeDeps: { rolldownOptions: { plugins: [{ name: 'whiteboard-bundled', ...code }] } } }),

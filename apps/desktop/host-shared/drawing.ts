@@ -110,6 +110,12 @@ export interface DrawingJournalSession {
   readonly queue: DrawingQueueEntry | null;
 }
 
+/** One line of a session's journal. */
+export type DrawingJournalEntry = { readonly seq: number } & (
+  | { readonly patch: DrawingPatch }
+  | { readonly queue: DrawingQueueEntry }
+);
+
 export type DrawingRequest =
   | { readonly kind: 'find'; readonly owner: DrawingOwner; readonly source: string | null }
   | {
@@ -209,7 +215,8 @@ function growthOf(twin: DrawingElement, { type, points = [], pressures = [] }: D
   return { from, points: points.slice(from), pressures: pressures.slice(twin.pressures?.length ?? 0) };
 }
 
-function withoutPoints({ points: _, pressures: __, ...rest }: DrawingElement): DrawingElement {
+function withoutPoints(element: DrawingElement): DrawingElement {
+  const { points: _points, pressures: _pressures, ...rest } = element;
   return rest;
 }
 
@@ -236,4 +243,14 @@ function grown(twin: DrawingElement | undefined, element: DrawingElement, segmen
     points: [...before, ...segment.points],
     pressures: [...(twin?.pressures ?? []), ...segment.pressures],
   };
+}
+
+export function advanceDrawingSession(
+  session: DrawingJournalSession,
+  entry: DrawingJournalEntry,
+): DrawingJournalSession {
+  const { seq } = entry;
+  if ('queue' in entry) return { ...session, seq, queue: entry.queue };
+  const { patch } = entry;
+  return { ...session, seq, scene: applyDrawingPatch(session.scene, patch), records: [...session.records, patch] };
 }

@@ -3,6 +3,7 @@
  * the person goes on drawing.
  */
 import {
+  advanceDrawingSession,
   applyDrawingPatch,
   type DrawingJournalSession,
   type DrawingOwner,
@@ -42,7 +43,9 @@ export async function callDrawingStore(
   const { seq, session } = await askStore(request, bridge);
   if (session) return session;
   if (!fallback) throw drawingError('stateMissing');
-  return { ...advanced(fallback, request), seq };
+  if (request.kind === 'append') return advanceDrawingSession(fallback, { seq, patch: request.patch });
+  if (request.kind === 'queue') return advanceDrawingSession(fallback, { seq, queue: request.queue });
+  return { ...fallback, seq };
 }
 
 /** The unfinished drawing of a picture, or with null as source the new one of the note. */
@@ -78,13 +81,6 @@ function readReply(reply: unknown): DrawingReply {
 /** The host keeps what it was given, so a session of this version has the shape that it was made with. */
 function isSession(value: unknown): value is DrawingJournalSession {
   return isRecord(value) && value['version'] === 1;
-}
-
-function advanced(session: DrawingJournalSession, request: DrawingRequest): DrawingJournalSession {
-  if (request.kind === 'queue') return { ...session, queue: request.queue };
-  if (request.kind !== 'append') return session;
-  const { patch } = request;
-  return { ...session, scene: applyDrawingPatch(session.scene, patch), records: [...session.records, patch] };
 }
 
 /** Told whether changes wait for the store, and of a failure that stops them. */
