@@ -43,6 +43,7 @@ import { portableClipboardPlugin } from '../plugins/clipboard/portableClipboard'
 import { codeBlockExitPlugin } from '../plugins/code/codeBlockExit';
 import { codeBlockHighlightPlugin } from '../plugins/code/codeBlockHighlight';
 import { codeBlockRule } from '../plugins/code/codeBlockRule';
+import { drawingAnchorPlugin } from '../plugins/drawing/drawingAnchor';
 import { dropCursorPlugin } from '../plugins/dropCursor';
 import { headingFoldPlugin } from '../plugins/fold/headingFold';
 import { headingFoldKeymapPlugin } from '../plugins/fold/headingFoldKeymap';
@@ -234,6 +235,7 @@ export function notePlugins({
     imageParagraphsTransform,
     imageBlockPlugin,
     besideImagePlugin,
+    drawingAnchorPlugin,
     noteTableSchema,
     noteTableHeaderRowSchema,
     noteTableHeaderSchema,

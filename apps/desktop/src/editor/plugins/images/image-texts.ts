@@ -81,6 +81,8 @@ export const imageTexts = {
 
   // Drawings
   'editor.drawing.fileName': ['drawing.png', 'dibujo.png'],
+  'editor.drawing.alt': ['Drawing', 'Dibujo'],
+  'editor.drawing.pending': ['Inserting the drawing…', 'Insertando el dibujo…'],
   'editor.drawing.err.sceneIncompatible': [
     'This drawing can’t be edited here. It holds something that this app doesn’t know.',
     'Este dibujo no se puede editar aquí. Contiene algo que esta aplicación no conoce.',
