@@ -5,7 +5,12 @@
 interface PageMessage {
   readonly kind: string;
   readonly requestId?: number;
-  readonly payload: { readonly type?: string; readonly id?: string; readonly cancel?: boolean };
+  readonly payload: {
+    readonly type?: string;
+    readonly id?: string;
+    readonly callId?: string;
+    readonly cancel?: boolean;
+  };
 }
 
 interface Receipt {
@@ -57,17 +62,36 @@ async function compact(text: string, requestId?: number): Promise<void> {
     error: String(error),
   }));
   if (!receipt) return;
-  show('app', receipt);
   if (receipt.error === 'note_changed_elsewhere') document.body.append(notice);
+  tell(receipt);
+}
+
+function tell(message: object): void {
+  show('app', message);
   // On its own, so that a page that fails over it still gets the next one.
-  setTimeout(() => app.onmessage({ data: JSON.stringify(receipt) }), 0);
+  setTimeout(() => app.onmessage({ data: JSON.stringify(message) }), 0);
 }
 
 /** Nothing, where the receipt is to be lost. */
 async function sendCompaction(text: string): Promise<Receipt | undefined> {
-  const answer = await fetch('/phone/compact', { method: 'POST', body: text, keepalive: text.length < LAST_WORDS });
-  if (!answer.ok) throw new Error(await answer.text());
+  const answer = await post('/phone/compact', text);
   return answer.status === 204 ? undefined : answer.json();
+}
+
+async function post(path: string, body: string): Promise<Response> {
+  const answer = await fetch(path, { method: 'POST', body, keepalive: body.length < LAST_WORDS });
+  if (!answer.ok) throw new Error(await answer.text());
+  return answer;
+}
+
+async function answerDrawing(call: PageMessage['payload']): Promise<void> {
+  const drawing = call.callId;
+  try {
+    const { value } = await (await post('/phone/drawing', JSON.stringify(call))).json();
+    tell({ drawing, ok: true, value });
+  } catch (error) {
+    tell({ drawing, ok: false, error: error instanceof Error ? error.message : String(error) });
+  }
 }
 
 /** The phone's screen sets the page up; without it the note can be written in, unless the address says otherwise. */
@@ -77,8 +101,10 @@ function setUpAlone(): void {
 }
 
 /** This phone has no assistant. */
-function answerEvent({ type, id, cancel }: PageMessage['payload']): void {
+function answerEvent(event: PageMessage['payload']): void {
+  const { type, id, cancel } = event;
   if (type === 'ready') setUpAlone();
+  if (type === 'drawingStore') void answerDrawing(event);
   if (type === 'assistantCall' && !cancel) {
     command({ id: 'assistantResult', callId: id, ok: false, error: 'assistant_unavailable' });
   }

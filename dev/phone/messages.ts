@@ -27,6 +27,36 @@ export function readCompaction(message: string, documentId: string): { requestId
   return { requestId: readNumber(envelope, 'requestId'), compaction };
 }
 
+/** What the page asks of the app for its drawings. */
+export type DrawingCall =
+  | { readonly op: 'owner' }
+  | { readonly op: 'get' | 'lines'; readonly key: string }
+  | { readonly op: 'put'; readonly key: string; readonly value: string }
+  | { readonly op: 'append'; readonly key: string; readonly line: string }
+  | { readonly op: 'upload'; readonly name: string; readonly data: string };
+
+export function readDrawingCall(message: string): DrawingCall {
+  const fields = readObject(parse(message));
+  const text = (name: string) => readText(fields, name);
+  const op = text('op');
+  switch (op) {
+    case 'owner':
+      return { op };
+    case 'get':
+    case 'lines':
+      return { op, key: text('key') };
+    case 'put':
+      return { op, key: text('key'), value: text('value') };
+    case 'append':
+      return { op, key: text('key'), line: text('line') };
+    case 'upload':
+      if (!/^[\w-]+\.png$/.test(text('name'))) throw new HttpError(400, 'This is no name of a picture.');
+      return { op, name: text('name'), data: text('data') };
+    default:
+      throw new HttpError(400, `Drawings know no "${op}".`);
+  }
+}
+
 /** What can be made to go wrong, from tests and by hand. */
 export interface Faults {
   readonly appendsRefused: boolean;
@@ -39,6 +69,8 @@ export interface Faults {
   /** Compactions are refused with this code, unless it is empty. */
   readonly receiptsRefused: string;
   readonly recoveryMissing: boolean;
+  /** Nothing of a drawing is stored. */
+  readonly drawingsRefused: boolean;
 }
 
 export const NO_FAULTS: Faults = {
@@ -48,6 +80,7 @@ export const NO_FAULTS: Faults = {
   receiptsMissing: false,
   receiptsRefused: '',
   recoveryMissing: false,
+  drawingsRefused: false,
 };
 
 export function readFaults(message: string): Faults {
@@ -59,6 +92,7 @@ export function readFaults(message: string): Faults {
     receiptsMissing: fields['receiptsMissing'] === true,
     receiptsRefused: readText(fields, 'receiptsRefused'),
     recoveryMissing: fields['recoveryMissing'] === true,
+    drawingsRefused: fields['drawingsRefused'] === true,
   };
 }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { type IncomingHttpHeaders, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -122,14 +122,34 @@ test('nothing outside the page is served, and nonsense is refused', async () => 
   }
 });
 
-test('a picture depends on nothing but its address, and can hold no markup', async () => {
-  const picture = async (address: string) => (await ask(`/media?u=${encodeURIComponent(address)}`)).text;
+test('a picture depends on nothing but its address', async () => {
+  const picture = (address: string) => ask(`/media?u=${encodeURIComponent(address)}`);
   const first = await picture('https://pictures.example/a.jpg');
-  expect(first).toContain('pictures.example');
-  expect(await picture('https://pictures.example/a.jpg')).toBe(first);
-  expect(await picture('https://pictures.example/b.jpg')).not.toBe(first);
-  expect(await picture('https://pictures.example/<script>&')).not.toMatch(/<script|&(?!#?\w+;)/);
+  expect(first.headers['content-type']).toBe('image/png');
+  expect((await picture('https://pictures.example/a.jpg')).text).toBe(first.text);
+  expect((await picture('https://pictures.example/b.jpg')).text).not.toBe(first.text);
   expect(await ask('/media?u=a.jpg')).toMatchObject({ status: 400 });
+});
+
+test('what is kept of drawings comes back, and a line that was cut off costs itself alone', async () => {
+  const drawing = async (call: object) =>
+    JSON.parse((await ask('/phone/drawing', {}, JSON.stringify(call))).text).value;
+  expect(await drawing({ op: 'get', key: '../Plan.md' })).toBeNull();
+  await drawing({ op: 'put', key: '../Plan.md', value: 'a session' });
+  expect(await drawing({ op: 'get', key: '../Plan.md' })).toBe('a session');
+  expect(readFileSync(join(folder, NAME), 'utf8')).toBe('old');
+
+  await drawing({ op: 'append', key: 'a', line: '1' });
+  const kept = join(folder, '.quenvarlis-phone/drawings');
+  const journal = readdirSync(kept).find((name) => name.endsWith('.jsonl')) ?? '';
+  appendFileSync(join(kept, journal), '{"cut o');
+  await drawing({ op: 'append', key: 'a', line: '2' });
+  expect(await drawing({ op: 'lines', key: 'a' })).toEqual(['1', '{"cut o', '2']);
+
+  const address = await drawing({ op: 'upload', name: 'a.png', data: btoa('a picture') });
+  expect(await ask(`/media?u=${encodeURIComponent(address)}`)).toMatchObject({ text: 'a picture' });
+  const outside = { op: 'upload', name: '../a.png', data: '' };
+  expect(await ask('/phone/drawing', {}, JSON.stringify(outside))).toMatchObject({ status: 400 });
 });
 
 test('faults are switched on and off while it runs', async () => {

@@ -11,6 +11,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { type Palette, SKIN_DESIGNS } from '@quenvarlis/design-tokens';
 import { transformWithOxc } from 'vite';
+import { openDrawingFiles } from './drawing-files';
 import {
   HttpError,
   readBody,
@@ -21,7 +22,7 @@ import {
   sendFile,
   sendJson,
 } from './http';
-import { type Faults, NO_FAULTS, readAppend, readCompaction, readFaults } from './messages';
+import { type Faults, NO_FAULTS, readAppend, readCompaction, readDrawingCall, readFaults } from './messages';
 import { type NoteStore, openNoteStore } from './note-store';
 import { listNotes, noteKey } from './notes-folder';
 import { drawPicture } from './picture';
@@ -53,11 +54,15 @@ export interface Phone {
 /** An edit travels in an address, and Node by itself refuses headers above 16 KiB. */
 const MAX_HEADER_SIZE = 4 * 1024 * 1024;
 
+/** Lies among the notes, and holds what the phone keeps beside them. */
+const PHONE_FOLDER = '.quenvarlis-phone';
+
 export async function startPhone(options: PhoneOptions): Promise<Phone> {
   const server = createServer({ maxHeaderSize: MAX_HEADER_SIZE });
   const page = typeof options.page === 'string' ? builtPage(options.page) : await options.page(server);
   const notes = resolve(options.notes);
   const stores = new Map<string, NoteStore>();
+  const drawings = openDrawingFiles(join(notes, PHONE_FOLDER, 'drawings'));
   let faults = NO_FAULTS;
 
   server.listen(options.port ?? 0, '127.0.0.1');
@@ -107,7 +112,7 @@ export async function startPhone(options: PhoneOptions): Promise<Phone> {
       case 'GET /favicon.ico':
         return void response.writeHead(204).end();
       case 'GET /media':
-        return send(response, 'image/svg+xml', drawPicture(readAddress(searchParams.get('u'))));
+        return answerPicture(readAddress(searchParams.get('u')), response);
       case 'GET /journal/recovery':
         if (faults.recoveryMissing) throw new HttpError(404, 'Recovery is switched off.');
         return sendJson(response, storeOf(host).recovery());
@@ -115,6 +120,8 @@ export async function startPhone(options: PhoneOptions): Promise<Phone> {
         return answerAppend(host, searchParams.get('message') ?? '', response);
       case 'POST /phone/compact':
         return answerCompaction(host, await readBody(request), response);
+      case 'POST /phone/drawing':
+        return answerDrawing(await readBody(request), response);
       default:
         return page.sendFile(request, response);
     }
@@ -169,12 +176,21 @@ export async function startPhone(options: PhoneOptions): Promise<Phone> {
     else sendJson(response, { requestId, ...receipt });
   }
 
+  function answerDrawing(message: string, response: ServerResponse): void {
+    if (faults.drawingsRefused) throw new HttpError(503, 'Drawings are switched off.');
+    sendJson(response, { value: drawings.answer(readDrawingCall(message)) });
+  }
+
+  function answerPicture(address: URL, response: ServerResponse): void {
+    send(response, 'image/png', drawings.picture(address) ?? drawPicture(address));
+  }
+
   function storeOf(key: string): NoteStore {
     const opened = stores.get(key);
     if (opened) return opened;
     const name = listNotes(notes).find((each) => noteKey(each) === key);
     if (name === undefined) throw new HttpError(404, 'There is no such note.');
-    const store = openNoteStore(key, join(notes, name), join(notes, '.quenvarlis-phone', key));
+    const store = openNoteStore(key, join(notes, name), join(notes, PHONE_FOLDER, key));
     stores.set(key, store);
     return store;
   }

@@ -28,7 +28,7 @@ function picturesFromWeb(): Plugin {
     configureServer: ({ middlewares }) => {
       middlewares.use('/media', ({ url = '' }, response) => {
         const address = new URL(url, 'http://workbench').searchParams.get('u') ?? '';
-        response.setHeader('Content-Type', 'image/svg+xml');
+        response.setHeader('Content-Type', 'image/png');
         response.end(URL.canParse(address) ? drawPicture(new URL(address)) : undefined);
       });
     },
