@@ -18,6 +18,7 @@ export function stroke(id: string, points: readonly DrawingPoint[], changes: Par
     y: 0,
     width,
     height,
+    angle: 0,
     strokeColor: 'rgb(53 37 205)',
     strokeWidth: 4,
     points,

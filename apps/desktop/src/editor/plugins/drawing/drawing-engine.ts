@@ -8,8 +8,8 @@ import {
   exportToBlob,
   FONT_FAMILY,
   getCommonBounds,
-  isInvisiblySmallElement,
   loadFromBlob,
+  restoreElements,
 } from '@excalidraw/excalidraw';
 import type { FileId, OrderedExcalidrawElement } from '@excalidraw/excalidraw/element/types';
 import type { BinaryFiles } from '@excalidraw/excalidraw/types';
@@ -23,6 +23,19 @@ import { MAX_DRAWING_BYTES } from './drawing-source';
 export const DRAWING_FONT = { name: 'Geist', family: 4 } as const;
 const MAX_ELEMENTS = 100_000;
 const SHAPES: readonly unknown[] = ['freedraw', 'arrow', 'line', 'rectangle', 'ellipse', 'diamond', 'text'];
+const COMPARED = [
+  'id',
+  'type',
+  'points',
+  'text',
+  'x',
+  'y',
+  'width',
+  'height',
+  'strokeColor',
+  'strokeWidth',
+  'fontFamily',
+];
 const PADDING = 20;
 const MAX_SIDE = 4096;
 const MAX_IMPORTED_SIDE = 2048;
@@ -75,7 +88,7 @@ export function whiteboardElements(elements: readonly DrawingElement[]): readonl
 }
 
 /** The pictures of a scene as the whiteboard takes them. */
-export function whiteboardFiles({ files = {} }: DrawingScene): BinaryFiles {
+export function whiteboardFiles({ files = {} }: Pick<DrawingScene, 'files'>): BinaryFiles {
   return files as object as BinaryFiles;
 }
 
@@ -101,8 +114,9 @@ export async function readDrawingPng(blob: Blob): Promise<DrawingScene> {
 export async function exportDrawingPng(scene: DrawingScene, reduce = false): Promise<Blob> {
   validateDrawingScene(scene);
   await ensureDrawingFont();
-  const elements = whiteboardElements(scene.elements);
-  const [left, top, right, bottom] = getCommonBounds(elements.filter(({ isDeleted }) => !isDeleted));
+  // The whiteboard would draw deleted ones, too.
+  const elements = whiteboardElements(scene.elements).filter(({ isDeleted }) => !isDeleted);
+  const [left, top, right, bottom] = getCommonBounds(elements);
   const side = Math.max(right - left, bottom - top) + 2 * PADDING;
   if (!Number.isFinite(side) || (side > MAX_SIDE && !reduce)) throw drawingError('tooLarge', 'too-large');
   const png = await exportToBlob({
@@ -122,25 +136,12 @@ export async function exportDrawingPng(scene: DrawingScene, reduce = false): Pro
   return png;
 }
 
-/** What must be the same after a scene was written and read. What nobody can see isn't written. */
+/** What must be the same after a scene was written and read. */
 function essence({ elements, background }: DrawingScene): string {
-  const seen = whiteboardElements(elements).filter((element) => {
-    return !element.isDeleted && !isInvisiblySmallElement(element) && !(element.type === 'text' && element.text === '');
-  });
-  const fields = [
-    'id',
-    'type',
-    'points',
-    'text',
-    'x',
-    'y',
-    'width',
-    'height',
-    'strokeColor',
-    'strokeWidth',
-    'fontFamily',
-  ];
-  return JSON.stringify([background, seen.map((element) => JSON.stringify(element, fields))]);
+  // Reading drops what nobody can see, such as a stroke that never went anywhere.
+  const read = restoreElements(whiteboardElements(elements), null, { repairBindings: true });
+  const seen = read.filter(({ isDeleted }) => !isDeleted);
+  return JSON.stringify([background, seen.map((element) => JSON.stringify(element, COMPARED))]);
 }
 
 /** A picture as the ground to draw on. */
