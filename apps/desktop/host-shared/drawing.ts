@@ -28,7 +28,7 @@ export interface DrawingElement {
   readonly link?: string | null;
 }
 
-export type DrawingPoint = readonly [x: number, y: number, ...more: unknown[]];
+export type DrawingPoint = readonly [x: number, y: number];
 
 export interface DrawingFile {
   readonly id: string;

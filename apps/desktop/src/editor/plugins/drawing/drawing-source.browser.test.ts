@@ -15,8 +15,9 @@ test('a picture is read wherever it lies, also where the page may not fetch it',
   const redrawn = await fetchDrawingSource(context, blob, undefined, ANNOTATED_TYPES);
   expect(await createImageBitmap(new Blob([redrawn]))).toMatchObject({ width: 1, height: 1 });
 
+  const damaged = fetchDrawingSource(context, 'data:image/png;base64,%');
+  await expect(damaged).rejects.toThrow(drawingError('imageUnreadable'));
   const missing = drawingError('missingFile');
-  await expect(fetchDrawingSource(context, 'data:image/png;base64,%')).rejects.toThrow(missing);
   await expect(fetchDrawingSource(context, '/nowhere/picture.png')).rejects.toThrow(missing);
   await expect(fetchDrawingSource({ ...context, documentId: 'vault:a.md' }, 'a.png')).rejects.toThrow(missing);
   close();

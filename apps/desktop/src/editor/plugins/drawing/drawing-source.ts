@@ -53,13 +53,15 @@ function bytesOfDataUrl(address: string): Bytes {
   try {
     return decodeDataEmbed(address).bytes;
   } catch {
-    throw drawingError('missingFile');
+    throw drawingError('imageUnreadable');
   }
 }
 
 /** The picture as a new PNG. A drawing would lose its strokes this way. */
 async function redrawn(address: string): Promise<Bytes> {
-  const { source, width, height } = await loadImageElement(address);
+  const { source, width, height } = await loadImageElement(address).catch(() => {
+    throw drawingError('imageUnreadable');
+  });
   const canvas = new OffscreenCanvas(width, height);
   canvas.getContext('2d')?.drawImage(source, 0, 0);
   return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());

@@ -1,4 +1,4 @@
-/** Whether a picture is a drawing: it is stored like any other, and its title alone tells. */
+/** A drawing is stored like any other picture, and its title alone tells that it is one. */
 const MARKER = 'quenvarlis-drawing:';
 
 export function isDrawingTitle(title: string): boolean {
