@@ -76,6 +76,18 @@ export function accountScopedKey(key: string, owner: Owner = currentOwner): stri
   return `${key}:${encodeURIComponent(ownerName(owner))}`;
 }
 
+/**
+ * Gives a value that an older version kept for everybody to the account that was last here. Its key is one of `accountScopedKey`
+ * from then on. To be called before anything reads it.
+ */
+export function givePlainValueToItsOwner(key: string): void {
+  const [owner, value] = [getPlainOwner(), localStorage.getItem(key)];
+  if (owner === null || value === null) return;
+  const ownKey = accountScopedKey(key, owner);
+  if (localStorage.getItem(ownKey) === null) localStorage.setItem(ownKey, value);
+  localStorage.removeItem(key);
+}
+
 export function readAccountLocal(key: string, owner: Owner = currentOwner): string | null {
   if ((owner || null) === getPlainOwner()) return localStorage.getItem(key);
   return owner ? (readEnvelope(owner).get(key) ?? null) : null;

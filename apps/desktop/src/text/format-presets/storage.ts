@@ -2,9 +2,7 @@
  * Where the quick styles of each account are kept: on this device, with a copy in the cloud for its others. A change made
  * here wins over the copy until it has been sent. Until somebody changes them there are the starters.
  */
-import { fieldsOf } from '@/domain/unknown-value';
-import { getAccountLocalOwner } from '@/foundation/account/account-local';
-import { backendFunctions } from '@/foundation/cloud/backend/backend-functions';
+import { createCloudCopy } from '@/foundation/account/cloud-copy';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { type FormatPreset, normalizeFormatPresets, starterFormatPresets } from './preset';
@@ -31,21 +29,16 @@ export function saveFormatPresets(accountId: string | null, presets: readonly Fo
   const stored = normalizeFormatPresets(presets);
   try {
     write(accountId, stored);
-    if (accountId) localStorage.setItem(unsentKeyOf(accountId), '1');
+    if (accountId) cloudCopy.changed(accountId);
   } catch (failure) {
     reportError('quick-styles.save', failure);
     throw failure;
   }
-  if (accountId) void syncFormatPresets(accountId);
   return stored;
 }
 
-/** How often each account's quick styles were written here: tells whether one changed while the cloud answered. */
-const writes = new Map<string | null, number>();
-
 function write(accountId: string | null, presets: readonly FormatPreset[]): void {
   localStorage.setItem(keyOf(accountId), JSON.stringify(presets));
-  writes.set(accountId, (writes.get(accountId) ?? 0) + 1);
   for (const listener of listeners) listener(accountId);
 }
 
@@ -53,57 +46,17 @@ function keyOf(accountId: string | null): string {
   return `${FORMAT_PRESETS_STORAGE_PREFIX}:${encodeURIComponent(accountId || 'guest')}`;
 }
 
-// The copy in the cloud
-
-const running = new Map<string, Promise<void>>();
-
-/** Sends the change that waits, after one that is on its way. What fails stays for the next time. */
-export async function syncFormatPresets(accountId: string): Promise<void> {
-  const sync = (running.get(accountId) ?? Promise.resolve()).then(() => sendUnsent(accountId));
-  running.set(accountId, sync);
-  await sync;
-  if (running.get(accountId) === sync) running.delete(accountId);
-}
-
-/** Takes over what another device changed. Gives the styles that hold now, or null when the cloud had nothing to say. */
-export async function rehydrateFormatPresets(): Promise<FormatPreset[] | null> {
-  const accountId = getAccountLocalOwner();
-  const backend = backendFunctions();
-  if (!accountId || !backend) return null;
-  if (isUnsent(accountId)) {
-    await syncFormatPresets(accountId);
-    return loadFormatPresets(accountId);
-  }
-  const before = writes.get(accountId);
-  try {
-    const { formatPresets } = fieldsOf(await backend.query('userPreferences:get', {}));
-    const isOvertaken = accountId !== getAccountLocalOwner() || before !== writes.get(accountId) || isUnsent(accountId);
-    if (isOvertaken || !Array.isArray(formatPresets)) return null;
-    const presets = normalizeFormatPresets(formatPresets);
+const cloudCopy = createCloudCopy<FormatPreset>({
+  field: 'formatPresets',
+  mutation: 'userPreferences:setFormatPresets',
+  context: 'quick-styles',
+  unsentKey: (accountId) => `${keyOf(accountId)}:pending`,
+  load: loadFormatPresets,
+  takeOver(accountId, list) {
+    const presets = normalizeFormatPresets(list);
     write(accountId, presets);
     return presets;
-  } catch (failure) {
-    reportError('quick-styles.load', failure);
-    return null;
-  }
-}
+  },
+});
 
-async function sendUnsent(accountId: string): Promise<void> {
-  const backend = backendFunctions();
-  if (!backend || accountId !== getAccountLocalOwner() || !isUnsent(accountId)) return;
-  const before = writes.get(accountId);
-  try {
-    await backend.mutation('userPreferences:setFormatPresets', { formatPresets: loadFormatPresets(accountId) });
-    if (before === writes.get(accountId)) localStorage.removeItem(unsentKeyOf(accountId));
-  } catch (failure) {
-    reportError('quick-styles.sync', failure);
-  }
-}
-
-function isUnsent(accountId: string): boolean {
-  return tryStorage(() => localStorage.getItem(unsentKeyOf(accountId))) === '1';
-}
-
-function unsentKeyOf(accountId: string): string {
-  return `${keyOf(accountId)}:pending`;
-}
+export const { sync: syncFormatPresets, rehydrate: rehydrateFormatPresets } = cloudCopy;

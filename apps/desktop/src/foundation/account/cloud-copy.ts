@@ -1,0 +1,87 @@
+/**
+ * A list that a person keeps on this device, with a copy in the cloud for their others. A change made here wins over the copy
+ * until it has been sent.
+ */
+import { fieldsOf } from '@/domain/unknown-value';
+import { getAccountLocalOwner } from '@/foundation/account/account-local';
+import { backendFunctions } from '@/foundation/cloud/backend/backend-functions';
+import { reportError } from '@/foundation/failures/report-error';
+import { tryStorage } from '@/foundation/storage/try-storage';
+
+interface CopiedList<Item> {
+  /** In the person's preferences. */
+  readonly field: string;
+  /** The function of the cloud that takes it. */
+  readonly mutation: string;
+  /** For reports. */
+  readonly context: string;
+  /** Marks, in local storage, a change that the cloud doesn't have yet. */
+  readonly unsentKey: (accountId: string) => string;
+  readonly load: (accountId: string) => readonly Item[];
+  /** Keeps what the cloud had, and gives what was kept. */
+  readonly takeOver: (accountId: string, list: readonly unknown[]) => Item[];
+}
+
+export interface CloudCopy<Item> {
+  /** To be called after each change made here. Throws when storage refuses to remember it. */
+  changed(accountId: string): void;
+  /** Sends the change that waits, after one that is on its way. What fails stays for the next time. */
+  sync(accountId: string): Promise<void>;
+  /** Takes over what another device changed. Gives the list that holds now, or null when the cloud had nothing to say. */
+  rehydrate(): Promise<readonly Item[] | null>;
+}
+
+export function createCloudCopy<Item>(list: CopiedList<Item>): CloudCopy<Item> {
+  /** How often each account's list was changed here: tells whether one changed while the cloud answered. */
+  const changes = new Map<string, number>();
+  const running = new Map<string, Promise<void>>();
+  const isUnsent = (accountId: string) => tryStorage(() => localStorage.getItem(list.unsentKey(accountId))) === '1';
+
+  const sendUnsent = async (accountId: string) => {
+    const backend = backendFunctions();
+    if (!backend || accountId !== getAccountLocalOwner() || !isUnsent(accountId)) return;
+    const before = changes.get(accountId);
+    try {
+      await backend.mutation(list.mutation, { [list.field]: list.load(accountId) });
+      if (before === changes.get(accountId)) localStorage.removeItem(list.unsentKey(accountId));
+    } catch (failure) {
+      reportError(`${list.context}.sync`, failure);
+    }
+  };
+
+  const sync = async (accountId: string) => {
+    const sending = (running.get(accountId) ?? Promise.resolve()).then(() => sendUnsent(accountId));
+    running.set(accountId, sending);
+    await sending;
+    if (running.get(accountId) === sending) running.delete(accountId);
+  };
+
+  return {
+    changed(accountId) {
+      changes.set(accountId, (changes.get(accountId) ?? 0) + 1);
+      localStorage.setItem(list.unsentKey(accountId), '1');
+      void sync(accountId);
+    },
+    sync,
+    async rehydrate() {
+      const accountId = getAccountLocalOwner();
+      const backend = backendFunctions();
+      if (!accountId || !backend) return null;
+      if (isUnsent(accountId)) {
+        await sync(accountId);
+        return list.load(accountId);
+      }
+      const before = changes.get(accountId);
+      try {
+        const copy = fieldsOf(await backend.query('userPreferences:get', {}))[list.field];
+        const isChanged = before !== changes.get(accountId) || isUnsent(accountId);
+        return isChanged || accountId !== getAccountLocalOwner() || !Array.isArray(copy)
+          ? null
+          : list.takeOver(accountId, copy);
+      } catch (failure) {
+        reportError(`${list.context}.load`, failure);
+        return null;
+      }
+    },
+  };
+}
