@@ -6,16 +6,26 @@ import './workbench.css';
 
 if (hostBridge) Object.assign(window, { quenvarlis: hostBridge });
 
-const [{ useSettingsStore }, { prepareUiLocale }, { startUiLocaleSync }, { startSignIn }, { Workbench }] =
-  await Promise.all([
-    import('@/foundation/settings/settings-store'),
-    import('@/foundation/i18n/initial-language'),
-    import('@/foundation/i18n/locale-sync'),
-    import('@/foundation/account/wiring'),
-    import('./Workbench'),
-  ]);
+const [
+  { useSettingsStore },
+  { prepareUiLocale },
+  { startUiLocaleSync },
+  { startSignIn },
+  { Workbench },
+  { useModulesStore },
+] = await Promise.all([
+  import('@/foundation/settings/settings-store'),
+  import('@/foundation/i18n/initial-language'),
+  import('@/foundation/i18n/locale-sync'),
+  import('@/foundation/account/wiring'),
+  import('./Workbench'),
+  import('@/foundation/screens/modules-store'),
+  // Each sign-in takes over what other devices changed.
+  import('@/workspace/preferences/cloud-preferences'),
+]);
 
 void useSettingsStore.getState().load();
+useModulesStore.getState().load();
 await prepareUiLocale();
 startUiLocaleSync();
 startSignIn();

@@ -1,4 +1,5 @@
 /** Every table of texts of the workspace, each under the name of its feature. */
+import { moduleTexts } from '@/foundation/screens/module-texts';
 import { clipboardTexts } from './clipboard-history/clipboard-texts';
 import { crmTexts } from './crm/crm-texts';
 import { draftTexts } from './entities/drafts/draft-texts';
@@ -13,6 +14,7 @@ export const WORKSPACE_TEXTS = {
   crm: crmTexts,
   drafts: draftTexts,
   folders: folderTexts,
+  modules: moduleTexts,
   notes: notesTexts,
   processes: processTexts,
   references: referenceTexts,

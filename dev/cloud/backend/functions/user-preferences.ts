@@ -3,6 +3,8 @@ import { type BackendCall, type BackendModule, mutation, query } from '../backen
 
 interface Preferences {
   readonly appSettings?: object;
+  readonly avatar?: string | null;
+  readonly customDictionary?: readonly string[];
   readonly customPrompts?: readonly object[];
   readonly favoriteIds?: readonly string[];
   readonly folderOrder?: object;
@@ -22,7 +24,14 @@ export const userPreferences: BackendModule = {
   get: query(({ db }) => tableOf(db).all()[0]),
   favorites: query(({ db }) => favoritesOf(db)),
 
+  addDictionaryWord: mutation((call, { word }: { word: string }) => {
+    save(call, { customDictionary: [...dictionaryWithout(call.db, word), word] });
+  }),
+  removeDictionaryWord: mutation((call, { word }: { word: string }) => {
+    save(call, { customDictionary: dictionaryWithout(call.db, word) });
+  }),
   setAppSettings: mutation(save<'appSettings'>),
+  setAvatar: mutation(save<'avatar'>),
   setCustomPrompts: mutation(save<'customPrompts'>),
   setFolderOrder: mutation(save<'folderOrder'>),
   setFormatPresets: mutation(save<'formatPresets'>),
@@ -50,6 +59,10 @@ function save<Part extends keyof Preferences>({ db }: BackendCall, part: Pick<Pr
   const preferences = tableOf(db).all()[0];
   if (preferences) tableOf(db).patch(preferences._id, part);
   else tableOf(db).insert(part);
+}
+
+function dictionaryWithout(db: BackendCall['db'], word: string): readonly string[] {
+  return (tableOf(db).all()[0]?.customDictionary ?? []).filter((known) => known !== word);
 }
 
 function favoritesOf(db: BackendCall['db']): readonly string[] {

@@ -7,6 +7,7 @@ import { registerAccountSteps } from '@/foundation/account/account-session';
 import { PersonFacingError, personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { whenRetiredModuleIsOff } from '@/foundation/screens/modules-store';
 import { translateNow } from '@/workspace/translate';
 import {
   type ClipboardEntry,
@@ -21,6 +22,7 @@ import { OWN_SOURCE, pollClipboard } from './clipboard-poller';
 import {
   CLIPBOARD_RECORDING_KEY,
   followStoredRecording,
+  isClipboardRecordingOn,
   isRecordingStored,
   toggleClipboardRecording,
 } from './clipboard-recording';
@@ -191,6 +193,11 @@ registerAccountSteps({
     useClipboardHistoryStore.setState({ ...NO_ENTRIES, syncEnabled: isSyncStored() });
   },
   recall: () => useClipboardHistoryStore.getState().hydrate(true),
+});
+
+whenRetiredModuleIsOff('clipboard', () => {
+  const state = useClipboardHistoryStore.getState();
+  if (isClipboardRecordingOn(state)) state.toggleRecording();
 });
 
 // Other windows change the same list and settings.

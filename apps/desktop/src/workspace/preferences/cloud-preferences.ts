@@ -1,0 +1,129 @@
+/**
+ * What a person chose follows them from device to device through one record in the cloud. After a sign-in, this device takes over
+ * what the others changed.
+ */
+import { isRecord, fieldsOf, textOrNull, textsOf, type UnknownRecord } from '@/domain/unknown-value';
+import { getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/account-local';
+import { registerAccountSteps } from '@/foundation/account/account-session';
+import { saveAvatar } from '@/foundation/account/avatar';
+import { rehydrateCustomPrompts } from '@/foundation/account/custom-prompts';
+import { isBackendDocumentsEnabled } from '@/foundation/cloud/backend/backend-areas';
+import { backendQuery } from '@/foundation/cloud/backend/backend-client';
+import { fireAndForgetCloudMutation } from '@/foundation/cloud/backend/backend-functions';
+import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { rehydrateAppSettings } from '@/foundation/settings/cloud-sync';
+import { persistSettings } from '@/foundation/settings/persistence';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { rehydrateFormatPresets } from '@/text/format-presets/storage';
+import { getDictionaryWords, seedDictionaryWords } from '@/text/spellcheck/custom-dictionary';
+import { rehydrateFolderPrefs } from '../folders/folder-prefs';
+import { useFoldersStore } from '../folders/folders-store';
+import { rehydrateNotesView } from '../notes/notes-view';
+import { sendUnsentWords, withUnsentWords } from './dictionary-changes';
+
+export interface UserPreferences {
+  readonly customDictionary: readonly string[];
+  readonly grammarCheck: boolean;
+  readonly avatar: string | null;
+  readonly onboarding: UnknownRecord | null;
+  readonly signupLanding: string | null;
+  readonly assistantInstructions: UnknownRecord | null;
+}
+
+export function mirrorAvatar(avatar: string | null): void {
+  fireAndForgetCloudMutation('userPreferences:setAvatar', { avatar });
+}
+
+/** Null when the cloud can't say. For what it never heard of, what this device has holds. */
+export async function fetchUserPreferences(): Promise<UserPreferences | null> {
+  if (!isBackendDocumentsEnabled()) return null;
+  try {
+    await sendUnsentWords();
+    const record = fieldsOf(await backendQuery('userPreferences:get', {}));
+    const { customDictionary: words, grammarCheck, onboarding, assistantInstructions } = record;
+    return {
+      customDictionary: Array.isArray(words) ? withUnsentWords(textsOf(words)) : getDictionaryWords(),
+      grammarCheck: typeof grammarCheck === 'boolean' ? grammarCheck : useSettingsStore.getState().grammarCheck,
+      avatar: textOrNull(record['avatar']),
+      onboarding: isRecord(onboarding) ? onboarding : null,
+      signupLanding: textOrNull(record['signupLanding']),
+      assistantInstructions: isRecord(assistantInstructions) ? assistantInstructions : null,
+    };
+  } catch {
+    // This device goes on with what it has.
+    return null;
+  }
+}
+
+/** Ends when everything was taken over, or couldn't be. Nothing is, once another account is here. */
+export async function rehydrateUserPreferences(
+  setGrammarCheck: (on: boolean) => void,
+  accountId?: string,
+): Promise<void> {
+  const isCurrent = () => accountId === undefined || isAccountLocalOwner(accountId);
+  const preferences = await fetchUserPreferences();
+  if (!isCurrent()) return;
+  if (preferences) takeOver(preferences, setGrammarCheck, accountId);
+  await Promise.allSettled([
+    rehydrateFolderPrefs(accountId).then(({ folderOrder }) => {
+      if (folderOrder && isCurrent()) useFoldersStore.setState({ folderOrder });
+    }),
+    rehydrateAppSettings().then((taken) => taken && useSettingsStore.getState().load()),
+    rehydrateCustomPrompts(),
+    rehydrateFormatPresets(),
+    rehydrateNotesView(),
+    ...Array.from(refreshes, async (refresh) => refresh(preferences, accountId)),
+  ]);
+}
+
+function takeOver(
+  { customDictionary, grammarCheck, avatar, onboarding, signupLanding }: UserPreferences,
+  setGrammarCheck: (on: boolean) => void,
+  accountId = getAccountLocalOwner(),
+): void {
+  for (const word of customDictionary) getDesktopBridge()?.addWordToDictionary?.(word);
+  seedDictionaryWords(customDictionary);
+  setGrammarCheck(grammarCheck);
+  if (onboarding || signupLanding !== null) tellGuide({ onboarding, signupLanding, accountId });
+  if (avatar !== null) saveAvatar(avatar);
+}
+
+// Those above this floor
+
+type Refresh = (preferences: UserPreferences | null, accountId: string | undefined) => unknown;
+
+const refreshes = new Set<Refresh>();
+
+/** For features that keep preferences of their own: runs with each sign-in. Null stands for a cloud that couldn't be asked. */
+export function registerPreferenceRefresh(refresh: Refresh): void {
+  refreshes.add(refresh);
+}
+
+/** How far the person has come in getting to know the app, on any device. */
+export interface GuideProgress extends Pick<UserPreferences, 'onboarding' | 'signupLanding'> {
+  readonly accountId: string | null;
+}
+
+let lastProgress: GuideProgress | undefined;
+let listener: ((progress: GuideProgress) => void) | undefined;
+
+/** Hears at once what came before it was here, unless that was another account's. */
+export function registerGuideProgress(hear: (progress: GuideProgress) => void): void {
+  listener = hear;
+  if (lastProgress && isAccountLocalOwner(lastProgress.accountId)) hear(lastProgress);
+}
+
+function tellGuide(progress: GuideProgress): void {
+  lastProgress = progress;
+  listener?.(progress);
+}
+
+registerAccountSteps({
+  load: (owner) => (owner === null ? undefined : rehydrateUserPreferences(takeGrammarCheck, owner)),
+});
+
+function takeGrammarCheck(grammarCheck: boolean): void {
+  if (grammarCheck === useSettingsStore.getState().grammarCheck) return;
+  useSettingsStore.setState({ grammarCheck });
+  persistSettings({ grammarCheck });
+}
