@@ -23,15 +23,14 @@ interface ImageFramingProps {
 type Loaded = DrawableImage & { readonly revoke?: () => void };
 
 /** A picture that is there to be framed; `placement` is how it lies in the note. */
-interface ShownRequest {
-  readonly request: ImageCropRequest;
+interface ShownImage {
   readonly image: Loaded;
   readonly placement: ImagePlacement;
 }
 
 export function ImageFraming({ request, onClosed }: ImageFramingProps) {
-  const [loaded, setLoaded] = useState<ShownRequest | null>(null);
-  const [closed, setClosed] = useState<ImageCropRequest | null>(null);
+  const [loaded, setLoaded] = useState<ShownImage | null>(null);
+  const [isOpen, setOpen] = useState(true);
   const fail = useEffectEvent((failure: unknown) => {
     reportError('editor.imageCrop.load', failure);
     onClosed();
@@ -40,7 +39,7 @@ export function ImageFraming({ request, onClosed }: ImageFramingProps) {
     let isAwaited = true;
     const loading = load(request.src);
     loading.then(
-      (image) => isAwaited && setLoaded({ request, image, placement: shownPlacement(request, image) }),
+      (image) => isAwaited && setLoaded({ image, placement: shownPlacement(request, image) }),
       (failure: unknown) => isAwaited && fail(failure),
     );
     return () => {
@@ -49,13 +48,13 @@ export function ImageFraming({ request, onClosed }: ImageFramingProps) {
     };
   }, [request]);
 
-  if (loaded?.request !== request) return null;
+  if (!loaded) return null;
   const { image, placement } = loaded;
   const { width, height, source } = image;
   const aspect = request.aspect ?? width / height;
   return (
     <ImageCropModal
-      open={closed !== request}
+      open={isOpen}
       source={source}
       imageWidth={width}
       imageHeight={height}
@@ -63,10 +62,10 @@ export function ImageFraming({ request, onClosed }: ImageFramingProps) {
       initialPlacement={placement}
       maxZoom={Math.max(MAX_CROP_ZOOM, placement.zoom)}
       renderOutput={false}
-      onCancel={() => setClosed(request)}
+      onCancel={() => setOpen(false)}
       onConfirm={(_dataUrl, chosen) => {
         store(request, image, aspect, chosen);
-        setClosed(request);
+        setOpen(false);
       }}
       onExitComplete={onClosed}
     />

@@ -20,6 +20,9 @@ const PICTURE = (() => {
   return canvas.toDataURL();
 })();
 
+/** What is loaded on first use can take this long on a busy machine. */
+const LOADING_MS = 10_000;
+
 let note: OpenNote;
 beforeEach(() => page.viewport(800, 600));
 afterEach(() => note.close());
@@ -33,7 +36,7 @@ async function open(address = '', title = ''): Promise<void> {
 /** The controls are loaded when the pointer comes. */
 async function approach(): Promise<void> {
   await mouse.move(...middleOf(picture()));
-  await vi.waitFor(() => element('.qv-image-edit'));
+  await vi.waitFor(() => element('.qv-image-edit'), LOADING_MS);
 }
 
 const element = (selector: string): HTMLElement => {
@@ -115,7 +118,7 @@ test('arrow keys on a handle resize, once the person edits the picture', async (
 test('the dialog shows the part that the note shows, also of a framing, and the note then shows what was chosen', async () => {
   await open('#w=300&cz=2&cx=0.25&cy=1&ca=2.5');
   await openFraming();
-  const canvas = await vi.waitFor(dialogCanvas);
+  const canvas = await vi.waitFor(dialogCanvas, LOADING_MS);
   // Half of the width and two fifths of the height, at the lower edge.
   expect(placesIn(canvas)).toEqual([
     [50, 120],
@@ -126,7 +129,7 @@ test('the dialog shows the part that the note shows, also of a framing, and the 
   expect(geometry()).toEqual([300, 120, -75, -180, 600, 300]);
 
   await openFraming();
-  const [x, y] = middleOf(await vi.waitFor(dialogCanvas));
+  const [x, y] = middleOf(await vi.waitFor(dialogCanvas, LOADING_MS));
   await settled();
   await touch('touchStart', { x: x - 50, y, id: 1 }, { x: x + 50, y, id: 2 });
   await touch('touchMove', { x: x - 75, y, id: 1 }, { x: x + 75, y, id: 2 });
@@ -236,15 +239,23 @@ test('pictures are shown large one after another, and the focus comes back', asy
   note = await openNote('![One](data:,1)\n\nText\n\n![Two](data:,2 "Second")\n');
   const [one] = note.view.dom.querySelectorAll<HTMLElement>('.qv-image-frame img');
   one?.focus();
-  await vi.waitFor(() => element('.qv-image-edit'));
+  await vi.waitFor(() => element('.qv-image-edit'), LOADING_MS);
   await note.press('Enter');
   const caption = () => document.querySelector('[data-testid=image-viewer] footer p')?.textContent;
-  await vi.waitFor(() => expect(caption()).toBe('1 of 2One'));
+  await vi.waitFor(() => expect(caption()).toBe('1 of 2One'), LOADING_MS);
   await note.press('ArrowRight');
   expect(caption()).toBe('2 of 2Second');
   await note.press('ArrowRight');
   expect(caption()).toBe('1 of 2One');
   await note.press('Escape');
   await vi.waitFor(() => expect(document.activeElement).toBe(one));
+
+  // The first one is still on its way out.
+  await note.press('Enter');
+  await vi.waitFor(() => expect(caption()).toBe('1 of 2One'), LOADING_MS);
+  await settled();
+  await note.press('ArrowRight');
+  expect(caption()).toBe('2 of 2Second');
+  await note.press('Escape');
   expect(note.text()).toContain('![One](data:,1)\n\nText');
 });
