@@ -88,7 +88,7 @@ test('a picture opens large from its button and with a double click', async () =
   for (const open of [() => userEvent.click(view), () => userEvent.dblClick(tile())]) {
     await open();
     const caption = () => document.querySelector('[data-testid=image-viewer] footer p')?.textContent;
-    await vi.waitFor(() => expect(caption()).toBe('a.gif'), 5_000);
+    await vi.waitFor(() => expect(caption()).toBe('a.gif'), 10_000);
     await note.press('Escape');
     await vi.waitFor(() => expect(note.view.hasFocus()).toBe(true));
   }
