@@ -82,8 +82,8 @@ test("the app's crop leaves the visible part as wide as the picture was, and com
 test('the gallery walks round the pictures of the note and keeps its zoom in bounds', async () => {
   await select('A lake');
   const shown = async (value: number, fields = {}) => {
-    const [event] = await run('gallery', { value, ...fields });
-    return event;
+    const events = await run('gallery', { value, ...fields });
+    return events.find((event) => 'index' in event);
   };
   const width = () => page.locator('.editor-gallery img').evaluate((element) => element.getBoundingClientRect().width);
   expect(await shown(199)).toEqual({ type: 'gallery', index: 2, total: 2, title: 'A lake' });
@@ -98,11 +98,9 @@ test('the gallery walks round the pictures of the note and keeps its zoom in bou
   expect(await page.locator('.editor-gallery').count()).toBe(0);
 
   await command(page, 'content', { value: 'No pictures\n' });
-  const types = (await run('gallery', { value: 199 })).map((event) => Object.entries(event)[0]);
-  expect(types).toEqual([
-    ['type', 'galleryUnavailable'],
-    ['type', 'error'],
-  ]);
+  const events = await run('gallery', { value: 199 });
+  expect(events).toContainEqual({ type: 'galleryUnavailable' });
+  expect(events).toContainEqual(expect.objectContaining({ message: 'This note has no images.' }));
 });
 
 test('a picture that fails can be loaded again, but not one of another site', async () => {
