@@ -7,7 +7,7 @@ import { readClipboardSliceId } from '@/text/clipboard/slice-store';
 import { imageFilesFromTransfer } from '@/text/images/image-kinds';
 import { parseHtml } from '@/text/note-text/parse-html';
 import { followedPlaces, followedPlacesPlugin, followPlace } from '../../document/followed-place';
-import { reportImageError } from './imageServices';
+import { imageStorageOf, reportImageError } from './imageServices';
 
 const dropPlugin = $prose(
   () =>
@@ -75,9 +75,11 @@ type DropTarget = { readonly pos: number } | { readonly left: number; readonly t
 /** Without a target the files go to the selection. Answers whether there were any. */
 export function dropFilesIntoNote(view: EditorView, files: readonly File[], target?: DropTarget): boolean {
   if (files.length === 0) return false;
+  // Another note may be on screen by the time that they are read.
+  const storage = imageStorageOf(view);
   followPlace(view, positionOf(view, target), async (place) => {
     const { takeFiles } = await import('./takeFiles');
-    await takeFiles(view, files, place);
+    await takeFiles(view, files, place, storage);
   }).catch((failure: unknown) => reportImageError(view, failure));
   return true;
 }

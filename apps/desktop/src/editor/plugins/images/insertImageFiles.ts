@@ -9,7 +9,7 @@ import { REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { translateNow } from '@/foundation/i18n/translate';
-import { embedImageFile } from '@/text/images/embed-image-file';
+import { embedImageFile, type ImageStorageTarget } from '@/text/images/embed-image-file';
 import { imageBaseName } from '@/text/images/image-kinds';
 import { isNode, noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { detectIncomingFileKind } from '@/workspace/files/file-kind';
@@ -24,6 +24,8 @@ interface ImageOptions {
   readonly title?: string;
   /** Words below the last picture. */
   readonly caption?: string;
+  /** Where the files go; the place that the note on screen has for them, unless it says otherwise. */
+  readonly storage?: ImageStorageTarget | undefined;
 }
 
 /**
@@ -62,11 +64,15 @@ function withCaretBelow(tr: Transaction): Transaction {
   return isMeant ? appendParagraph(tr).setSelection(Selection.atEnd(tr.doc)) : tr;
 }
 
-async function storedImage(view: EditorView, file: File, { title }: ImageOptions): Promise<Node | null> {
+async function storedImage(
+  view: EditorView,
+  file: File,
+  { title, storage = imageStorageOf(view) }: ImageOptions,
+): Promise<Node | null> {
   try {
     // A name can promise a picture that the file doesn't hold.
     if ((await detectIncomingFileKind(file)) !== 'image') throw refusal(file);
-    const src = await embedImageFile(file, imageStorageOf(view) ?? { kind: 'local' });
+    const src = await embedImageFile(file, storage ?? { kind: 'local' });
     const alt = imageBaseName(file.name);
     return noteTypes(view.state).image.create({ src, alt, title: title ?? alt });
   } catch (failure) {
