@@ -4,6 +4,7 @@ import { useAuthStore } from '@/foundation/account/auth-store';
 import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { Checkbox, Radio } from '@/ui/Choice';
 import { MotionProvider } from '@/ui/motion/MotionProvider';
+import { Hint } from './Hint';
 import { host, switchHost } from './host';
 import { PAGES } from './pages';
 import { PEOPLE, signInAs } from './person';
@@ -33,6 +34,7 @@ export function Workbench() {
       </nav>
       <main>
         <Suspense>{Page && <Page />}</Suspense>
+        <Hint />
       </main>
     </MotionProvider>
   );

@@ -10,6 +10,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Recordings: lazy(() => import('./pages/recordings')),
   Clipboard: lazy(() => import('./pages/clipboard')),
   Formulas: lazy(() => import('./pages/formulas')),
+  Guide: lazy(() => import('./pages/guide')),
   Places: lazy(() => import('./pages/places')),
   Preferences: lazy(() => import('./pages/preferences')),
   Settings: lazy(() => import('./pages/settings')),

@@ -33,8 +33,10 @@ export default function PreferencesPage() {
       <Prompts />
       <QuickStyles />
       <h3>Settings</h3>
-      <Checkbox label="Check grammar" checked={grammarCheck} onChange={setGrammarCheck} />
-      <Checkbox label="Minimize to the tray" checked={minimizeToTray} onChange={setMinimizeToTray} />
+      <div className="buttons">
+        <Checkbox label="Check grammar" checked={grammarCheck} onChange={setGrammarCheck} />
+        <Checkbox label="Minimize to the tray" checked={minimizeToTray} onChange={setMinimizeToTray} />
+      </div>
       <Picture />
       <Modules />
     </>
@@ -152,9 +154,11 @@ function Modules() {
   return (
     <>
       <h3>Modules</h3>
-      {MODULE_REGISTRY.filter(({ canDisable }) => canDisable).map(({ id, labelKey }) => (
-        <Checkbox key={id} label={t(labelKey)} checked={isEnabled(id)} onChange={(on) => setEnabled(id, on)} />
-      ))}
+      <div className="buttons">
+        {MODULE_REGISTRY.filter(({ canDisable }) => canDisable).map(({ id, labelKey }) => (
+          <Checkbox key={id} label={t(labelKey)} checked={isEnabled(id)} onChange={(on) => setEnabled(id, on)} />
+        ))}
+      </div>
     </>
   );
 }

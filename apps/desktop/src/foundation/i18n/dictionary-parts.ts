@@ -1,6 +1,6 @@
 /**
- * The tables of texts that every page starts with, each under the name of its feature. Those of the workspace come with the
- * workspace, so that a note on a phone doesn't wait for them. `TextKey`, the type of all their keys, is why a text that doesn't
+ * The tables of texts that every page starts with, each under the name of its feature. Those of the workspace and the guide
+ * come with these, so that a note on a phone doesn't wait for them. `TextKey`, the type of all their keys, is why a text that doesn't
  * exist doesn't compile. A key stands in one table only.
  */
 import { editorTexts } from '@/editor/editor-texts';
@@ -11,6 +11,7 @@ import { backendTexts } from '@/foundation/cloud/backend/backend-texts';
 import { failureTexts } from '@/foundation/failures/failure-texts';
 import { settingsTexts } from '@/foundation/settings/settings-texts';
 import { shortcutTexts } from '@/foundation/shortcuts/shortcut-texts';
+import type { guideTexts } from '@/guide/guide-texts';
 import { noteTexts } from '@/text/note-text/note-texts';
 import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
 import { transcriptTexts } from '@/text/transcript/transcript-texts';
@@ -36,7 +37,7 @@ export const DICTIONARY_PARTS = {
   ui: uiTexts,
 };
 
-type Parts = typeof DICTIONARY_PARTS & typeof WORKSPACE_TEXTS;
+type Parts = typeof DICTIONARY_PARTS & typeof WORKSPACE_TEXTS & { readonly guide: typeof guideTexts };
 
 /** The key of a text; its plural forms belong to it and are not asked for by themselves. */
 export type TextKey = Exclude<{ [P in keyof Parts]: keyof Parts[P] & string }[keyof Parts], `${string}#${string}`>;

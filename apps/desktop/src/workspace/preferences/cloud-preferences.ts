@@ -105,17 +105,17 @@ export interface GuideProgress extends Pick<UserPreferences, 'onboarding' | 'sig
 }
 
 let lastProgress: GuideProgress | undefined;
-let listener: ((progress: GuideProgress) => void) | undefined;
+const listeners = new Set<(progress: GuideProgress) => void>();
 
 /** Hears at once what came before it was here, unless that was another account's. */
-export function registerGuideProgress(hear: (progress: GuideProgress) => void): void {
-  listener = hear;
-  if (lastProgress && isAccountLocalOwner(lastProgress.accountId)) hear(lastProgress);
+export function registerGuideProgress(listener: (progress: GuideProgress) => void): void {
+  listeners.add(listener);
+  if (lastProgress && isAccountLocalOwner(lastProgress.accountId)) listener(lastProgress);
 }
 
 function tellGuide(progress: GuideProgress): void {
   lastProgress = progress;
-  listener?.(progress);
+  for (const listener of listeners) listener(progress);
 }
 
 registerAccountSteps({
