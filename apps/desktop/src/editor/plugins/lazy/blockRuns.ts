@@ -1,7 +1,7 @@
 /**
- * Gathers the editor's top-level blocks in runs. Browsers go over all blocks that stand side by side whenever one of them
- * changes; a run that is off the screen is one box to them. The runs stand in the editor's shadow tree, so the note's own
- * elements, its selections, a search in the page and screen readers find every block where it always was.
+ * Gathers many blocks that stand side by side in runs. Browsers go over all of them whenever one changes or the page is
+ * scrolled; a run that is off the screen is one box to them. The runs stand in a shadow tree, so the note's own elements, its
+ * selections, a search in the page and screen readers find every block where it always was.
  */
 interface Run {
   /** Stands directly in the shadow tree: Chromium extends no selection from a slot in one element to one in another. */
@@ -12,15 +12,27 @@ interface Run {
 const NEW_RUN_BLOCKS = 32;
 const LONGEST_RUN_BLOCKS = 64;
 
-export function gatherRuns(editor: HTMLElement) {
-  const shadow = editor.shadowRoot ?? editor.attachShadow({ mode: 'open', slotAssignment: 'manual' });
+export interface BlockRuns {
+  /** For when blocks came or went, before the caret goes there. */
+  readonly gatherChanged: () => void;
+  /** For every change of the note and its selection. */
+  readonly update: () => void;
+  readonly stop: () => void;
+}
+
+/** Tells on the slot of a run what the height of its blocks can be guessed from, as long as they aren't laid out. */
+type MeasureRun = (slot: HTMLElement, blocks: readonly ChildNode[]) => void;
+
+/** `container` is the editor, or an element in it. */
+export function gatherRuns(container: HTMLElement, measure?: MeasureRun): BlockRuns {
+  const shadow = container.shadowRoot ?? container.attachShadow({ mode: 'open', slotAssignment: 'manual' });
   shadow.replaceChildren();
   const runOf = new WeakMap<Node, Run>();
   let runs: readonly Run[] = [];
   let kept: ReadonlySet<Run | undefined> = new Set();
 
   const gather = () => {
-    const next = inRuns(editor.childNodes, runOf);
+    const next = inRuns(container.childNodes, runOf, measure);
     const stay = new Set(next);
     for (const run of runs) if (!stay.has(run)) run.slot.remove();
     let place = shadow.firstChild;
@@ -34,10 +46,11 @@ export function gatherRuns(editor: HTMLElement) {
   /** Keys move a selection only through what is laid out: the runs around its ends, and those at the note's ends. */
   const keep = () => {
     // To tell where a selection is, the browser lays out the page: not while a long note is still coming in.
-    const selection = editor.contentEditable === 'true' ? getSelection() : null;
+    const isOpen = container.closest<HTMLElement>('[contenteditable]')?.contentEditable === 'true';
+    const selection = isOpen ? getSelection() : null;
     const next = new Set([runs[0], runs.at(-1)]);
     for (const end of [selection?.anchorNode, selection?.focusNode]) {
-      const own = runOf.get(blockAround(end, editor) ?? editor);
+      const own = runOf.get(blockAround(end, container) ?? container);
       const at = own ? runs.indexOf(own) : 0;
       for (const near of runs.slice(Math.max(0, at - 1), at + 2)) next.add(near);
     }
@@ -50,7 +63,7 @@ export function gatherRuns(editor: HTMLElement) {
     gather();
     keep();
   });
-  changes.observe(editor, { childList: true });
+  changes.observe(container, { childList: true });
   gather();
 
   const gatherChanged = () => {
@@ -68,7 +81,7 @@ export function gatherRuns(editor: HTMLElement) {
 }
 
 /** Blocks stay in the run where they are; new ones join the run before them while it has room. */
-function inRuns(nodes: Iterable<ChildNode>, runOf: WeakMap<Node, Run>): Run[] {
+function inRuns(nodes: Iterable<ChildNode>, runOf: WeakMap<Node, Run>, measure?: MeasureRun): Run[] {
   const gathered = new Map<Run, ChildNode[]>();
   let run: Run | undefined;
   let blocks: ChildNode[] = [];
@@ -84,7 +97,9 @@ function inRuns(nodes: Iterable<ChildNode>, runOf: WeakMap<Node, Run>): Run[] {
     runOf.set(node, run);
     blocks.push(node);
   }
-  for (const [changed, next] of gathered) fill(changed, next);
+  for (const [changed, next] of gathered) {
+    if (fill(changed, next)) measure?.(changed.slot, next);
+  }
   return [...gathered.keys()];
 }
 
@@ -99,15 +114,17 @@ function createRun(): Run {
   return { slot, blocks: [] };
 }
 
-function fill(run: Run, blocks: readonly ChildNode[]): void {
+/** Answers whether the run had other blocks before. */
+function fill(run: Run, blocks: readonly ChildNode[]): boolean {
   const isSame = blocks.length === run.blocks.length && blocks.every((block, index) => block === run.blocks[index]);
-  if (isSame) return;
+  if (isSame) return false;
   run.blocks = blocks;
   run.slot.assign(...blocks.filter((block) => block instanceof Element || block instanceof Text));
+  return true;
 }
 
-function blockAround(place: Node | null | undefined, editor: Element): Node | null {
+function blockAround(place: Node | null | undefined, container: Element): Node | null {
   let node = place ?? null;
-  while (node && node.parentNode !== editor) node = node.parentNode;
+  while (node && node.parentNode !== container) node = node.parentNode;
   return node;
 }
