@@ -9,6 +9,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Processes: lazy(() => import('./pages/processes')),
   Recordings: lazy(() => import('./pages/recordings')),
   Clipboard: lazy(() => import('./pages/clipboard')),
+  Transcript: lazy(() => import('./pages/transcript')),
   Formulas: lazy(() => import('./pages/formulas')),
   Guide: lazy(() => import('./pages/guide')),
   Places: lazy(() => import('./pages/places')),

@@ -2,6 +2,7 @@
 import type { TextTable } from '@/foundation/i18n/text-table';
 
 export const uiTexts = {
+  'common.cancel': ['Cancel', 'Cancelar'],
   'common.close': ['Close', 'Cerrar'],
   'common.pause': ['Pause', 'Pausar'],
   'common.play': ['Play', 'Reproducir'],

@@ -83,6 +83,7 @@ import { toggleViewPlugin } from '../plugins/toggle/toggleView';
 import { trailingParagraphPlugin } from '../plugins/trailing/trailingParagraph';
 import { transcriptEditableTailPlugin } from '../plugins/trailing/transcriptEditableTail';
 import { transcriptLinkRulePlugin } from '../plugins/transcript/transcriptLinkRule';
+import { transcriptViewPlugin } from '../plugins/transcript/transcriptView';
 import { boxLinesPlugin } from '../plugins/typing/boxLines';
 import { dividerKeysPlugin } from '../plugins/typing/dividerKeys';
 import { dividerRule } from '../plugins/typing/dividerRule';
@@ -267,6 +268,7 @@ export function notePlugins({
     revealSchema,
     storedBlockSchemas,
     officeAnchorIntegrityPlugin,
+    transcriptViewPlugin,
     transcriptLinkRulePlugin,
     transcriptEditableTailPlugin,
     calloutViewPlugin,

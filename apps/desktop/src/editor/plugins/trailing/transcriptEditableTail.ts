@@ -69,7 +69,10 @@ function leaveTranscript(tr: Transaction, { $caret, turn, section }: EmptyLine):
 }
 
 function deleteTurn(tr: Transaction, { $caret, turn, section }: EmptyLine): Transaction | null {
-  if ($caret.depth !== turn + 1 || $caret.node(turn).childCount > 1) return null;
+  const { attrs, childCount, children } = $caret.node(turn);
+  // One with a translation has two texts, and is empty when both are.
+  const isEmpty = childCount === 1 || (attrs['bilingual'] === true && childCount === 2 && children.every(isTypingArea));
+  if ($caret.depth !== turn + 1 || !isEmpty) return null;
   const isOnlyTurn = turn === section + 1 && $caret.node(section).childCount === 1;
   const depth = isOnlyTurn ? section : turn;
   const [from, to] = [$caret.before(depth), $caret.after(depth)];

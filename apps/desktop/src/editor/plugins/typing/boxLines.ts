@@ -1,11 +1,12 @@
 /**
- * Enter in an empty line of a callout or a toggle. At its end it leads out, as in a quote; further up the framework would
- * make two boxes of the one, and a title of what stands below.
+ * Enter in an empty line of a callout, a toggle or a speaker's turn. At its end it leads out, as in a quote; further up the
+ * framework would make two boxes of the one, and a title of what stands below.
  */
 import { splitBlock } from '@milkdown/kit/prose/commands';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Command, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
+import { isNode } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isCallout } from '../../schema/calloutBlock';
 import { isToggle } from '../../schema/toggleBlock';
@@ -23,5 +24,6 @@ const addLine: Command = (state, dispatch) => {
   if (!isTypingArea($from.parent) || $from.depth < 2) return false;
   const box = $from.node(-1);
   const isLast = $from.index(-1) === box.childCount - 1;
-  return !isLast && (isCallout(box) || isToggle(box)) && splitBlock(state, dispatch);
+  const isBox = isCallout(box) || isToggle(box) || isNode(box, 'transcript_turn');
+  return !isLast && isBox && splitBlock(state, dispatch);
 };

@@ -1,0 +1,36 @@
+/** What the views of a transcript are made of, beside the text that is edited. */
+import type { IconName } from '@quenvarlis/design-tokens';
+import { showIconInText } from '@/ui/Icon';
+import { isButtonEvent } from '../blockButton';
+
+export function element<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  className: string,
+  ...children: readonly (Node | string)[]
+): HTMLElementTagNameMap[Tag] {
+  const made = document.createElement(tag);
+  made.className = className;
+  made.append(...children);
+  return made;
+}
+
+/** Assistive technology passes it over, and it is no part of the note's text. */
+export function iconElement(name?: IconName): HTMLElement {
+  const icon = document.createElement('span');
+  icon.ariaHidden = 'true';
+  if (name) showIconInText(icon, name);
+  return icon;
+}
+
+/** Says what an element without words of its own means: to the pointer over it, and to assistive technology. */
+export function nameElement(named: HTMLElement, name: string): void {
+  named.title = name;
+  named.ariaLabel = name;
+}
+
+/** For a view's `stopEvent`: what a control takes for itself. Shortcuts still reach the note, undo above all. */
+export function isControlEvent(event: Event): boolean {
+  if (event.target instanceof HTMLInputElement) return true;
+  const isShortcut = event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey);
+  return isButtonEvent(event) && !isShortcut;
+}
