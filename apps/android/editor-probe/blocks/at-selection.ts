@@ -32,7 +32,7 @@ export function blockInfo(state: EditorState): {
   return { node: node.type.name, level: isNode(node, 'heading') ? Number(node.attrs.level) || 0 : 0, start };
 }
 
-interface PlacedNode<Name extends KnownNodeName> {
+export interface PlacedNode<Name extends KnownNodeName> {
   readonly node: NoteNode<Name>;
   readonly pos: number;
 }

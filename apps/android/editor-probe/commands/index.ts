@@ -10,8 +10,10 @@ import { menuFindCommands } from './menu-find';
 import { menuFormatCommands } from './menu-formats';
 import { menuInsertCommands } from './menu-insert';
 import { menuTableCommands } from './menu-tables';
+import { menuTranscriptCommands } from './menu-transcripts';
 import { noteCommands } from './note';
 import { pageCommands } from './page';
+import { transcriptSoundCommands } from './transcript-sound';
 import { viewCommands } from './view';
 import { wikiLinkCommands } from './wiki-links';
 
@@ -28,6 +30,8 @@ const tables: readonly CommandTable[] = [
   menuTableCommands,
   menuFindCommands,
   imageCommands,
+  menuTranscriptCommands,
+  transcriptSoundCommands,
 ];
 const commands = new Map(tables.flatMap((table) => Object.entries(table)));
 

@@ -7,6 +7,7 @@ import { menuFindCommands } from './menu-find';
 import { menuFormatCommands } from './menu-formats';
 import { menuInsertCommands } from './menu-insert';
 import { menuTableCommands } from './menu-tables';
+import { menuTranscriptCommands } from './menu-transcripts';
 
 test('the app offers exactly what the page can do', () => {
   const tables = [
@@ -16,6 +17,7 @@ test('the app offers exactly what the page can do', () => {
     menuBlockCommands,
     menuTableCommands,
     menuFindCommands,
+    menuTranscriptCommands,
     imageCommands,
   ];
   const known = tables
