@@ -24,7 +24,7 @@ export const transcriptTexts = {
   // Its turns
   'editor.meeting.speaker': ['Speaker', 'Hablante'],
   'editor.meeting.renameSpeaker': ['Rename speaker', 'Cambiar el nombre del hablante'],
-  'editor.meeting.speakerUncertain': ['Who speaks is uncertain', 'No es seguro quién habla'],
+  'editor.meeting.speakerUncertain': ['Speaker uncertain', 'Hablante sin confirmar'],
   'editor.meeting.sourceMic': ['Heard by the microphone', 'Recogido por el micrófono'],
   'editor.meeting.sourceSystem': ['Heard from the device', 'Recogido del dispositivo'],
   'editor.transcript.translation': ['Translation', 'Traducción'],
@@ -55,12 +55,12 @@ export const transcriptTexts = {
 
   // What takes the text from its recording
   'editor.transcript.unlinked': [
-    'So much of the text has changed that it no longer belongs to its recording.',
-    'El texto ha cambiado tanto que ya no corresponde a su grabación.',
+    'So much has changed that the text no longer belongs to its recording.',
+    'Ha cambiado tanto que el texto ya no corresponde a su grabación.',
   ],
-  'editor.transcript.undoUnlink': ['Take the changes back', 'Deshacer los cambios'],
+  'editor.transcript.undoUnlink': ['Undo changes', 'Deshacer los cambios'],
   'editor.transcript.unlinkedToast': [
-    'This transcript no longer belongs to its recording, because so much of it was changed. You can take the changes back above its text.',
+    'This transcript no longer belongs to its recording, because so much of it was changed. You can undo the changes above its text.',
     'Esta transcripción ya no corresponde a su grabación, porque ha cambiado mucho. Puedes deshacer los cambios encima del texto.',
   ],
   'notes.unlinkAudioTitle': ['Unlink recording', 'Desvincular la grabación'],

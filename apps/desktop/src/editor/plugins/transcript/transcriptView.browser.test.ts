@@ -1,8 +1,10 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { seriousFaults } from '@dev/testing/accessibility';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import type { OpenNote } from '@dev/testing/editor';
 import tones from '@dev/workbench/recordings/tones.ogg';
+import { isNode } from '@/text/note-schema/note-types';
 import '@/ui/kit.css';
 
 const cloud = await connectToCloud();
@@ -10,6 +12,7 @@ const { openNote } = await import('@dev/testing/editor');
 const { api } = await import('@/foundation/cloud/api/api');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { registerTranscriptAudioProvider } = await import('./section/audioProviders');
+const { speakerSeparationTarget } = await import('./turns/speakerOperations');
 
 interface Turn {
   readonly text: string;
@@ -23,6 +26,13 @@ const turn = ({ text, speaker = '0', name = 'Ana', start = 0, attributes = '' }:
 const section = (turns: readonly Turn[], attributes = '') =>
   `<section class="qv-transcription-block" ${attributes}>\n\n${turns.map(turn).join('\n\n')}\n\n</section>\n`;
 const record = (value: object) => JSON.stringify(value).replaceAll('"', '&quot;');
+
+const translated = 'data-bilingual="true"';
+const [ONE, TWO] = [{ text: 'one' }, { text: 'two' }];
+const [T1, T2] = [
+  { text: 't1\n\no1', attributes: translated },
+  { text: 't2\n\no2', attributes: translated },
+];
 
 async function open(...blocks: readonly string[]): Promise<OpenNote> {
   const note = await openNote(blocks.join('\n'));
@@ -60,6 +70,24 @@ test('a speaker gets another name in the whole section and nowhere else, and und
   expect(note.text()).toBe(before);
 });
 
+test.each([
+  [{ sessions: ['s-1'] }, 'data-block-id="tx-1"', true],
+  [{ sessions: [], audioUrl: 'https://example.org/a.mp3' }, 'data-block-id="tx-1"', true],
+  [{ sessions: [] }, 'data-block-id="tx-1"', false],
+  [{ sessions: ['s-1'] }, '', false],
+  [{ sessions: ['s-1'], separated: true }, 'data-block-id="tx-1"', false],
+  [{ sessions: ['s-1'] }, 'data-block-id="tx-1" data-unlinked-manual="true"', false],
+])('the speakers of a meeting with %j and %s can be told apart: %s', async (audio, attributes, isPossible) => {
+  const note = await open(section([ONE], `data-meeting-audio="${record(audio)}" ${attributes}`));
+  const { view } = note;
+  const block = view.state.doc.firstChild;
+  if (!isNode(block, 'transcription_block')) throw new Error('There is no transcript.');
+  const target = speakerSeparationTarget(view, block, 0);
+  expect(target?.audio).toEqual(isPossible ? audio : undefined);
+  await note.give({ readOnly: true });
+  expect(speakerSeparationTarget(view, block, 0)).toBeNull();
+});
+
 test('a turn says who speaks, through which channel, and how sure that is', async () => {
   const turns: Turn[] = [
     { text: 'a', speaker: 'mic0' },
@@ -84,13 +112,6 @@ test('a turn says who speaks, through which channel, and how sure that is', asyn
 });
 
 // Where turns and sections end
-
-const translated = 'data-bilingual="true"';
-const [ONE, TWO] = [{ text: 'one' }, { text: 'two' }];
-const [T1, T2] = [
-  { text: 't1\n\no1', attributes: translated },
-  { text: 't2\n\no2', attributes: translated },
-];
 
 test.each<[what: string, turns: readonly Turn[], caret: [string, 'before' | 'after'], keys: string, after: string]>([
   ['Enter ends a line, not the turn', [ONE, TWO], ['one', 'after'], 'Enter', 'up | one / x : two | down'],
@@ -263,4 +284,20 @@ test('a lost link says so once, and the changes that lost it can be taken back',
   await page.getByTestId('transcript-unlink-undo').click();
   expect(isShown('.qv-transcript-unlink-banner')).toBe(false);
   expect(note.text()).toContain(`${words}\n`);
+});
+
+test('everybody can see and use a transcript, in every skin', async () => {
+  provideTones();
+  const turns = [
+    ONE,
+    { ...TWO, speaker: '1', attributes: 'data-ord="2"' },
+    { text: 'three', speaker: '2', attributes: 'data-ord="3" data-speaker-confidence="0.4"' },
+    { ...T1, speaker: '@@pending:mic' },
+  ];
+  await open(section(turns, 'data-block-id="tx-1" data-bilingual="true" data-linked="false"'));
+  await userEvent.click(control('.qv-transcript-player-toggle'));
+  await vi.waitFor(() => expect(audios()[0]?.paused).toBe(false));
+  expect(isShown('.qv-transcript-unlink-banner')).toBe(true);
+  document.body.style.background = 'var(--bg)';
+  expect(await seriousFaults()).toEqual([]);
 });
