@@ -1,11 +1,11 @@
 /** The player of a transcript's recording, for every place where a recording can be, and for those that can't be heard. */
 import { useEffect, useRef, useState } from 'react';
 import { formatMinutesSeconds } from '@/domain/durations';
-import { fieldsOf } from '@/domain/unknown-value';
 import { type InlinePlayer, mountInlinePlayer } from '@/editor/plugins/transcript/mountInlinePlayer';
 import { useAuthStore } from '@/foundation/account/auth-store';
 import { api } from '@/foundation/cloud/api/api';
 import { Button } from '@/ui/Button';
+import { keepInCloud } from '../recordings/in-cloud';
 import tones from '../recordings/tones.ogg';
 import '@/editor/editor.css';
 
@@ -73,14 +73,6 @@ function Player({ audioUrl }: { readonly audioUrl: string }) {
       </p>
     </>
   );
-}
-
-/** Sends the recording up as a transcription does. */
-async function keepInCloud() {
-  const audio = await (await fetch(tones)).blob();
-  const id = String(fieldsOf(await api.transcribe.createJob({}))['id']);
-  const answer = fieldsOf(await api.transcribe.uploadOriginalAudio(id, { audio, filename: 'tones.ogg' }));
-  return { id, url: String(answer['audio_url']) };
 }
 
 async function loseInCloud(): Promise<string> {

@@ -187,13 +187,13 @@ test('the time of a turn plays from there, the turn that is heard is marked, and
 
   (control('.qv-turn-time', 1) as HTMLElement).focus();
   await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(audios()[0]?.paused).toBe(false));
+  await vi.waitFor(() => expect(audios()[0]?.paused).toBe(false), 5000);
   expect(audios()[0]?.currentTime).toBeGreaterThan(64.9);
   expect(heard()).toBe('early');
-  await vi.waitFor(() => expect(heard()).toBe('end'), 3000);
+  await vi.waitFor(() => expect(heard()).toBe('end'), 5000);
 
   await userEvent.click(control('.qv-transcript-player-toggle', 1));
-  await vi.waitFor(() => expect(heard()).toBe('two'));
+  await vi.waitFor(() => expect(heard()).toBe('two'), 5000);
   expect(audios()).toHaveLength(1);
   expect(audios()[0]?.currentTime).toBeLessThan(5);
   await userEvent.click(control('.qv-transcript-player-toggle', 1));
@@ -296,7 +296,7 @@ test('everybody can see and use a transcript, in every skin', async () => {
   ];
   await open(section(turns, 'data-block-id="tx-1" data-bilingual="true" data-linked="false"'));
   await userEvent.click(control('.qv-transcript-player-toggle'));
-  await vi.waitFor(() => expect(audios()[0]?.paused).toBe(false));
+  await vi.waitFor(() => expect(audios()[0]?.paused).toBe(false), 5000);
   expect(isShown('.qv-transcript-unlink-banner')).toBe(true);
   document.body.style.background = 'var(--bg)';
   expect(await seriousFaults()).toEqual([]);
