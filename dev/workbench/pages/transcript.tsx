@@ -61,7 +61,7 @@ function provideRecording(place: 'device' | 'cloud'): () => void {
     registerTranscriptAudioProvider({
       owns: () => true,
       get: () => ({ audioUrl, title: 'Tones' }),
-      deleteAudio: async () => void (await deleteAudio()),
+      deleteAudio,
       deleteBlocked: () => null,
     });
   if (place === 'device') return provide(tones, () => Promise.reject(new Error('The tones belong to the workbench.')));

@@ -55,19 +55,19 @@ test('a speaker gets another name in the whole section and nowhere else, and und
   expect(names()).toEqual(['Ana', 'Speaker 12', 'Ana', 'Ana']);
   note.select('c', 'after');
   await note.type('!');
-  const before = note.text();
+  const { doc } = note.view.state;
 
   await userEvent.click(control('.qv-turn-rename', 2));
   await userEvent.keyboard('  Eva {Enter}');
   expect(names()).toEqual(['Eva', 'Speaker 12', 'Eva', 'Ana']);
   await note.press('Control+z');
-  expect(note.text()).toBe(before);
+  expect(note.view.state.doc.eq(doc)).toBe(true);
 
   await userEvent.click(control('.qv-turn-rename'));
   await userEvent.keyboard('Eva{Escape}');
   await userEvent.click(control('.qv-turn-rename'));
   await userEvent.keyboard(' Ana {Enter}');
-  expect(note.text()).toBe(before);
+  expect(note.view.state.doc.eq(doc)).toBe(true);
 });
 
 test.each([
@@ -138,6 +138,31 @@ test.each<[what: string, turns: readonly Turn[], caret: [string, 'before' | 'aft
           .join(' : '),
   );
   expect(shown.join(' | ')).toBe(after);
+});
+
+test('a long section draws what is near the screen, and reserves the height of its other turns', async () => {
+  const texts = Array.from({ length: 200 }, (_, index) => `${index} ${'and more '.repeat(index % 40)}`);
+  await open(section(texts.map((text) => ({ text }))));
+  const drawn = control('.qv-transcription-block') as HTMLElement;
+  await vi.waitFor(() => expect(Number(drawn.style.getPropertyValue('--qv-turn-cpl'))).toBeGreaterThan(20));
+  const isPainted = (index: number) => control('.qv-turn p', index).checkVisibility({ contentVisibilityAuto: true });
+  expect([0, 100, 199].map(isPainted)).toEqual([true, false, true]);
+  const guessed = drawn.scrollHeight;
+  document.documentElement.dataset['lazy'] = 'false';
+  onTestFinished(() => {
+    delete document.documentElement.dataset['lazy'];
+  });
+  expect(guessed / drawn.scrollHeight).toBeCloseTo(1, 1);
+});
+
+test('a section with 59 turns is no long one any more', async () => {
+  const note = await open(section(Array.from({ length: 60 }, (_, index) => ({ text: `turn ${index}.` }))));
+  const isLong = () => control('.qv-transcription-block').hasAttribute('data-qv-long');
+  expect(isLong()).toBe(true);
+  note.select('turn 59.', 'before');
+  await note.press('Backspace');
+  expect(isLong()).toBe(false);
+  expect(control('.qv-turn', 58).checkVisibility()).toBe(true);
 });
 
 // Where a section comes from

@@ -17,7 +17,7 @@ export interface TranscriptAudioProvider {
   /** Asked whenever a section is drawn: it must answer at once. */
   readonly get: (blockId: string | undefined) => TranscriptAudio | null;
   /** Rejects when the recording is still there; with "AUDIO_DELETE_RUNNING" while it is already being deleted. */
-  readonly deleteAudio: (blockId: string | undefined, remoteUrl: string) => Promise<void>;
+  readonly deleteAudio: (blockId: string | undefined, remoteUrl: string) => Promise<unknown>;
   /** Why the recording can't be deleted now, in words for the person. */
   readonly deleteBlocked: (blockId: string | undefined) => string | null;
 }

@@ -12,13 +12,15 @@ const FEWEST_LETTERS = 20;
 
 export function longTranscript({ editor, element, turns, node }: ShownSection): SectionPart {
   let lettersPerLine = 0;
-  const sizes = new ResizeObserver(() => {
+  const measure = () => {
     const width = turns.clientWidth;
     const letters = Math.max(FEWEST_LETTERS, Math.floor(width / LETTER_WIDTH_PX));
     if (width === 0 || letters === lettersPerLine) return;
     lettersPerLine = letters;
     element.style.setProperty('--qv-turn-cpl', String(letters));
-  });
+  };
+  // In the next frame: the turns get another height by this, which the browser would report as an endless loop.
+  const sizes = new ResizeObserver(() => requestAnimationFrame(measure));
 
   let isLong = false;
   /** There from the first time on: what is gathered once shows no turn in another way. */
