@@ -23,7 +23,7 @@ export function longTranscript({ editor, element, turns, node }: ShownSection): 
   const sizes = new ResizeObserver(() => requestAnimationFrame(measure));
 
   let isLong = false;
-  /** There from the first time on: what is gathered once shows no turn in another way. */
+  /** Kept for as long as the section lives: turns that were gathered once are drawn in runs alone. */
   let endRuns: (() => void) | null = null;
   const refresh = () => {
     if (node().childCount >= LONG_SECTION_TURNS === isLong) return;

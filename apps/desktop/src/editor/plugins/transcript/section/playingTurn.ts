@@ -8,7 +8,7 @@ import { scrollIntoViewFolded } from '@/ui/scroll-into-view';
 /** Players tell the time a little late or early. */
 const TOLERANCE_S = 0.05;
 
-/** Where this turn begins, from the beginning of the section's content: the last one before a turn that begins later. */
+/** Offset in the section's content of the turn that is heard: the last one before any that begins later. */
 export function turnHeardAt(section: Node, seconds: number): number | null {
   let heard: number | null = null;
   let offset = 0;
@@ -27,7 +27,7 @@ export interface PlacedSection {
   readonly pos: number;
 }
 
-/** `find` answers the section that plays as the note has it now. */
+/** Marks the turn that is heard. `find` answers the section that plays, as the note has it now. */
 export function playingTurnMark(editor: EditorView, find: () => PlacedSection | null) {
   let marked: Element | null = null;
   let place: number | null = null;

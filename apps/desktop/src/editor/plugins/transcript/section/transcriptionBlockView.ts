@@ -72,7 +72,7 @@ export const transcriptionBlockView: NodeViewConstructor = (first, editor, getPo
   };
 };
 
-/** While the editor is drawing, it can't always tell. */
+/** Undefined, too, where the editor can't tell: in the middle of drawing. */
 function positionFrom(getPos: () => number | undefined): number | undefined {
   try {
     return getPos();

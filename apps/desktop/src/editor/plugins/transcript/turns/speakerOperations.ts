@@ -10,7 +10,7 @@ import { audioUrlOf, blockIdOf, meetingAudioOf } from '../section/sectionAudio';
 import { provenanceOf } from '../section/sectionSource';
 import { isTranscriptBlockLinked } from '../transcriptLinkRule';
 
-/** The innermost section around a position, which may lie right before one of its turns. */
+/** The innermost section around a position, or null. The place right before a turn is in that turn's section. */
 export function enclosingTranscriptionBlock(
   doc: Node,
   position: number,
@@ -21,7 +21,7 @@ export function enclosingTranscriptionBlock(
   return depth > 0 ? { pos: place.before(depth), size: place.node(depth).nodeSize } : null;
 }
 
-/** Where the turns of a speaker begin: in the section around a position or, for a place outside of all, beside them. */
+/** Positions of a speaker's turns: of those in the section around a place or, outside of every section, of those beside them. */
 export function turnsOfSpeaker(doc: Node, speakerId: unknown, position: number): number[] {
   const section = enclosingTranscriptionBlock(doc, position);
   const { pos, size } = section ?? { pos: 0, size: doc.content.size };
@@ -33,7 +33,7 @@ export function turnsOfSpeaker(doc: Node, speakerId: unknown, position: number):
   return turns;
 }
 
-/** Undo takes all of it back at once. */
+/** Gives a speaker another name in all their turns of the section around a position. Undo takes that back at once. */
 export function renameSpeakerInBlock(view: EditorView, speakerId: string, newName: string, position: number): void {
   const name = newName.trim();
   if (!name || !speakerId) return;
@@ -46,7 +46,7 @@ export function renameSpeakerInBlock(view: EditorView, speakerId: string, newNam
   });
 }
 
-/** What a meeting's speakers can be told apart with. Null where that is done already, or can't be done now. */
+/** The sound with which a meeting's speakers can be told apart. Null where that is done already, or can't be done now. */
 export function speakerSeparationTarget(
   view: EditorView,
   section: NoteNode<'transcription_block'>,

@@ -25,7 +25,7 @@ export const turnKeysPlugin = $prose(() => {
   });
 });
 
-/** Null within a text, where the keys delete letters. */
+/** Place of a caret at this end of its text. Null elsewhere, where the keys delete letters. */
 function textEdge(selection: Selection, direction: Direction): ResolvedPos | null {
   const { $from, empty } = selection;
   const edge = direction < 0 ? 0 : $from.parent.content.size;
@@ -34,7 +34,7 @@ function textEdge(selection: Selection, direction: Direction): ResolvedPos | nul
 
 // The border of a section
 
-/** Empty lines are left to the keys of the whole note, which take them away. */
+/** Takes the key where it would join texts over a section's border. Empty lines are left to the keys of the whole note. */
 function stayOnThisSide(direction: Direction): Command {
   return ({ selection }) => {
     const $text = textEdge(selection, direction);
@@ -63,7 +63,7 @@ function isTranslated(turn: Node | null): turn is Node {
   return hasTwoTexts && isNode(turn, 'transcript_turn') && turn.attrs.bilingual === true;
 }
 
-/** A third paragraph would leave nobody knowing which is the translation. */
+/** Breaks the line: a third paragraph would leave nobody knowing which one is the translation. */
 const breakTranslatedLine: Command = ({ schema, selection, tr }, dispatch) => {
   const { $from, $to } = selection;
   if ($from.depth < 2 || !$from.sameParent($to) || !isTranslated($from.node(-1))) return false;
@@ -71,6 +71,7 @@ const breakTranslatedLine: Command = ({ schema, selection, tr }, dispatch) => {
   return true;
 };
 
+/** Joins two translated turns, and takes the key between the two texts of one. */
 function joinTranslatedTurns(direction: Direction): Command {
   return ({ doc, selection, tr }, dispatch) => {
     const $text = textEdge(selection, direction);
