@@ -51,15 +51,15 @@ beforeAll(() => useNotificationsStore.getState().clear());
 
 test('a speaker gets another name in the whole section and nowhere else, and undo takes that back at once', async () => {
   const two = [{ text: 'a' }, { text: 'b', speaker: '1', name: 'speaker 12' }, { text: 'c' }];
-  const note = await open(section(two), section([{ text: 'd' }]));
-  expect(names()).toEqual(['Ana', 'Speaker 12', 'Ana', 'Ana']);
+  const note = await open(section(two), section([{ text: 'd' }]), turn({ text: 'outside' }));
+  expect(names()).toEqual(['Ana', 'Speaker 12', 'Ana', 'Ana', 'Ana']);
   note.select('c', 'after');
   await note.type('!');
   const { doc } = note.view.state;
 
   await userEvent.click(control('.qv-turn-rename', 2));
   await userEvent.keyboard('  Eva {Enter}');
-  expect(names()).toEqual(['Eva', 'Speaker 12', 'Eva', 'Ana']);
+  expect(names()).toEqual(['Eva', 'Speaker 12', 'Eva', 'Ana', 'Ana']);
   await note.press('Control+z');
   expect(note.view.state.doc.eq(doc)).toBe(true);
 
@@ -68,6 +68,9 @@ test('a speaker gets another name in the whole section and nowhere else, and und
   await userEvent.click(control('.qv-turn-rename'));
   await userEvent.keyboard(' Ana {Enter}');
   expect(note.view.state.doc.eq(doc)).toBe(true);
+  await userEvent.click(control('.qv-turn-rename', 4));
+  await userEvent.keyboard('Max{Enter}');
+  expect(names()).toEqual(['Ana', 'Speaker 12', 'Ana', 'Ana', 'Max']);
 });
 
 test.each([

@@ -33,12 +33,11 @@ export function turnsOfSpeaker(doc: Node, speakerId: unknown, position: number):
   return turns;
 }
 
-/** Gives a speaker another name in all their turns of the section around a position. Undo takes that back at once. */
+/** Gives a speaker another name in all turns that `turnsOfSpeaker` finds. Undo takes that back at once. */
 export function renameSpeakerInBlock(view: EditorView, speakerId: string, newName: string, position: number): void {
   const name = newName.trim();
   if (!name || !speakerId) return;
   applyAsOwnStep(view, ({ doc, tr }) => {
-    if (!enclosingTranscriptionBlock(doc, position)) return null;
     for (const turn of turnsOfSpeaker(doc, speakerId, position)) {
       if (doc.nodeAt(turn)?.attrs['name'] !== name) setAttributes(tr, turn, 'transcript_turn', { name });
     }
