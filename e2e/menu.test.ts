@@ -233,6 +233,13 @@ test('a speaker turn has its name and a speaker of its own', async () => {
   expect(await noteText(page)).toMatch(/Between\n\n<div class="qv-turn" [^>]*data-speaker="[\w-]{36}" data-name="Ana"/);
 });
 
+test('selected blocks become a speaker turn with all that is in them', async () => {
+  await run('See a page there', 'AND-093', { value: 'Ana' });
+  const turn =
+    /<div class="qv-turn" [^>]*data-name="Ana"[^>]*>\n\nSee \[a page\]\(https:\/\/example.org\) there\n\n<\/div>/;
+  expect(await noteText(page)).toMatch(turn);
+});
+
 test('the line behind the last block, which is made when it is missing', async () => {
   await run('The end|', 'AND-1258');
   await page.keyboard.type('More');

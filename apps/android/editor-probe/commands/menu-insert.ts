@@ -6,6 +6,7 @@ import { insertBlock } from '@/editor/handle/insert-block';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { translateNow } from '@/foundation/i18n/translate';
 import { type NoteAttributes, noteTypes } from '@/text/note-schema/note-types';
+import { wrapSelectionInTurn } from '@/text/transcript/section-nodes';
 import { nearestNodeOfType, setNodeAttrsAtSelection, topLevelBlockAtSelection } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 import type { CommandTable } from './command-table';
@@ -48,10 +49,14 @@ export const menuInsertCommands: CommandTable = {
   },
 };
 
-/** Putting a turn around selected blocks comes with the transcripts. */
+/** Around the selected blocks or, without a selection, as an empty one. */
 function insertSpeakerTurn({ value }: UnknownRecord, { view, isSelectionEmpty }: SessionHandle): void {
-  if (!isSelectionEmpty()) throw new Error('unsupported_editor_command');
-  const name = nonEmptyTextOr(value, translateNow('editor.turn.speaker'));
+  const speaker = translateNow('editor.turn.speaker');
+  const name = nonEmptyTextOr(value, speaker);
+  if (!isSelectionEmpty()) {
+    if (!wrapSelectionInTurn(view, { speaker, name })) throw new Error('select_block_first');
+    return;
+  }
   const attrs: Partial<NoteAttributes<'transcript_turn'>> = { name, speakerId: crypto.randomUUID(), me: false };
   applyAtCaret(view, (state) => {
     return insertBlock(state.tr, noteTypes(state).transcript_turn.createAndFill(attrs))?.scrollIntoView() ?? null;

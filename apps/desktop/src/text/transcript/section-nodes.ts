@@ -93,8 +93,11 @@ interface SpeakerWord {
   readonly speaker: string;
 }
 
-/** Makes the selected blocks a turn of a new speaker. Answers false where they can't be one. */
-export function wrapSelectionInTurn({ state, dispatch }: EditorView, { speaker }: SpeakerWord): boolean {
+/** Makes the selected blocks a turn of a new speaker, who may have a name. Answers false where they can't be one. */
+export function wrapSelectionInTurn(
+  { state, dispatch }: EditorView,
+  { speaker, name }: SpeakerWord & { readonly name?: string },
+): boolean {
   const range = state.selection.$from.blockRange(state.selection.$to);
   if (!range || isNode(range.parent, 'transcript_turn')) return false;
   let highest = 0;
@@ -103,8 +106,11 @@ export function wrapSelectionInTurn({ state, dispatch }: EditorView, { speaker }
     return !node.isTextblock;
   });
   const ord = highest + 1;
-  const name = `${speaker} ${ord}`;
-  const attributes: Partial<NoteAttributes<'transcript_turn'>> = { speakerId: `manual-${ord}`, name, ord };
+  const attributes: Partial<NoteAttributes<'transcript_turn'>> = {
+    speakerId: `manual-${ord}`,
+    name: name ?? `${speaker} ${ord}`,
+    ord,
+  };
   const wrapping = findWrapping(range, noteTypes(state).transcript_turn, attributes);
   if (!wrapping) return false;
   dispatch(state.tr.wrap(range, wrapping));
