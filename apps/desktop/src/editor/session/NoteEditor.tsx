@@ -11,6 +11,8 @@ import { BlockHandleMenu } from '../menus/BlockHandleMenu';
 import { ImageDialogs } from '../menus/ImageDialogs';
 import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
 import { wordSearchPlugin } from '../plugins/find/wordSearch';
+import { onGrammarCheckDisabled } from '../plugins/grammar/grammarCheck';
+import { grammarMarksPlugin } from '../plugins/grammar/grammarMarks';
 import {
   type ImageDisplayResolver,
   setImageDisplayResolver,
@@ -33,7 +35,12 @@ export interface NoteEditorProps extends NoteSessionProps {
 }
 
 /** Outside the common list, so that the phone doesn't load what it never shows. */
-const windowPlugins: PluginList = (own) => notePlugins({ ...own, find: wordSearchPlugin() });
+const windowPlugins: PluginList = (own) =>
+  notePlugins({
+    ...own,
+    find: wordSearchPlugin(),
+    grammar: grammarMarksPlugin({ onDisabled: onGrammarCheckDisabled }),
+  });
 
 export function NoteEditor({
   ref,

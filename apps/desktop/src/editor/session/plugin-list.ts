@@ -141,6 +141,8 @@ export interface PluginListOptions {
   readonly changeEmitter?: Plugin;
   /** The find bar, where no app around the note brings its own. */
   readonly find?: Plugin;
+  /** What a grammar check found, where the app around the note doesn't draw it itself. */
+  readonly grammar?: Plugin;
   /** What the host shows and watches in the note, behind the editor's own behaviour. */
   readonly hostPlugins?: readonly Plugin[];
   /** Hands every edit to the host before it applies. No filter stands behind it. */
@@ -150,6 +152,7 @@ export interface PluginListOptions {
 export function notePlugins({
   changeEmitter,
   find,
+  grammar,
   hostPlugins = [],
   journalFilter,
 }: PluginListOptions): MilkdownPlugin[] {
@@ -287,6 +290,7 @@ export function notePlugins({
     multiSelectionPlugin,
     keptSelectionPlugin,
     caretScrollPlugin,
+    ownPlugin(grammar),
     linkKeymapPlugin,
     toggleListKeymapPlugin,
     taskItemPlugin,
