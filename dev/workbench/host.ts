@@ -6,12 +6,16 @@ import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 import { recordingHost } from '../host/recording-host';
 import { vaultBridge } from '../host/vault/bridge';
 import { answerForClipboard } from './system-clipboard';
+import { answerForSpelling } from './system-spelling';
 
 const CHOICE = 'workbench.host';
 
 export const host = localStorage.getItem(CHOICE) === 'on' ? recordingHost() : undefined;
 
-if (host) answerForClipboard(host);
+if (host) {
+  answerForClipboard(host);
+  answerForSpelling(host);
+}
 
 /** With vaults on the disk, when a process serves them. */
 export const hostBridge = host && withVaults(host.bridge);

@@ -8,6 +8,7 @@ import { NoteEditor } from '@/editor/session/NoteEditor';
 import { reportError } from '@/foundation/failures/report-error';
 import { Checkbox } from '@/ui/Choice';
 import { importTxtFile, resolveTextAssetUrl } from '@/workspace/files/txt-import/txt-import';
+import { Corrections } from '../corrections/Corrections';
 import { Notices } from '../Notices';
 
 setDefaultImageDisplayResolver((src) => (/^https:/i.test(src) ? `/media?u=${encodeURIComponent(src)}` : src));
@@ -35,6 +36,7 @@ export default function NotePage() {
       <label>
         A text file <input type="file" accept=".txt" onChange={({ target }) => void takeIn(target.files?.[0])} />
       </label>
+      <Corrections note={note} text={saved} />
       <p role="status">{notice}</p>
       <Notices />
       <NoteEditor
