@@ -1,9 +1,8 @@
 /** What a person can do about the word that they clicked. */
-import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { replaceMisspellingInEditor, replaceWords, wordsBetween } from '@/editor/document/words-in-place';
+import { replaceMisspellingInEditor, replaceWords } from '@/editor/document/words-in-place';
 import type { GrammarIssueContext } from '@/editor/plugins/grammar/grammarCheck';
-import { changeGrammarMarks } from '@/editor/plugins/grammar/grammarMarks';
+import { changeGrammarMarks, grammarMarkAt } from '@/editor/plugins/grammar/grammarMarks';
 import { addWordToDictionary } from '@/text/spellcheck/custom-dictionary';
 import { replaceMisspellingInField } from '@/text/spellcheck/misspelled-word';
 import { useSpellcheckSuggestions } from '@/text/spellcheck/spell-context';
@@ -30,7 +29,7 @@ export function CorrectionMenu({ issue, correct, position, onIgnore, onClose }: 
     const { view, issueId, replace, note } = issue;
     items.push(
       { type: 'header', label: note },
-      { id: 'replace', icon: 'check', label: replace, onSelect: () => correctIssue(issue) },
+      { id: 'replace', icon: 'check', label: replace, disabled: !view.editable, onSelect: () => correctIssue(issue) },
       {
         id: 'ignore',
         label: 'Leave it as it is',
@@ -66,11 +65,13 @@ export function clickedWord(
     return { issue: null, correct: (...words) => replaceMisspellingInField(target, start, end, ...words) };
   }
   if (!view || !(target instanceof Element && view.dom.contains(target))) return null;
-  const doc: Node = view.state.doc;
+  const { doc } = view.state;
   const place = view.posAtCoords({ left: clientX, top: clientY })?.pos ?? null;
   return { issue, correct: (...words) => replaceMisspellingInEditor(view, place, ...words, doc) };
 }
 
-function correctIssue({ view, from, to, replace }: GrammarIssueContext): void {
-  replaceWords(view, { from, to }, wordsBetween(view.state.doc, { from, to }), replace);
+/** Not when the words changed while the menu was open: their mark is gone then. */
+function correctIssue({ view, issueId, from }: GrammarIssueContext): void {
+  const mark = grammarMarkAt(view.state, from);
+  if (mark?.id === issueId) replaceWords(view, mark, mark.find, mark.replace);
 }

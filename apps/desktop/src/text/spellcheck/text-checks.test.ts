@@ -33,7 +33,7 @@ test.each([
   expect(looksSensitive(text)).toBe(isPrivate);
 });
 
-test.each(['a.', '-', 'a@'])('many of %j are looked through before anybody gives up', (piece) => {
+test.each(['a.', '-', 'a@', '[', '[[a '])('many of %j are looked through before anybody gives up', (piece) => {
   const text = piece.repeat(100_000);
   expect([looksSensitive(`x${text}x`), protectedTokens(`x${text}x`)]).toEqual([false, []]);
 });

@@ -2,9 +2,9 @@
  * What a grammar check found, drawn under the words that it found fault with. The check itself happens elsewhere and hands
  * its results over; whoever shows a menu for them hears from here which one was clicked.
  */
+import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
-import type { Node } from '@milkdown/kit/prose/model';
 import type { TextRange } from '@/domain/text-ranges';
 import { wordsStandThere } from '../../document/words-in-place';
 import { followWords } from '../wordMarks';
