@@ -16,6 +16,29 @@ export const deliveries = {
   undelivered: new Set<string>(),
 };
 
+/** The next request tells the app that the note holds these texts. */
+export function markDelivered(ids: readonly string[]): void {
+  for (const id of ids) {
+    deliveries.undelivered.delete(id);
+    deliveries.delivered.add(id);
+    deliveries.pending.add(id);
+  }
+}
+
+/** The next request tells the app that the note holds these texts no more. */
+export function markRetracted(ids: readonly string[]): void {
+  for (const id of ids) {
+    deliveries.undelivered.add(id);
+    forgetDelivery(id);
+  }
+}
+
+/** As if the text had never come, so that the app can send it again. */
+export function forgetDelivery(id: string): void {
+  deliveries.delivered.delete(id);
+  deliveries.pending.delete(id);
+}
+
 export function withDeliveryReports<Payload extends object>(payload: Payload): Payload & DeliveryReports {
   const { pending, undelivered } = deliveries;
   return {

@@ -9,3 +9,8 @@ export function sendEditorEvent(type: string, fields: Readonly<Record<string, un
 export function reportEditorError(error: unknown, durability = false): void {
   sendEditorEvent('error', { durability, message: error instanceof Error ? error.message : String(error) });
 }
+
+/** What an event that answers a command says of its failure. */
+export function codeOf(failure: unknown, fallback: string): string {
+  return (failure instanceof Error && failure.message) || fallback;
+}

@@ -3,6 +3,7 @@ import { fieldsOf } from '@/domain/unknown-value';
 import { readyHandle } from '../page/state';
 import { blockCommands } from './blocks';
 import type { CommandTable } from './command-table';
+import { deliveryCommands } from './deliveries';
 import { imageCommands } from './images';
 import { menuBlockCommands } from './menu-blocks';
 import { menuClipboardCommands } from './menu-clipboard';
@@ -20,6 +21,7 @@ import { wikiLinkCommands } from './wiki-links';
 const tables: readonly CommandTable[] = [
   pageCommands,
   noteCommands,
+  deliveryCommands,
   viewCommands,
   wikiLinkCommands,
   blockCommands,

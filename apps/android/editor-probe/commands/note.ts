@@ -2,7 +2,7 @@
 import { fieldsOf, numberFrom } from '@/domain/unknown-value';
 import { settleAssistantCall } from '../bridge/assistant-relay';
 import { flushDurableNote } from '../bridge/durability';
-import { sendEditorEvent } from '../bridge/events';
+import { codeOf, sendEditorEvent } from '../bridge/events';
 import { sendClipboard } from '../page/clipboard-event';
 import { textForEditor } from '../page/note-text';
 import type { CommandTable } from './command-table';
@@ -13,7 +13,7 @@ export const noteCommands: CommandTable = {
       await flushDurableNote();
       sendEditorEvent('flushed');
     } catch (failure) {
-      sendEditorEvent('flushed', { error: (failure instanceof Error && failure.message) || 'flush_failed' });
+      sendEditorEvent('flushed', { error: codeOf(failure, 'flush_failed') });
     }
   },
   content: async ({ value, title, metadata }, handle) => {

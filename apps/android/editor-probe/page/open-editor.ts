@@ -10,6 +10,7 @@ import type { SessionHandle } from '@/editor/session/session-handle';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { appendDurableTransaction, compactDurableNote, handleJournalReplay, noteChanged } from '../bridge/durability';
 import { reportEditorError } from '../bridge/events';
+import { deliveryPlugins } from '../deliveries';
 import { pageMarkPlugins } from '../marks';
 import { page } from './state';
 
@@ -26,7 +27,7 @@ export function openEditor(root: HTMLElement, { content, replay, onReady }: Open
     content,
     readOnly: true,
     nodeViews: page.blocks.nodeViews(),
-    hostPlugins: pageMarkPlugins(),
+    hostPlugins: [...deliveryPlugins(), ...pageMarkPlugins()],
     transformCopied: page.blocks.copied,
     crashJournalReady: false,
     crashJournalReplay: replay,

@@ -24,10 +24,14 @@ export function applyAsOwnStep(view: EditorView | null, change: Change): boolean
 /** The same for what arrives by itself: a word that is being composed elsewhere goes on. */
 export function applyBesideTyping(view: EditorView | null, change: Change): boolean {
   const transaction = view && change(view.state);
-  if (!transaction) return false;
+  return transaction ? asOwnStep(view, () => view.dispatch(transaction)) : false;
+}
+
+/** The same for whatever `run` does to the note. A word that is being composed elsewhere goes on. */
+export function asOwnStep(view: EditorView, run: () => void): boolean {
   const before = view.state.doc;
   view.dispatch(closeHistory(view.state.tr));
-  view.dispatch(transaction);
+  run();
   view.dispatch(closeHistory(view.state.tr));
   return view.state.doc !== before;
 }

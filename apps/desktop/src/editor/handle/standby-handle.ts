@@ -8,6 +8,9 @@ export function createStandbyEditorHandle(): EditorHandle {
   const nothing = () => {};
   const noText = () => '';
   const no = () => false;
+  const notYet = () => {
+    throw new Error('Editor not yet initialized — use onEditorReady callback.');
+  };
   return {
     get view(): never {
       throw new Error('editor view unavailable');
@@ -31,9 +34,8 @@ export function createStandbyEditorHandle(): EditorHandle {
     getSelectedMarkdown: noText,
     getHtml: noText,
     getClipboardPayload: () => EMPTY_PAYLOAD,
-    getBodyMarkdownWithCursorMarker: () => {
-      throw new Error('Editor not yet initialized — use onEditorReady callback.');
-    },
+    getBodyMarkdownWithCursorMarker: notYet,
+    getBodyMarkdownWithSelectionMarkers: notYet,
     selectAll: nothing,
     deleteSelection: nothing,
     focus: nothing,

@@ -1,0 +1,91 @@
+/**
+ * Follows through every edit where the app's texts belong and where they stand: places that the app remembers, texts that it
+ * can still take back, and those taken back, which an undo returns. All of it lives as long as the page.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import type { TextRange } from '@/domain/text-ranges';
+
+export interface InsertedText extends TextRange {
+  /** What the app put there, with line breaks between blocks. */
+  readonly text: string;
+}
+
+export interface RetractedText {
+  /** Texts side by side are taken back as one. */
+  readonly ids: readonly string[];
+  readonly at: number;
+  readonly size: number;
+  readonly text: string;
+}
+
+export interface DeliveryPlaces {
+  /** By the ids that the app knows them by. One that isn't here has no position yet. */
+  readonly slots: ReadonlyMap<string, number>;
+  /** By the ids of their deliveries. */
+  readonly inserted: ReadonlyMap<string, InsertedText>;
+  readonly retracted: readonly RetractedText[];
+}
+
+const KEY = new PluginKey<DeliveryPlaces>('qv-delivery-places');
+const NO_PLACES: DeliveryPlaces = { slots: new Map(), inserted: new Map(), retracted: [] };
+
+type Change = (places: DeliveryPlaces) => Partial<DeliveryPlaces>;
+
+/** `onReturned` hears which retracted texts an undo brought back. */
+export const deliveryPlacesPlugin = (onReturned: (ids: readonly string[]) => void) =>
+  new Plugin<DeliveryPlaces>({
+    key: KEY,
+    state: {
+      init: () => NO_PLACES,
+      apply: (transaction, before) => {
+        const places = transaction.docChanged ? moved(transaction, before, onReturned) : before;
+        const change: Change | undefined = transaction.getMeta(KEY);
+        return change ? { ...places, ...change(places) } : places;
+      },
+    },
+  });
+
+export function deliveryPlaces(state: EditorState): DeliveryPlaces {
+  return KEY.getState(state) ?? NO_PLACES;
+}
+
+/** The change is made in the document after the transaction. */
+export function withPlaces(transaction: Transaction, change: Change): Transaction {
+  return transaction.setMeta(KEY, change);
+}
+
+export function changePlaces(view: EditorView, change: Change): void {
+  view.dispatch(withPlaces(view.state.tr, change).setMeta('addToHistory', false));
+}
+
+/** What is inserted at a place lands before it, so that texts for one place stand in the order in which they came. */
+export function rememberPlace(view: EditorView, slot: string, position: number): void {
+  changePlaces(view, ({ slots }) => ({ slots: new Map(slots).set(slot, position) }));
+}
+
+/** The words of a range, with line breaks between blocks. */
+export function wordsBetween(doc: Node, from: number, to: number): string {
+  return doc.textBetween(from, to, '\n', '\ufffc');
+}
+
+function moved(
+  { doc, mapping }: Transaction,
+  { slots, inserted, retracted }: DeliveryPlaces,
+  onReturned: (ids: readonly string[]) => void,
+): DeliveryPlaces {
+  const texts = [...inserted].map(([id, { from, to, text }]): [string, InsertedText] => {
+    return [id, { from: mapping.map(from, 1), to: mapping.map(to, -1), text }];
+  });
+  const away = retracted.map((entry) => ({ ...entry, at: mapping.map(entry.at, -1) }));
+  const isBack = ({ at, size, text }: RetractedText) =>
+    at + size <= doc.content.size && wordsBetween(doc, at, at + size) === text;
+  const returned = away.filter(isBack);
+  if (returned.length > 0) onReturned(returned.flatMap(({ ids }) => ids));
+  return {
+    slots: new Map([...slots].map(([id, position]) => [id, mapping.map(position)])),
+    inserted: new Map(texts.filter(([, { from, to }]) => from < to)),
+    retracted: away.filter((entry) => !returned.includes(entry)),
+  };
+}

@@ -1,0 +1,64 @@
+/** Takes texts back that the app has inserted, as long as nobody changed them. An undo brings them back. */
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { asOwnStep, endComposition } from '@/editor/document/changes';
+import { markRetracted } from '../bridge/deliveries';
+import { flushDurableNote } from '../bridge/durability';
+import { sendEditorEvent } from '../bridge/events';
+import {
+  changePlaces,
+  type DeliveryPlaces,
+  deliveryPlaces,
+  type InsertedText,
+  withPlaces,
+  wordsBetween,
+} from './places';
+
+export async function retractDeliveries(view: EditorView, ids: readonly string[]): Promise<void> {
+  if (view.composing) endComposition(view);
+  const { doc, tr } = view.state;
+  const { inserted } = deliveryPlaces(view.state);
+  const kept = ids.filter((id) => {
+    const text = inserted.get(id);
+    return text && wordsBetween(doc, text.from, text.to) === text.text;
+  });
+  const withoutThem = (places: DeliveryPlaces) => new Map([...places.inserted].filter(([id]) => !ids.includes(id)));
+  if (kept.length === 0) {
+    changePlaces(view, (places) => ({ inserted: withoutThem(places) }));
+    return;
+  }
+
+  const stretches = joinNeighbours(kept, inserted);
+  for (const { from, to } of stretches.toReversed()) tr.delete(from, to);
+  const retracted = stretches.map(({ from, to, ids: together }) => {
+    return { ids: together, at: tr.mapping.map(from, -1), size: to - from, text: wordsBetween(doc, from, to) };
+  });
+  withPlaces(tr, (places) => ({
+    inserted: withoutThem(places),
+    retracted: [...places.retracted, ...retracted],
+  }));
+  markRetracted(kept);
+  asOwnStep(view, () => view.dispatch(tr));
+  await flushDurableNote();
+  sendEditorEvent('retracted', { ids: kept });
+}
+
+interface Stretch {
+  readonly ids: readonly string[];
+  readonly from: number;
+  readonly to: number;
+}
+
+/** One stretch for texts that stand side by side, in the order of the note. */
+function joinNeighbours(ids: readonly string[], inserted: ReadonlyMap<string, InsertedText>): Stretch[] {
+  const texts = ids.flatMap((id): Stretch[] => {
+    const text = inserted.get(id);
+    return text ? [{ ids: [id], from: text.from, to: text.to }] : [];
+  });
+  const stretches: Stretch[] = [];
+  for (const text of texts.toSorted((a, b) => a.from - b.from)) {
+    const last = stretches.at(-1);
+    if (last?.to !== text.from) stretches.push(text);
+    else stretches.splice(-1, 1, { ids: [...last.ids, ...text.ids], from: last.from, to: text.to });
+  }
+  return stretches;
+}
