@@ -15,21 +15,26 @@ const events = async (page: Page, type: string) =>
   (await messagesOf(page)).filter(({ payload }) => payload['type'] === type).map(({ payload }) => payload);
 const lastEvent = async (page: Page, type: string) => (await events(page, type)).at(-1) ?? {};
 
-/** Puts the caret at "|" in the first place that holds the words, or selects them. */
-async function select(page: Page, words: string): Promise<void> {
-  await page.evaluate((wanted) => {
-    const view = window.__quenvarEditor?.handle()?.view;
-    const text = wanted.replace('|', '');
-    let from = -1;
-    view?.state.doc.descendants((node, position) => {
-      const at = node.isTextblock && from < 0 ? node.textBetween(0, node.content.size, '', '\ufffc').indexOf(text) : -1;
-      if (at >= 0) from = position + 1 + at;
+/** Of the first place that holds the words. */
+function placeOf(page: Page, words: string): Promise<number> {
+  return page.evaluate((wanted) => {
+    let place = -1;
+    window.__quenvarEditor?.handle()?.view.state.doc.descendants((node, position) => {
+      const text = node.isTextblock && place < 0 ? node.textBetween(0, node.content.size, '', '\ufffc') : '';
+      if (text.includes(wanted)) place = position + 1 + text.indexOf(wanted);
     });
-    const caret = wanted.indexOf('|');
-    const range = caret < 0 ? { from, to: from + text.length } : { from: from + caret, to: from + caret };
-    view?.focus();
-    return window.__quenvarEditor?.command({ id: 'restoreView', ...range });
+    return place;
   }, words);
+}
+
+/** Puts the caret at "§" in the first place that holds the words, or selects them. */
+async function select(page: Page, words: string): Promise<void> {
+  const text = words.replace('§', '');
+  const from = await placeOf(page, text);
+  const caret = words.indexOf('§');
+  const range = caret < 0 ? { from, to: from + text.length } : { from: from + caret, to: from + caret };
+  await command(page, 'restoreView', range);
+  await page.locator('.ProseMirror').focus();
 }
 
 test('a text that comes twice stands there once, also when the page was killed before it could answer', async () => {
@@ -39,8 +44,9 @@ test('a text that comes twice stands there once, also when the page was killed b
   await command(page, 'insert', text);
   expect(await events(page, 'inserted')).toEqual(Array(3).fill({ type: 'inserted', deliveryId: 'a' }));
 
-  hand.phone.setFaults({ receiptsMissing: true });
+  hand.phone.setFaults({ appendsCutOff: true, receiptsMissing: true });
   await page.evaluate(() => void window.__quenvarEditor?.command({ id: 'insert', deliveryId: 'b', text: 'again' }));
+  expect(await events(page, 'inserted')).toHaveLength(3);
   await hand.kill();
   hand.phone.setFaults({});
   page = await hand.open();
@@ -52,11 +58,11 @@ test('a text that comes twice stands there once, also when the page was killed b
 
 test('texts for one remembered place stand in their order, whatever is typed before them', async () => {
   const page = await openNote('xy\n\nEnd\n');
-  await select(page, 'x|y');
+  await select(page, 'x§y');
   await command(page, 'captureContext');
   const { slot } = await lastEvent(page, 'captureContext');
   await command(page, 'insert', { deliveryId: '1', slot, text: 'one' });
-  await select(page, '|x');
+  await select(page, '§x');
   await page.keyboard.type('Typed ');
   await command(page, 'insert', { deliveryId: '2', slot, text: 'two\r\nlines\n\nthree' });
   expect(await noteText(page)).toBe('Typed x one two lines\n\nthree y\n\nEnd\n');
@@ -64,4 +70,90 @@ test('texts for one remembered place stand in their order, whatever is typed bef
   await command(page, 'insert', { deliveryId: '4', slot, text: '**five**', markdown: true });
   await command(page, 'insert', { deliveryId: '5', slot, text: 'six' });
   expect(await noteText(page)).toBe('Typed x one two lines\n\nthree y\n\n* four\n\n**five**\n\nsix\n\nEnd\n');
+});
+
+test('the app learns where the caret is in the text', async () => {
+  const page = await openNote('Start\n');
+  for (const marked of [
+    '---\ntags: [a]\n---\n\nA **bo§ld** word\n',
+    'A **bold§** word\n',
+    '§Start\n',
+    '| a | b |\n|---|:-:|\n| one | tw§o |\n',
+    '|a|b|\n|-|-|\n|one|2§|\n',
+    '| a | b |\n| - | - |\n| 1 | § |\n',
+    '> [!info] Care§ful\n> with it\n',
+    '<aside class="qv-callout"><p>Hel§lo</p></aside>\n\nEnd\n',
+    '<aside class="qv-callout"><p>§Hello</p></aside>\n\nEnd\n',
+    'See [[quenvarlis:note:a|Plan]]§ today\n',
+    'See §[[quenvarlis:note:a|Plan]] today\n',
+    'a *§ b\n\nEnd\n',
+    'a - §b\n\nEnd\n',
+    'One\n\n§<br />\n\nTwo\n',
+    '§',
+  ]) {
+    const text = marked.replace('§', '');
+    await command(page, 'content', { value: marked.replace('§<br />', '§') });
+    const caret = await placeOf(page, '§');
+    await command(page, 'content', { value: text });
+    await command(page, 'restoreView', { from: caret });
+    await command(page, 'captureContext');
+    const { anchor, body } = await lastEvent(page, 'captureContext');
+    expect([body, String(body).slice(0, Number(anchor))]).toEqual([text, marked.split('§')[0]]);
+  }
+  await page.keyboard.type('Said ');
+  await command(page, 'captureContext');
+  expect(await lastEvent(page, 'captureContext')).toMatchObject({ anchor: 5, body: 'Said \n' });
+});
+
+test('texts are taken back while nobody changed them, and an undo returns them to the note and to the app’s books', async () => {
+  const page = await openNote('Start\n');
+  for (const [deliveryId, text] of Object.entries({ a: 'one', b: 'two', c: 'three\n\nfour' })) {
+    await command(page, 'insert', { deliveryId, text });
+  }
+  await select(page, 'on§e');
+  await page.keyboard.type('!');
+  await command(page, 'retract', { ids: ['a'] });
+  await command(page, 'retract', { ids: ['c', 'b', 'unknown'] });
+  expect(await events(page, 'retracted')).toEqual([{ type: 'retracted', ids: ['c', 'b'] }]);
+  expect(await noteText(page)).toBe('Start on!e\n');
+
+  await command(page, 'AND-053');
+  expect(await noteText(page)).toBe('Start on!e two three\n\nfour\n');
+  await expect
+    .poll(async () => (await messagesOf(page)).findLast(({ kind }) => kind === 'compact')?.payload['deliveries'])
+    .toEqual(['b', 'c']);
+  await hand.kill();
+  const reopened = await hand.open();
+  await command(reopened, 'insert', { deliveryId: 'c', text: 'three' });
+  expect(await noteText(reopened)).toBe('Start on!e two three\n\nfour\n');
+});
+
+test('a reviewed version takes the note’s place only while the note is what was reviewed', async () => {
+  const page = await openNote('# Plan\n\n* one\n');
+  const version = { text: '# Plan\n\n* one\n* two\n', title: 'New plan' };
+  await command(page, 'insert', { ...version, deliveryId: 'a', replace: '# Plan\n' });
+  expect(await lastEvent(page, 'inserted')).toMatchObject({ error: 'note_changed_review_again' });
+  expect(await events(page, 'titleChanged')).toEqual([]);
+  expect(await noteText(page)).toBe('# Plan\n\n* one\n');
+
+  // Written otherwise, but the same note.
+  await command(page, 'insert', { ...version, deliveryId: 'a', replace: 'Plan\n====\n\n- one\n' });
+  expect(await lastEvent(page, 'inserted')).toEqual({ type: 'inserted', deliveryId: 'a' });
+  expect(await lastEvent(page, 'titleChanged')).toMatchObject({ title: 'New plan' });
+  expect(await noteText(page)).toBe(version.text);
+  expect((await messagesOf(page)).findLast(({ kind }) => kind === 'compact')?.payload['title']).toBe('New plan');
+  await command(page, 'AND-053');
+  expect(await noteText(page)).toBe('# Plan\n\n* one\n');
+});
+
+test('the assistant gets exactly the selected words, in their place', async () => {
+  const page = await openNote('A **bold** word\n\n| a | b |\n|---|---|\n| one two | x |\n');
+  for (const words of ['two', 'bold', 'a']) {
+    await select(page, words);
+    await command(page, 'assistantContext', { action: 'shorten', value: 'Shorter' });
+    const context = await lastEvent(page, 'assistantContext');
+    expect(context).toMatchObject({ selection: words, prompt: 'Shorter', range: { text: words }, saved: true });
+  }
+  await command(page, 'assistantContext', { inspector: true });
+  expect(await lastEvent(page, 'assistantContext')).toMatchObject({ range: null, saved: false });
 });

@@ -14,8 +14,11 @@ export function placesOfMarker(marked: string, marker: string, text: string): nu
   });
 }
 
-/** Blanks, line ends, escapes, the lines below table headers, and how an empty line or a paragraph in HTML is written. */
-const LAYOUT = /(?:<\/?(?:br|p)\b[^<>]*>|[\s\\-])+/g;
+/**
+ * Blanks, line ends, escapes and the lines below table headers; tags and the signs of quotes and callouts, for a callout can
+ * be written in either way.
+ */
+const LAYOUT = /(?:(?<!\\)<\/?[a-z][^<>]*>|\[!\w+\]|[\s\\>-])+/gi;
 
 function wordsOf(text: string): string {
   return text.replace(LAYOUT, '');
@@ -24,7 +27,7 @@ function wordsOf(text: string): string {
 /** As many words stand before it as before the marker, and it touches them where the marker does. */
 function placeInOtherLayout(before: string, after: string, text: string): number {
   const gap = gapBehind(text, wordsOf(before).length);
-  const [layoutBefore] = new RegExp(`${LAYOUT.source}$`).exec(before) ?? [''];
+  const [layoutBefore] = new RegExp(`${LAYOUT.source}$`, 'i').exec(before) ?? [''];
   if (layoutBefore === '') return gap.from;
   if (after.search(LAYOUT) !== 0) return gap.to;
   const layout = text.slice(gap.from, gap.to);
