@@ -1,5 +1,5 @@
 /** What the app writes into the open note: once, at its place, beside the person who types, and taken back when asked. */
-import { command, messagesOf, noteText, type PhoneInHand, phoneWithNote } from '@dev/testing/phone';
+import { command, messagesOf, noteText, type PhoneInHand, phoneWithNote, placeOf, select } from '@dev/testing/phone';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 
@@ -14,28 +14,6 @@ async function openNote(text: string): Promise<Page> {
 const events = async (page: Page, type: string) =>
   (await messagesOf(page)).filter(({ payload }) => payload['type'] === type).map(({ payload }) => payload);
 const lastEvent = async (page: Page, type: string) => (await events(page, type)).at(-1) ?? {};
-
-/** Of the first place that holds the words. */
-function placeOf(page: Page, words: string): Promise<number> {
-  return page.evaluate((wanted) => {
-    let place = -1;
-    window.__quenvarEditor?.handle()?.view.state.doc.descendants((node, position) => {
-      const text = node.isTextblock && place < 0 ? node.textBetween(0, node.content.size, '', '\ufffc') : '';
-      if (text.includes(wanted)) place = position + 1 + text.indexOf(wanted);
-    });
-    return place;
-  }, words);
-}
-
-/** Puts the caret at "§" in the first place that holds the words, or selects them. */
-async function select(page: Page, words: string): Promise<void> {
-  const text = words.replace('§', '');
-  const from = await placeOf(page, text);
-  const caret = words.indexOf('§');
-  const range = caret < 0 ? { from, to: from + text.length } : { from: from + caret, to: from + caret };
-  await command(page, 'restoreView', range);
-  await page.locator('.ProseMirror').focus();
-}
 
 test('a text that comes twice stands there once, also when the page was killed before it could answer', async () => {
   let page = await openNote('Start\n');
@@ -58,11 +36,11 @@ test('a text that comes twice stands there once, also when the page was killed b
 
 test('texts for one remembered place stand in their order, whatever is typed before them', async () => {
   const page = await openNote('xy\n\nEnd\n');
-  await select(page, 'x§y');
+  await select(page, 'x|y');
   await command(page, 'captureContext');
   const { slot } = await lastEvent(page, 'captureContext');
   await command(page, 'insert', { deliveryId: '1', slot, text: 'one' });
-  await select(page, '§x');
+  await select(page, '|x');
   await page.keyboard.type('Typed ');
   await command(page, 'insert', { deliveryId: '2', slot, text: 'two\r\nlines\n\nthree' });
   expect(await noteText(page)).toBe('Typed x one two lines\n\nthree y\n\nEnd\n');
@@ -110,7 +88,7 @@ test('texts are taken back while nobody changed them, and an undo returns them t
   for (const [deliveryId, text] of Object.entries({ a: 'one', b: 'two', c: 'three\n\nfour' })) {
     await command(page, 'insert', { deliveryId, text });
   }
-  await select(page, 'on§e');
+  await select(page, 'on|e');
   await page.keyboard.type('!');
   await command(page, 'retract', { ids: ['a'] });
   await command(page, 'retract', { ids: ['c', 'b', 'unknown'] });

@@ -1,5 +1,5 @@
 /** Every function of the app's menus, on one note: what it changes, and that it changes nothing else. */
-import { command, messagesOf, noteText, type PhoneInHand, phoneWithNote } from '@dev/testing/phone';
+import { command, messagesOf, noteText, type PhoneInHand, phoneWithNote, select } from '@dev/testing/phone';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -50,28 +50,12 @@ beforeAll(async () => {
 });
 afterAll(() => hand.close());
 
-/** Selects the first place that holds the words; "|" alone in them stands for a caret. */
-async function select(words: string): Promise<void> {
-  await page.evaluate((wanted) => {
-    const handle = window.__quenvarEditor?.handle();
-    const text = wanted.replace('|', '');
-    let from = -1;
-    handle?.view.state.doc.descendants((node, position) => {
-      const at = node.isTextblock && from < 0 ? node.textBetween(0, node.content.size, '', '\ufffc').indexOf(text) : -1;
-      if (at >= 0) from = position + 1 + at;
-    });
-    const caret = wanted.indexOf('|');
-    const range = caret < 0 ? { from, to: from + text.length } : { from: from + caret, to: from + caret };
-    return window.__quenvarEditor?.command({ id: 'restoreView', ...range });
-  }, words);
-}
-
 /** A fresh note with these words selected; answers what the page tells the app about the command, all but its edits. */
 async function run(selected: string, id: string, fields: object = {}): Promise<object[]> {
   // What the app doesn't know yet would stay in the note.
   await command(page, 'flush');
   await command(page, 'content', { value: NOTE });
-  await select(selected);
+  await select(page, selected);
   await page.evaluate(() => void (messagesToApp.length = 0));
   await command(page, id, fields);
   return (await messagesOf(page)).map(({ payload }) => payload);
@@ -244,7 +228,7 @@ test('the line behind the last block, which is made when it is missing', async (
   await run('The end|', 'AND-1258');
   await page.keyboard.type('More');
   expect(await noteText(page)).toBe(`${NOTE}\nMore\n`);
-  await select('Between|');
+  await select(page, 'Between|');
   await command(page, 'AND-1258');
   await page.keyboard.type('More ');
   expect(await noteText(page)).toContain('3. More three');

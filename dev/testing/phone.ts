@@ -46,6 +46,28 @@ export async function command(page: Page, id: unknown, fields: object = {}): Pro
   await page.evaluate((given) => window.__quenvarEditor?.command(given), { id, ...fields });
 }
 
+/** Of the first place that holds the words. */
+export function placeOf(page: Page, words: string): Promise<number> {
+  return page.evaluate((wanted) => {
+    let place = -1;
+    window.__quenvarEditor?.handle()?.view.state.doc.descendants((node, position) => {
+      const text = node.isTextblock && place < 0 ? node.textBetween(0, node.content.size, '', '\ufffc') : '';
+      if (text.includes(wanted)) place = position + 1 + text.indexOf(wanted);
+    });
+    return place;
+  }, words);
+}
+
+/** Selects the first place that holds the words; "|" in them stands for a caret. */
+export async function select(page: Page, words: string): Promise<void> {
+  const text = words.replace('|', '');
+  const from = await placeOf(page, text);
+  const caret = words.indexOf('|');
+  const range = caret < 0 ? { from, to: from + text.length } : { from: from + caret, to: from + caret };
+  await command(page, 'restoreView', range);
+  await page.locator('.ProseMirror').focus();
+}
+
 /** With a finger. */
 export async function tap(page: Page, place: { readonly x: number; readonly y: number }): Promise<void> {
   const browser = await page.context().newCDPSession(page);

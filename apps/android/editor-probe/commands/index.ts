@@ -5,6 +5,7 @@ import { blockCommands } from './blocks';
 import type { CommandTable } from './command-table';
 import { deliveryCommands } from './deliveries';
 import { imageCommands } from './images';
+import { markCommands } from './marks';
 import { menuBlockCommands } from './menu-blocks';
 import { menuClipboardCommands } from './menu-clipboard';
 import { menuFindCommands } from './menu-find';
@@ -22,6 +23,7 @@ const tables: readonly CommandTable[] = [
   pageCommands,
   noteCommands,
   deliveryCommands,
+  markCommands,
   viewCommands,
   wikiLinkCommands,
   blockCommands,

@@ -10,7 +10,7 @@ import { endComposition } from '@/editor/document/changes';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { parseWikiLinkSource } from '@/text/note-text/wiki-links';
-import { sendEditorEvent } from '../bridge/events';
+import { closeWikiQuery } from '../marks/wiki-query';
 import type { CommandTable } from './command-table';
 import { wikiSeedFromSelection } from './wiki-seed';
 
@@ -46,7 +46,7 @@ function wikiPick(command: UnknownRecord, handle: SessionHandle): void {
   const to = Math.max(numberFrom(command['to']) ?? 0, selection.from);
   const link = linkFrom(command);
   if (!link || !isQuery(view, from, to)) {
-    sendEditorEvent('wiki', { open: false });
+    closeWikiQuery();
     return;
   }
   tr.setSelection(TextSelection.create(doc, from, to));

@@ -4,6 +4,8 @@ import type { SessionHandle } from '@/editor/session/session-handle';
 import { sendEditorEvent } from '../bridge/events';
 import { leaveBlockMenuToApp } from '../gestures/block-menu';
 import { offerImageRetries } from '../images/load-retry';
+import { reportMarkTaps } from '../marks';
+import { scheduleSpellCheck } from '../marks/spelling';
 import { keepCaretVisible, setCaretBounds } from './caret-visible';
 import { currentNote } from './note-text';
 import { reportSelection } from './selection-events';
@@ -34,6 +36,8 @@ export function editorReady(handle: SessionHandle, opened: { at: number; isRepla
   reportSelection(view.dom);
   leaveBlockMenuToApp(view);
   offerImageRetries(view.dom);
+  reportMarkTaps(view);
   tickTasksWhileReading(view);
+  scheduleSpellCheck(view);
   return metrics;
 }
