@@ -1,14 +1,5 @@
 /** What the app finds in the words of a note: shown while the words stand, and never in the way of who writes them. */
-import {
-  command,
-  messagesOf,
-  noteText,
-  type PhoneInHand,
-  phoneWithNote,
-  placeOf,
-  select,
-  tap,
-} from '@dev/testing/phone';
+import { command, messagesOf, noteText, type PhoneInHand, phoneWithNote, placeOf, select } from '@dev/testing/phone';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 

@@ -10,7 +10,16 @@ interface PageMessage {
     readonly id?: string;
     readonly callId?: string;
     readonly cancel?: boolean;
-  };
+  } & Partial<Clipping>;
+}
+
+/** What the page wants on the clipboard. */
+interface Clipping {
+  readonly text: string;
+  readonly html: string;
+  readonly cut: boolean;
+  readonly from: number;
+  readonly to: number;
 }
 
 interface Receipt {
@@ -105,9 +114,18 @@ function answerEvent(event: PageMessage['payload']): void {
   const { type, id, cancel } = event;
   if (type === 'ready') setUpAlone();
   if (type === 'drawingStore') void answerDrawing(event);
+  // Whoever opens the page without the screen plays the app.
+  if (type === 'clipboard' && window.parent !== window) void keepClipping(event);
   if (type === 'assistantCall' && !cancel) {
     command({ id: 'assistantResult', callId: id, ok: false, error: 'assistant_unavailable' });
   }
+}
+
+/** The page takes out what it cut once it is safe here. */
+async function keepClipping({ text = '', html = '', cut, from, to }: Partial<Clipping>): Promise<void> {
+  const forms = { 'text/plain': text, ...(html && { 'text/html': html }) };
+  await navigator.clipboard.write([new ClipboardItem(forms)]);
+  if (cut) command({ id: 'cutCommitted', from, to });
 }
 
 function command(given: unknown): void {

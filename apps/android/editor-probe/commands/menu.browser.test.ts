@@ -24,5 +24,7 @@ test('the app offers exactly what the page can do', () => {
     .flatMap(Object.keys)
     .filter((id) => id.startsWith('AND-'))
     .toSorted();
-  expect(functions.map(({ id }) => id).toSorted()).toEqual(known);
+  // The gallery's own, which the app names by their numbers.
+  const gallery = ['AND-199', 'AND-200', 'AND-201', 'AND-202', 'AND-203'];
+  expect(functions.map(({ id }) => id).toSorted()).toEqual([...known, ...gallery].toSorted());
 });

@@ -2,6 +2,7 @@
 import { tickTasksWhileReading } from '@/editor/plugins/tasks/taskAccess';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { sendEditorEvent } from '../bridge/events';
+import { answerGestures } from '../gestures';
 import { leaveBlockMenuToApp } from '../gestures/block-menu';
 import { offerImageRetries } from '../images/load-retry';
 import { reportMarkTaps } from '../marks';
@@ -37,6 +38,7 @@ export function editorReady(handle: SessionHandle, opened: { at: number; isRepla
   leaveBlockMenuToApp(view);
   offerImageRetries(view.dom);
   reportMarkTaps(view);
+  answerGestures(handle);
   tickTasksWhileReading(view);
   scheduleSpellCheck(view);
   return metrics;

@@ -1,0 +1,89 @@
+/** What fingers do on the note's page: the app hears what was meant, and the note stays as it is. */
+import { messagesOf, noteText, type PhoneInHand, phoneWithNote, select, tap } from '@dev/testing/phone';
+import type { Locator, Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+
+let hand: PhoneInHand;
+afterEach(() => hand.close());
+
+const NOTE = `Plain text with [a link](https://example.org/a) and [[quenvarlis:note:a|Plan]]
+
+![A hut](/media/hut.png "quenvarlis-drawing:7")
+
+| Item | Price |
+| ---- | ----- |
+| b    | 2     |
+`;
+
+/** What the page has told the app since the last question, without what it says of the selection by itself. */
+async function heard(page: Page): Promise<object[]> {
+  // Two taps within a third of a second would be a double tap.
+  await page.waitForTimeout(350);
+  const messages = await messagesOf(page);
+  await page.evaluate(() => void (messagesToApp.length = 0));
+  return messages
+    .map(({ payload }) => payload)
+    .filter(({ type }) => !['range', 'selection', 'saved', 'spellCheck', undefined].includes(type as string));
+}
+
+async function tapOn(page: Page, element: Locator): Promise<void> {
+  const { x = 0, y = 0, width = 0, height = 0 } = (await element.boundingBox()) ?? {};
+  await tap(page, { x: x + width / 2, y: y + height / 2 });
+}
+
+const isEditable = (page: Page) => page.locator('.ProseMirror').getAttribute('contenteditable');
+
+test('a tap on a picture or a link is for the app, and one on the text begins to write there', async () => {
+  hand = await phoneWithNote(NOTE);
+  const page = await hand.show('?editable=false');
+  await page.getByText('Plan').waitFor();
+  await heard(page);
+  await tapOn(page, page.getByAltText('A hut'));
+  expect(await heard(page)).toEqual([{ type: 'context', kind: 'image' }]);
+  await tapOn(page, page.getByText('Plan'));
+  expect(await heard(page)).toEqual([{ type: 'wikilink', target: 'quenvarlis:note:a' }]);
+  await tapOn(page, page.getByText('a link'));
+  expect(await heard(page)).toEqual([
+    expect.objectContaining({ type: 'link', href: 'https://example.org/a', title: 'a link', from: 17, to: 23 }),
+  ]);
+  expect(await isEditable(page)).toBe('false');
+
+  await tapOn(page, page.getByText('Price'));
+  expect(await heard(page)).toEqual([{ type: 'editAt' }]);
+  await page.keyboard.type('X');
+  expect(await noteText(page)).toMatch(/\| P\w*X\w* *\|/);
+});
+
+test.each([false, true])('a long press asks for the menu of what is pressed (editable: %s)', async (editable) => {
+  hand = await phoneWithNote(NOTE);
+  const page = await hand.show(editable ? '' : '?editable=false');
+  await page.getByText('Plan').waitFor();
+  await heard(page);
+  const press = async (element: Locator) => {
+    await element.click({ button: 'right' });
+    return heard(page);
+  };
+  const menu = { type: 'context', top: expect.any(Number), bottom: expect.any(Number) };
+  expect(await press(page.getByAltText('A hut'))).toEqual([
+    expect.objectContaining({ ...menu, kind: 'image', node: 'paragraph', drawing: true }),
+  ]);
+  expect(await press(page.getByText('Price'))).toEqual([
+    expect.objectContaining({ ...menu, kind: 'table', node: 'table' }),
+  ]);
+  expect(await press(page.getByText('Plan'))).toEqual([{ type: 'wikilinkBeside', target: 'quenvarlis:note:a' }]);
+  expect(await press(page.getByText('Plain'))).toEqual([]);
+  expect(await press(page.getByText('a link'))).toEqual([]);
+  expect(await isEditable(page)).toBe(String(editable));
+});
+
+test('what is cut leaves the note once the app has it', async () => {
+  hand = await phoneWithNote('One two three\n');
+  const page = await hand.open();
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await select(page, 'two ');
+  await page.keyboard.press('Control+x');
+  await expect.poll(() => noteText(page)).toBe('One three\n');
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Control+v');
+  expect(await noteText(page)).toBe('two One three\n');
+});
