@@ -87,3 +87,25 @@ test('what is cut leaves the note once the app has it', async () => {
   await page.keyboard.press('Control+v');
   expect(await noteText(page)).toBe('two One three\n');
 });
+
+test('the buttons of an attached file are for the app, with a finger and with keys', async () => {
+  const file = (name: string, url: string) =>
+    `<div class="qv-attachment" data-quenvarlis-block="attachment" data-name="${name}" data-size="" data-mime="image/png" data-source="upload" data-url="${url}" data-storage-id="" data-artifact-id=""></div>`;
+  const [web, local] = [file('a.png', 'https://example.org/a.png'), file('b.png', 'b.png')];
+  hand = await phoneWithNote(`One\n\n${web}\n\n${local}\n`);
+  const page = await hand.open();
+  const button = (name: string) => page.getByRole('button', { name });
+  await button('Download').first().waitFor();
+  await heard(page);
+  await tapOn(page, button('Download').first());
+  await button('View image').first().press('Enter');
+  await tapOn(page, button('Download').last());
+  const attachment = { type: 'attachment', url: 'https://example.org/a.png', name: 'a.png', mime: 'image/png' };
+  expect(await heard(page)).toEqual([
+    { ...attachment, view: false },
+    { ...attachment, view: true },
+    { type: 'error', durability: false, message: 'This file is not available on this phone.' },
+  ]);
+  await button('Move up').last().click();
+  expect(await noteText(page)).toBe(`One\n\n${local}\n\n${web}\n`);
+});

@@ -21,6 +21,10 @@ export const fileTexts = {
     '“{name}” could not be downloaded. Try again.',
     'No se pudo descargar «{name}». Inténtalo de nuevo.',
   ],
+  'editor.attach.notOnPhone': [
+    'This file is not available on this phone.',
+    'Este archivo no está disponible en este teléfono.',
+  ],
   'txtImport.onlyTxt': [
     'Only plain text files can be taken in here.',
     'Aquí solo se pueden incorporar archivos de texto.',
