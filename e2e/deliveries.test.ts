@@ -135,3 +135,20 @@ test('the assistant gets exactly the selected words, in their place', async () =
   await command(page, 'assistantContext', { inspector: true });
   expect(await lastEvent(page, 'assistantContext')).toMatchObject({ range: null, saved: false });
 });
+
+test('a word that is being composed keeps its letters when a text lands beside it or in its line', async () => {
+  const page = await openNote('One\n\nTwo\n');
+  const keyboard = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  await select(page, 'One|');
+  await compose(' w');
+  await command(page, 'insert', { deliveryId: 'a', text: 'below' });
+  await compose(' wo');
+  await command(page, 'captureContext');
+  const { slot } = await lastEvent(page, 'captureContext');
+  await command(page, 'insert', { deliveryId: 'b', slot, text: 'heard' });
+  await compose(' x');
+  await keyboard.send('Input.insertText', { text: ' xyz' });
+  expect(await noteText(page)).toBe('One wo heard xyz\n\nTwo below\n');
+});
