@@ -1,5 +1,5 @@
 /** What fingers do on the note's page: the app hears what was meant, and the note stays as it is. */
-import { messagesOf, noteText, type PhoneInHand, phoneWithNote, select, tap } from '@dev/testing/phone';
+import { command, messagesOf, noteText, type PhoneInHand, phoneWithNote, select, tap } from '@dev/testing/phone';
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 
@@ -79,13 +79,17 @@ test.each([false, true])('a long press asks for the menu of what is pressed (edi
 test('what is cut leaves the note once the app has it', async () => {
   hand = await phoneWithNote('One two three\n');
   const page = await hand.open();
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await select(page, 'two ');
+  await heard(page);
   await page.keyboard.press('Control+x');
-  await expect.poll(() => noteText(page)).toBe('One three\n');
-  await page.keyboard.press('Home');
-  await page.keyboard.press('Control+v');
-  expect(await noteText(page)).toBe('two One three\n');
+  const [cut, ...others] = await heard(page);
+  expect([cut, others]).toEqual([
+    { type: 'clipboard', text: 'two ', html: expect.stringContaining('two'), cut: true, from: 5, to: 9 },
+    [],
+  ]);
+  expect(await noteText(page)).toBe('One two three\n');
+  await command(page, 'cutCommitted', { from: 5, to: 9 });
+  expect(await noteText(page)).toBe('One three\n');
 });
 
 test('the buttons of an attached file are for the app, with a finger and with keys', async () => {
