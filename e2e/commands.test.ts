@@ -1,5 +1,14 @@
 /** How the phone's page answers the app: what it says when, and what each command does to the page and the note. */
-import { command, messagesOf, noteText, type PageMessage, type PhoneInHand, phoneWithNote } from '@dev/testing/phone';
+import {
+  command,
+  eventsOf,
+  lastEvent,
+  messagesOf,
+  noteText,
+  type PageMessage,
+  type PhoneInHand,
+  phoneWithNote,
+} from '@dev/testing/phone';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
 
@@ -17,11 +26,6 @@ async function openNote(text: string): Promise<Page> {
   return hand.open();
 }
 
-const events = async (page: Page, type: string) =>
-  (await messagesOf(page)).filter(({ payload }) => payload['type'] === type).map(({ payload }) => payload);
-
-const lastEvent = async (page: Page, type: string) => (await events(page, type)).at(-1);
-
 /** "append 3", "compact", "saved"; without those about the selection, which come when the browser likes. */
 const namesOf = (messages: readonly PageMessage[]) =>
   messages
@@ -33,7 +37,7 @@ const selectWords = (page: Page, from: number, to = from) => command(page, 'rest
 test('a note opens once and closed; each key is stored before the whole note is', async () => {
   hand = await phoneWithNote('Start\n');
   const page = await hand.show('?editable=false');
-  await eventually(async () => expect(await events(page, 'ready')).toHaveLength(1));
+  await eventually(async () => expect(await eventsOf(page, 'ready')).toHaveLength(1));
   await page.getByText('Start').click();
   await page.keyboard.type('x');
   expect(namesOf(await messagesOf(page))).toEqual(['compact', 'saved', 'ready']);
@@ -77,7 +81,7 @@ test('a broken journal leaves the last whole note, to be read', async () => {
   recovery.replay.transactions = [{ generation: recovery.replay.generation, txSeq: 7, steps: [] }];
   await page.route('**/journal/recovery', (route) => route.fulfill({ json: recovery }));
   await page.reload();
-  await eventually(async () => expect(await events(page, 'replayFailed')).toHaveLength(1));
+  await eventually(async () => expect(await eventsOf(page, 'replayFailed')).toHaveLength(1));
   await page.getByText('Start').click();
   await page.keyboard.type('x');
   await page.waitForTimeout(500);
@@ -270,7 +274,7 @@ test('a note that can only be read says why, refuses what would change it, and t
   const note = '---\ntitle: open\n\n* [ ] task\n';
   hand = await phoneWithNote(note);
   const page = await hand.show();
-  await eventually(async () => expect(await events(page, 'ready')).toHaveLength(1));
+  await eventually(async () => expect(await eventsOf(page, 'ready')).toHaveLength(1));
   const notice = page.getByText('This note can only be read');
   await notice.waitFor();
   const changes: [what: string, change: () => Promise<void>][] = [
@@ -281,11 +285,11 @@ test('a note that can only be read says why, refuses what would change it, and t
   ];
   await command(page, 'copyAll');
   expect(await lastEvent(page, 'clipboard')).toMatchObject({ text: expect.stringContaining('task') });
-  expect(await events(page, 'error')).toEqual([]);
+  expect(await eventsOf(page, 'error')).toEqual([]);
   const shown = await page.locator('.ProseMirror').innerHTML();
   for (const [index, [what, change]] of changes.entries()) {
     await change();
-    const errors = await events(page, 'error');
+    const errors = await eventsOf(page, 'error');
     expect([what, errors.length, errors.at(-1)?.['message']]).toEqual([what, index + 1, 'note_locked']);
   }
   expect(await page.locator('.ProseMirror').innerHTML()).toBe(shown);
@@ -302,9 +306,9 @@ test('a long note is sent whole only now and then, or when the app asks', async 
   await command(page, 'flush');
   for (const letter of ['a', 'b']) {
     const before = await sent();
-    const changes = (await events(page, 'changed')).length;
+    const changes = (await eventsOf(page, 'changed')).length;
     await page.keyboard.type(letter);
-    await eventually(async () => expect(await events(page, 'changed')).toHaveLength(changes + 1));
+    await eventually(async () => expect(await eventsOf(page, 'changed')).toHaveLength(changes + 1));
     expect(await sent()).toBe(before);
     if (letter === 'a') await command(page, 'flush');
   }

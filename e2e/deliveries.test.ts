@@ -1,5 +1,15 @@
 /** What the app writes into the open note: once, at its place, beside the person who types, and taken back when asked. */
-import { command, messagesOf, noteText, type PhoneInHand, phoneWithNote, placeOf, select } from '@dev/testing/phone';
+import {
+  command,
+  eventsOf,
+  lastEvent,
+  messagesOf,
+  noteText,
+  type PhoneInHand,
+  phoneWithNote,
+  placeOf,
+  select,
+} from '@dev/testing/phone';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 
@@ -11,26 +21,22 @@ async function openNote(text: string): Promise<Page> {
   return hand.open();
 }
 
-const events = async (page: Page, type: string) =>
-  (await messagesOf(page)).filter(({ payload }) => payload['type'] === type).map(({ payload }) => payload);
-const lastEvent = async (page: Page, type: string) => (await events(page, type)).at(-1) ?? {};
-
 test('a text that comes twice stands there once, also when the page was killed before it could answer', async () => {
   let page = await openNote('Start\n');
   const text = { deliveryId: 'a', text: 'Heard' };
   await Promise.all([command(page, 'insert', text), command(page, 'insert', text)]);
   await command(page, 'insert', text);
-  expect(await events(page, 'inserted')).toEqual(Array(3).fill({ type: 'inserted', deliveryId: 'a' }));
+  expect(await eventsOf(page, 'inserted')).toEqual(Array(3).fill({ type: 'inserted', deliveryId: 'a' }));
 
   hand.phone.setFaults({ appendsCutOff: true, receiptsMissing: true });
   await page.evaluate(() => void window.__quenvarEditor?.command({ id: 'insert', deliveryId: 'b', text: 'again' }));
-  expect(await events(page, 'inserted')).toHaveLength(3);
+  expect(await eventsOf(page, 'inserted')).toHaveLength(3);
   await hand.kill();
   hand.phone.setFaults({});
   page = await hand.open();
   await command(page, 'insert', text);
   await command(page, 'insert', { deliveryId: 'b', text: 'again' });
-  expect(await events(page, 'inserted')).toHaveLength(2);
+  expect(await eventsOf(page, 'inserted')).toHaveLength(2);
   expect(await noteText(page)).toBe('Start Heard again\n');
 });
 
@@ -92,7 +98,7 @@ test('texts are taken back while nobody changed them, and an undo returns them t
   await page.keyboard.type('!');
   await command(page, 'retract', { ids: ['a'] });
   await command(page, 'retract', { ids: ['c', 'b', 'unknown'] });
-  expect(await events(page, 'retracted')).toEqual([{ type: 'retracted', ids: ['c', 'b'] }]);
+  expect(await eventsOf(page, 'retracted')).toEqual([{ type: 'retracted', ids: ['c', 'b'] }]);
   expect(await noteText(page)).toBe('Start on!e\n');
 
   await command(page, 'AND-053');
@@ -111,7 +117,7 @@ test('a reviewed version takes the note’s place only while the note is what wa
   const version = { text: '# Plan\n\n* one\n* two\n', title: 'New plan' };
   await command(page, 'insert', { ...version, deliveryId: 'a', replace: '# Plan\n' });
   expect(await lastEvent(page, 'inserted')).toMatchObject({ error: 'note_changed_review_again' });
-  expect(await events(page, 'titleChanged')).toEqual([]);
+  expect(await eventsOf(page, 'titleChanged')).toEqual([]);
   expect(await noteText(page)).toBe('# Plan\n\n* one\n');
 
   // Written otherwise, but the same note.

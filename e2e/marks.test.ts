@@ -1,5 +1,14 @@
 /** What the app finds in the words of a note: shown while the words stand, and never in the way of who writes them. */
-import { command, messagesOf, noteText, type PhoneInHand, phoneWithNote, placeOf, select } from '@dev/testing/phone';
+import {
+  command,
+  eventsOf,
+  lastEvent,
+  noteText,
+  type PhoneInHand,
+  phoneWithNote,
+  placeOf,
+  select,
+} from '@dev/testing/phone';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 
@@ -11,14 +20,9 @@ async function openNote(text: string): Promise<Page> {
   return hand.open();
 }
 
-const events = async (page: Page, type: string) =>
-  (await messagesOf(page)).filter(({ payload }) => payload['type'] === type).map(({ payload }) => payload);
-
-const lastEvent = async (page: Page, type: string) => (await events(page, type)).at(-1) ?? {};
-
 /** The app's answer to its last question, as it finds these words wrong. */
 async function spelling(page: Page, ...words: string[]) {
-  const { seq } = (await events(page, 'spellCheck')).at(-1) ?? {};
+  const { seq } = (await eventsOf(page, 'spellCheck')).at(-1) ?? {};
   const places = await Promise.all(words.map((word) => placeOf(page, word)));
   return {
     seq,
@@ -27,14 +31,14 @@ async function spelling(page: Page, ...words: string[]) {
 }
 
 const asked = (page: Page, times: number) =>
-  expect.poll(async () => (await events(page, 'spellCheck')).length, { timeout: 5_000 }).toBe(times);
+  expect.poll(async () => (await eventsOf(page, 'spellCheck')).length, { timeout: 5_000 }).toBe(times);
 
 const marked = (page: Page) => page.locator('.qv-spell').allInnerTexts();
 
 test('words are marked while they stand as the app saw them', async () => {
   const page = await openNote('Teh ![](a.png) dgo adn **ct**a\n\n```\ncdoe\n```\n');
   await asked(page, 1);
-  const [question] = await events(page, 'spellCheck');
+  const [question] = await eventsOf(page, 'spellCheck');
   expect(question).toMatchObject({ seq: 1, blocks: [{ pos: 1, text: 'Teh \ufffc dgo adn cta' }] });
   const answer = await spelling(page, 'Teh', 'dgo', 'adn', 'cta');
   await command(page, 'spellMarks', answer);
@@ -79,7 +83,7 @@ test('of marked phrases one is replaced, and the others stay where their words a
   expect(await lastEvent(page, 'grammarMarked')).toMatchObject({ count: 3 });
   await command(page, 'grammarReplace', { ...marks[0], value: 'We were' });
   await command(page, 'grammarReplace', { ...marks[1], value: 'They are' });
-  expect(await events(page, 'grammarStale')).toHaveLength(1);
+  expect(await eventsOf(page, 'grammarStale')).toHaveLength(1);
   expect(await page.locator('.qv-grammar').allInnerTexts()).toEqual(['They is', 'It be']);
   await page.getByText('They is').click();
   expect(await lastEvent(page, 'grammar')).toMatchObject({ from: 15, to: 22, kind: 'style' });
@@ -96,10 +100,10 @@ test('the app hears of the title that is typed for a link, until it can be none 
   expect(query).toEqual({ type: 'wiki', open: true, query: 'Pl', from: 5, to: 9 });
   expect([top, bottom, left].every(Number.isFinite)).toBe(true);
   for (const keys of [']', 'a'.repeat(3)]) await page.keyboard.type(keys);
-  expect((await events(page, 'wiki')).map(({ open }) => open)).toEqual([true, true, true, false]);
+  expect((await eventsOf(page, 'wiki')).map(({ open }) => open)).toEqual([true, true, true, false]);
   await page.getByText('code').click();
   await page.keyboard.type('[[if');
-  expect(await events(page, 'wiki')).toHaveLength(4);
+  expect(await eventsOf(page, 'wiki')).toHaveLength(4);
 });
 
 test('a marked word that is composed keeps its letters, and so does one that is marked while it is composed', async () => {

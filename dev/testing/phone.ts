@@ -36,6 +36,16 @@ export function messagesOf(page: Page): Promise<readonly PageMessage[]> {
   return page.evaluate(() => messagesToApp);
 }
 
+/** What the page has told the app in events of one type. */
+export async function eventsOf(page: Page, type: string): Promise<readonly PageMessage['payload'][]> {
+  return (await messagesOf(page)).filter(({ payload }) => payload['type'] === type).map(({ payload }) => payload);
+}
+
+/** Without any fields where there was none. */
+export async function lastEvent(page: Page, type: string): Promise<PageMessage['payload']> {
+  return (await eventsOf(page, type)).at(-1) ?? {};
+}
+
 /** The note on screen as it would be saved now. */
 export function noteText(page: Page): Promise<string | undefined> {
   return page.evaluate(() => window.__quenvarEditor?.snapshot().markdown);

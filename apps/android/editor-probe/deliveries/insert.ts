@@ -11,7 +11,8 @@ import { deliveries, forgetDelivery, markDelivered } from '../bridge/deliveries'
 import { flushDurableNote } from '../bridge/durability';
 import { codeOf, sendEditorEvent } from '../bridge/events';
 import { page } from '../page/state';
-import { deliveryPlaces, rememberPlace, withPlaces, wordsBetween } from './places';
+import { wordsBetween } from '../words-between';
+import { deliveryPlaces, rememberPlace, withPlaces } from './places';
 import { insertPlainText } from './plain-text';
 import { replaceNoteIfUnchanged } from './reviewed-version';
 

@@ -2,10 +2,10 @@
  * Follows through every edit where the app's texts belong and where they stand: places that the app remembers, texts that it
  * can still take back, and those taken back, which an undo returns. All of it lives as long as the page.
  */
-import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
+import { wordsBetween } from '../words-between';
 
 export interface InsertedText extends TextRange {
   /** What the app put there, with line breaks between blocks. */
@@ -63,11 +63,6 @@ export function changePlaces(view: EditorView, change: Change): void {
 /** What is inserted at a place lands before it, so that texts for one place stand in the order in which they came. */
 export function rememberPlace(view: EditorView, slot: string, position: number): void {
   changePlaces(view, ({ slots }) => ({ slots: new Map(slots).set(slot, position) }));
-}
-
-/** The words of a range, with line breaks between blocks. */
-export function wordsBetween(doc: Node, from: number, to: number): string {
-  return doc.textBetween(from, to, '\n', '\ufffc');
 }
 
 function moved(

@@ -4,14 +4,8 @@ import { asOwnStep, endComposition } from '@/editor/document/changes';
 import { markRetracted } from '../bridge/deliveries';
 import { flushDurableNote } from '../bridge/durability';
 import { sendEditorEvent } from '../bridge/events';
-import {
-  changePlaces,
-  type DeliveryPlaces,
-  deliveryPlaces,
-  type InsertedText,
-  withPlaces,
-  wordsBetween,
-} from './places';
+import { wordsBetween } from '../words-between';
+import { changePlaces, type DeliveryPlaces, deliveryPlaces, type InsertedText, withPlaces } from './places';
 
 export async function retractDeliveries(view: EditorView, ids: readonly string[]): Promise<void> {
   if (view.composing) endComposition(view);

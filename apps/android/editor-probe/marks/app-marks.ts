@@ -10,7 +10,7 @@ import { fieldsOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value
 import { changedRangesOfTransaction } from '@/editor/document/changed-ranges';
 import { applyAsOwnStep } from '@/editor/document/changes';
 import { sendEditorEvent } from '../bridge/events';
-import { textAt } from './checked-text';
+import { wordsBetween } from '../words-between';
 
 interface AppMark extends TextRange {
   /** All that the app said of it, which it gets back with a tap. */
@@ -40,7 +40,7 @@ export function appMarks({ event: tapped, words, className, classOf = () => clas
   const key = new PluginKey<DecorationSet>(`qv-android-${tapped}`);
 
   const stillStands = (doc: Node, { from, to, given }: AppMark) =>
-    from >= 0 && from < to && to <= doc.content.size && textAt(doc, { from, to }) === given[words];
+    from >= 0 && from < to && to <= doc.content.size && wordsBetween(doc, from, to) === given[words];
 
   const moved = (transaction: Transaction, before: DecorationSet): DecorationSet => {
     const { doc, mapping } = transaction;
@@ -109,6 +109,8 @@ export function replaceWords(view: EditorView, { from, to, words, value }: Unkno
   return applyAsOwnStep(view, ({ doc, tr }) => {
     const range = { from: numberFrom(from) ?? -1, to: numberFrom(to) ?? -1 };
     const isThere = range.from >= 0 && range.from < range.to && range.to <= doc.content.size;
-    return isThere && textAt(doc, range) === words ? tr.insertText(String(value), range.from, range.to) : null;
+    return isThere && wordsBetween(doc, range.from, range.to) === words
+      ? tr.insertText(String(value), range.from, range.to)
+      : null;
   });
 }

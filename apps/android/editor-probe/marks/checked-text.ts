@@ -1,6 +1,7 @@
 /** The note's text as the app checks it: block by block, one character for each position, so that both name the same places. */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { TextRange } from '@/domain/text-ranges';
+import { wordsBetween } from '../words-between';
 
 export interface CheckedBlock {
   /** Where the text begins in the document. */
@@ -17,15 +18,10 @@ export function checkedBlocks(doc: Node, { from, to }: TextRange, most: number):
     if (!node.isTextblock) return true;
     const start = position + 1;
     const pos = Math.max(from, start);
-    const text = textAt(doc, { from: pos, to: Math.min(to, start + node.content.size) });
+    const text = wordsBetween(doc, pos, Math.min(to, start + node.content.size));
     if (text.trim() !== '') blocks.push({ pos, text });
     length += text.length;
     return false;
   });
   return blocks;
-}
-
-/** Images and chips are one character. */
-export function textAt(doc: Node, { from, to }: TextRange): string {
-  return doc.textBetween(from, to, '\n', '\ufffc');
 }
