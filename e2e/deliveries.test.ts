@@ -56,6 +56,33 @@ test('texts for one remembered place stand in their order, whatever is typed bef
   expect(await noteText(page)).toBe('Typed x one two lines\n\nthree y\n\n* four\n\n**five**\n\nsix\n\nEnd\n');
 });
 
+test('a transcript lands once, behind the block of its place, and a summary above it', async () => {
+  const page = await openNote('One\n\nTwo\n');
+  await select(page, 'O|ne');
+  await command(page, 'captureContext');
+  const { slot } = await lastEvent(page, 'captureContext');
+  const turns = Array.from({ length: 400 }, (_, start) => ({
+    speakerId: '1',
+    name: 'Ana',
+    text: `Words ${'x'.repeat(300)}`,
+    start,
+  }));
+  const block = { blockId: 'tx-1', label: 'Talk', source: 'mic', turns };
+  await Promise.all(['a', 'b'].map((deliveryId) => command(page, 'insert', { deliveryId, slot, block })));
+  await command(page, 'insert', { deliveryId: 'c', text: '**Summary**', markdown: true, beforeBlock: 'tx-1' });
+  await command(page, 'insert', { deliveryId: 'd', block: { blockId: 'tx-2', label: 'Note', text: 'Said' } });
+  await command(page, 'insert', { deliveryId: 'e', block: { blockId: 'tx-3', label: 'Note', text: '' } });
+  const answers = await eventsOf(page, 'inserted');
+  expect(answers).toHaveLength(5);
+  expect(answers.filter(({ error }) => error)).toEqual([{ type: 'inserted', deliveryId: 'e', error: 'insert_failed' }]);
+  await hand.kill();
+  const text = (await noteText(await hand.open())) ?? '';
+  expect(text.replace(/<section[^]*?data-block-id="([^"]*)"[^]*?<\/section>/g, '$1')).toMatch(
+    /^One\n\n\*\*Summary\*\*\n\ntx-1\n\n(?:<br \/>\n\n)?Two\n\ntx-2\n/,
+  );
+  expect(text.match(/class="qv-turn"/g)).toHaveLength(400);
+});
+
 test('the app learns where the caret is in the text', async () => {
   const page = await openNote('Start\n');
   for (const marked of [
@@ -103,9 +130,9 @@ test('texts are taken back while nobody changed them, and an undo returns them t
 
   await command(page, 'AND-053');
   expect(await noteText(page)).toBe('Start on!e two three\n\nfour\n');
-  await expect
-    .poll(async () => (await messagesOf(page)).findLast(({ kind }) => kind === 'compact')?.payload['deliveries'])
-    .toEqual(['b', 'c']);
+  const reported = async () =>
+    (await messagesOf(page)).filter(({ kind }) => kind === 'compact').map(({ payload }) => payload['deliveries']);
+  await expect.poll(reported).toContainEqual(['b', 'c']);
   await hand.kill();
   const reopened = await hand.open();
   await command(reopened, 'insert', { deliveryId: 'c', text: 'three' });

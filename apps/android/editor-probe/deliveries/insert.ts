@@ -3,10 +3,14 @@
  * brings the app the edit tells it the id, too.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import { nonEmptyTextOr, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { isRecord, nonEmptyTextOr, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { asOwnStep, endComposition } from '@/editor/document/changes';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { isNode } from '@/text/note-schema/note-types';
+import { findAudioLinkParagraph } from '@/text/transcript/audio-link';
+import type { BlockGroup } from '../blocks/groups';
+import { groupWithBlock } from '../blocks/move-group';
 import { deliveries, forgetDelivery, markDelivered } from '../bridge/deliveries';
 import { flushDurableNote } from '../bridge/durability';
 import { codeOf, sendEditorEvent } from '../bridge/events';
@@ -15,6 +19,7 @@ import { wordsBetween } from '../words-between';
 import { deliveryPlaces, rememberPlace, withPlaces } from './places';
 import { insertPlainText } from './plain-text';
 import { replaceNoteIfUnchanged } from './reviewed-version';
+import { insertTranscript } from './transcript';
 
 const underway = new Map<string, Promise<void>>();
 
@@ -39,7 +44,7 @@ async function deliver(id: string, command: UnknownRecord, handle: SessionHandle
   if (!isThere) {
     markDelivered([id]);
     try {
-      write(id, command, handle);
+      await write(id, command, handle);
     } catch (failure) {
       forgetDelivery(id);
       throw failure;
@@ -50,7 +55,7 @@ async function deliver(id: string, command: UnknownRecord, handle: SessionHandle
 }
 
 /** A failure leaves the note as it was. */
-function write(id: string, command: UnknownRecord, handle: SessionHandle): void {
+async function write(id: string, command: UnknownRecord, handle: SessionHandle): Promise<void> {
   const base = textOrNull(command['replace']);
   const text = nonEmptyTextOr(command['text'], '');
   const title = nonEmptyTextOr(command['title'], '');
@@ -59,17 +64,23 @@ function write(id: string, command: UnknownRecord, handle: SessionHandle): void 
     page.title = title;
     sendEditorEvent('titleChanged', { title });
   }
-  if (base !== null || title || text.trim() === '') return;
-
-  const slot = nonEmptyTextOr(command['slot'], '');
-  const isWritten =
-    command['markdown'] === true
-      ? insertMarkdown(handle, text, slot, nonEmptyTextOr(command['beforeBlock'], ''))
-      : insertWords(handle, id, text, slot);
+  const isWritten = base !== null || title !== '' || (await insertText(id, text, command, handle));
   if (!isWritten) throw new Error('insert_failed');
 }
 
-// Each answers whether the note changed.
+/** Answers false for a text that the note didn't take. */
+async function insertText(
+  id: string,
+  text: string,
+  { block, markdown, beforeBlock, slot: given }: UnknownRecord,
+  handle: SessionHandle,
+): Promise<boolean> {
+  const slot = nonEmptyTextOr(given, '');
+  if (isRecord(block)) return insertTranscript(handle.view, takePlaceBetweenBlocks(handle.view, slot), block);
+  if (text.trim() === '') return true;
+  if (markdown === true) return insertMarkdown(handle, text, slot, nonEmptyTextOr(beforeBlock, ''));
+  return insertWords(handle, id, text, slot);
+}
 
 function insertWords({ view }: SessionHandle, id: string, text: string, slot: string): boolean {
   const placeIn = ({ doc }: { readonly doc: Node }) => deliveryPlaces(view.state).slots.get(slot) ?? endOfText(doc);
@@ -88,23 +99,31 @@ function insertWords({ view }: SessionHandle, id: string, text: string, slot: st
   return asOwnStep(view, () => view.dispatch(transaction));
 }
 
-function insertMarkdown({ view, insertMarkdownAt }: SessionHandle, text: string, slot: string, above: string): boolean {
+function insertMarkdown(handle: SessionHandle, text: string, slot: string, above: string): boolean {
+  const { view } = handle;
   const { doc } = view.state;
   const section = above ? positionOfTranscript(doc, above) : null;
-  const remembered = deliveryPlaces(view.state).slots.get(slot) ?? doc.content.size;
-  const place = section === null ? behindBlock(doc, remembered) : doc.resolve(section + 1).before(1);
-  // What comes next for the same place belongs behind this text, and not behind the block above it.
-  if (slot && section === null) rememberPlace(view, slot, place);
-  return asOwnStep(view, () => insertMarkdownAt(place, text));
+  const place = section === null ? takePlaceBetweenBlocks(view, slot) : groupAt(doc, section).from;
+  return asOwnStep(view, () => handle.insertMarkdownAt(place, text));
+}
+
+/** Behind the block at the remembered place, or at the note's end. What comes next for the same place stands behind it. */
+function takePlaceBetweenBlocks(view: EditorView, slot: string): number {
+  const { doc } = view.state;
+  const $place = doc.resolve(deliveryPlaces(view.state).slots.get(slot) ?? doc.content.size);
+  // Below a transcript its recording belongs to it.
+  const recording = $place.depth > 0 ? findAudioLinkParagraph(doc, $place.before(1)) : null;
+  const place = recording?.to ?? ($place.depth === 0 ? $place.pos : groupAt(doc, $place.pos).to);
+  if (slot) rememberPlace(view, slot, place);
+  return place;
+}
+
+function groupAt(doc: Node, position: number): BlockGroup {
+  return groupWithBlock(doc, doc.resolve(position).index(0)).moving;
 }
 
 function endOfText({ lastChild, content }: Node): number {
   return isNode(lastChild, 'paragraph') ? content.size - 1 : content.size;
-}
-
-function behindBlock(doc: Node, position: number): number {
-  const $position = doc.resolve(position);
-  return $position.depth === 0 ? position : $position.after(1);
 }
 
 function positionOfTranscript(doc: Node, blockId: string): number | null {
