@@ -38,7 +38,7 @@ test('a note opens once and closed; each key is stored before the whole note is'
   hand = await phoneWithNote('Start\n');
   const page = await hand.show('?editable=false');
   await eventually(async () => expect(await eventsOf(page, 'ready')).toHaveLength(1));
-  await page.getByText('Start').click();
+  await page.locator('.ProseMirror').focus();
   await page.keyboard.type('x');
   expect(namesOf(await messagesOf(page))).toEqual(['compact', 'saved', 'ready']);
   expect((await messagesOf(page))[0]).toMatchObject({ requestId: 1, payload: { arm: true, title: 'Note' } });

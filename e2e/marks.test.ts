@@ -36,7 +36,7 @@ const asked = (page: Page, times: number) =>
 const marked = (page: Page) => page.locator('.qv-spell').allInnerTexts();
 
 test('words are marked while they stand as the app saw them', async () => {
-  const page = await openNote('Teh ![](a.png) dgo adn **ct**a\n\n```\ncdoe\n```\n');
+  const page = await openNote('Teh [[Plan]] dgo adn **ct**a\n\n```\ncdoe\n```\n');
   await asked(page, 1);
   const [question] = await eventsOf(page, 'spellCheck');
   expect(question).toMatchObject({ seq: 1, blocks: [{ pos: 1, text: 'Teh \ufffc dgo adn cta' }] });
@@ -62,7 +62,7 @@ test('words are marked while they stand as the app saw them', async () => {
   expect(await lastEvent(page, 'error')).toMatchObject({ message: 'word_changed' });
   await command(page, 'spellIgnore', { value: 'Teh' });
   expect(await marked(page)).toEqual(['ct', 'a']);
-  expect(await noteText(page)).toContain('Teh ![](a.png) dogo and **ct**a\n');
+  expect(await noteText(page)).toContain('Teh [[Plan]] dogo and **ct**a\n');
 });
 
 test('of marked phrases one is replaced, and the others stay where their words are', async () => {
