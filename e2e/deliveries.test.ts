@@ -56,6 +56,23 @@ test('texts for one remembered place stand in their order, whatever is typed bef
   expect(await noteText(page)).toBe('Typed x one two lines\n\nthree y\n\n* four\n\n**five**\n\nsix\n\nEnd\n');
 });
 
+test('a text lands in a cell, in code and in bold words as if it were typed there', async () => {
+  const page = await openNote('**ab**\n\n| a | b |\n| - | - |\n| x | y |\n\n```\ncode\n```\n');
+  for (const [words, text] of [
+    ['a|b', 'said'],
+    ['x|', 'one\n\ntwo'],
+    ['|code', 'a\n\n  b\n'],
+  ] as const) {
+    await select(page, words);
+    await command(page, 'captureContext');
+    const { slot } = await lastEvent(page, 'captureContext');
+    await command(page, 'insert', { deliveryId: words, slot, text });
+  }
+  expect(await noteText(page)).toMatch(
+    /^\*\*a said b\*\*\n\n\|[^]*\| x one<br>two *\| y *\|\n\n```\na\n\n {2}b\ncode\n```\n$/,
+  );
+});
+
 test('a transcript lands once, behind the block of its place, and a summary above it', async () => {
   const page = await openNote('One\n\nTwo\n');
   await select(page, 'O|ne');

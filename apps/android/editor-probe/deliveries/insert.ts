@@ -5,7 +5,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { isRecord, nonEmptyTextOr, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
-import { asOwnStep, endComposition } from '@/editor/document/changes';
+import { applyBesideTyping, asOwnStep, endComposition } from '@/editor/document/changes';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { isNode } from '@/text/note-schema/note-types';
 import { findAudioLinkParagraph } from '@/text/transcript/audio-link';
@@ -96,7 +96,7 @@ function insertWords({ view }: SessionHandle, id: string, text: string, slot: st
     slots: slot ? new Map(slots).set(slot, to) : slots,
     inserted: new Map(inserted).set(id, { from, to, text: wordsBetween(transaction.doc, from, to) }),
   }));
-  return asOwnStep(view, () => view.dispatch(transaction));
+  return applyBesideTyping(view, () => transaction);
 }
 
 function insertMarkdown(handle: SessionHandle, text: string, slot: string, above: string): boolean {

@@ -20,12 +20,11 @@ export function insertPlainText(state: EditorState, position: number, text: stri
     return state.tr.replace(position, position, new Slice(Fragment.from(paragraphs), 0, 0));
   }
 
-  const [before, after] = wordsAround($position);
-  const words = mayBreakAt($position) ? parts : [parts.join(' ')];
-  words[0] = before + words[0];
-  words.push(words.pop() + after);
+  const [before, after] = blanksAround($position);
+  parts[0] = before + parts[0];
+  parts.push(parts.pop() + after);
   const attributes = isNode(parent, 'paragraph') ? parent.attrs : null;
-  const paragraphs = words.map((part) => paragraph.create(attributes, state.schema.text(part, $position.marks())));
+  const paragraphs = parts.map((part) => paragraph.create(attributes, state.schema.text(part, $position.marks())));
   return state.tr.replace(position, position, new Slice(Fragment.from(paragraphs), 1, 1));
 }
 
@@ -37,16 +36,10 @@ function paragraphsOf(text: string): string[] {
     .filter((part) => part !== '');
 }
 
-/** What has to stand before and behind a text so that it touches no word. */
-function wordsAround({ parent, parentOffset }: ResolvedPos): [before: string, after: string] {
+/** The blanks that a text needs before and behind it, so that it touches no word. */
+function blanksAround({ parent, parentOffset }: ResolvedPos): [before: string, after: string] {
   const characters = [parentOffset - 1, parentOffset].map((at) => {
     return at < 0 || at >= parent.content.size ? '' : parent.textBetween(at, at + 1, '', ' ');
   });
   return characters.map((character) => (/\S/.test(character) ? ' ' : '')) as [string, string];
-}
-
-/** A table cell holds one line alone. */
-function mayBreakAt($position: ResolvedPos): boolean {
-  const index = $position.indexAfter(-1);
-  return $position.node(-1).canReplaceWith(index, index, noteTypes($position.parent.type).paragraph);
 }

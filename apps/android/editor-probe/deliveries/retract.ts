@@ -1,6 +1,6 @@
 /** Takes texts back that the app has inserted, as long as nobody changed them. An undo brings them back. */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { asOwnStep, endComposition } from '@/editor/document/changes';
+import { applyBesideTyping, endComposition } from '@/editor/document/changes';
 import { markRetracted } from '../bridge/deliveries';
 import { flushDurableNote } from '../bridge/durability';
 import { sendEditorEvent } from '../bridge/events';
@@ -31,7 +31,7 @@ export async function retractDeliveries(view: EditorView, ids: readonly string[]
     retracted: [...places.retracted, ...retracted],
   }));
   markRetracted(kept);
-  asOwnStep(view, () => view.dispatch(tr));
+  applyBesideTyping(view, () => tr);
   await flushDurableNote();
   sendEditorEvent('retracted', { ids: kept });
 }
