@@ -76,6 +76,48 @@ test.each([false, true])('a long press asks for the menu of what is pressed (edi
   expect(await isEditable(page)).toBe(String(editable));
 });
 
+const turn = (start: number, text: string) =>
+  `<div class="qv-turn" data-speaker="1" data-name="Ana" data-time="0:0${start}" data-start="${start}">\n\n${text}\n\n</div>`;
+const provenance = JSON.stringify({
+  schema_version: 1,
+  source_type: 'url',
+  captured_at: '2025-03-01',
+  original_url: 'https://example.org/talk',
+});
+const TRANSCRIPT = `<section class="qv-transcription-block" data-block-id="tx-1" data-provenance="${provenance.replaceAll('"', '&quot;')}">
+
+${turn(0, 'Hello')}
+
+${turn(7, 'Good morning')}
+
+</section>`;
+
+test('the controls of a transcript are for the app, also in a note that is only read', async () => {
+  hand = await phoneWithNote(`Above\n\n${TRANSCRIPT}\n\nBelow\n`);
+  const page = await hand.show('?editable=false');
+  await page.getByText('Good morning').waitFor();
+  await heard(page);
+  const controls = page.locator('.qv-transcription-block');
+  await tapOn(page, controls.locator('.qv-turn-play').last());
+  expect(await heard(page)).toEqual([
+    expect.objectContaining({ type: 'transcriptAudio', blockId: 'tx-1', seconds: 7, toggle: false }),
+  ]);
+  await controls.locator('.qv-turn-rename').first().press('Enter');
+  await tapOn(page, controls.locator('.qv-transcript-source'));
+  expect(await heard(page)).toEqual([
+    { type: 'nativeAction', id: 'AND-834' },
+    { type: 'nativeAction', id: 'AND-840' },
+  ]);
+  const status = { source: 'https://example.org/talk', blockId: 'tx-1', ordinal: 0, audioDeleted: false };
+  await tapOn(page, controls.locator('.qv-transcript-more'));
+  await controls.getByText('Good').click({ button: 'right' });
+  const menu = expect.objectContaining({ type: 'context', kind: 'transcription', ...status });
+  expect(await heard(page)).toEqual([menu, menu]);
+  await page.getByText('Below').click({ button: 'right' });
+  expect(await heard(page)).toEqual([]);
+  expect(await isEditable(page)).toBe('false');
+});
+
 test('what is cut leaves the note once the app has it', async () => {
   hand = await phoneWithNote('One two three\n');
   const page = await hand.open();

@@ -45,6 +45,10 @@ export function transcriptSectionOfElement(view: EditorView, element: Element): 
   return drawn && placedNode(view, drawn, 'transcription_block');
 }
 
+export function transcriptSectionWithId(state: EditorState, blockId: string): Section | null {
+  return sectionAt(state, { blockId, pos: -1 });
+}
+
 function sectionAt(state: EditorState, { blockId, pos }: SectionReference): Section | null {
   const isMeant = (section: Section) => (blockId ? blockIdOf(section.node) === blockId : section.pos === pos);
   return sectionsOf(state).find(isMeant) ?? null;

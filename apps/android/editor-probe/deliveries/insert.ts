@@ -15,6 +15,7 @@ import { deliveries, forgetDelivery, markDelivered } from '../bridge/deliveries'
 import { flushDurableNote } from '../bridge/durability';
 import { codeOf, sendEditorEvent } from '../bridge/events';
 import { page } from '../page/state';
+import { transcriptSectionWithId } from '../transcripts';
 import { wordsBetween } from '../words-between';
 import { deliveryPlaces, rememberPlace, withPlaces } from './places';
 import { insertPlainText } from './plain-text';
@@ -102,8 +103,8 @@ function insertWords({ view }: SessionHandle, id: string, text: string, slot: st
 function insertMarkdown(handle: SessionHandle, text: string, slot: string, above: string): boolean {
   const { view } = handle;
   const { doc } = view.state;
-  const section = above ? positionOfTranscript(doc, above) : null;
-  const place = section === null ? takePlaceBetweenBlocks(view, slot) : groupAt(doc, section).from;
+  const section = above ? transcriptSectionWithId(view.state, above) : null;
+  const place = section ? groupAt(doc, section.pos).from : takePlaceBetweenBlocks(view, slot);
   return asOwnStep(view, () => handle.insertMarkdownAt(place, text));
 }
 
@@ -124,13 +125,4 @@ function groupAt(doc: Node, position: number): BlockGroup {
 
 function endOfText({ lastChild, content }: Node): number {
   return isNode(lastChild, 'paragraph') ? content.size - 1 : content.size;
-}
-
-function positionOfTranscript(doc: Node, blockId: string): number | null {
-  let found: number | null = null;
-  doc.descendants((node, position) => {
-    if (isNode(node, 'transcription_block') && node.attrs.blockId === blockId) found ??= position;
-    return found === null && !node.isTextblock;
-  });
-  return found;
 }

@@ -9,34 +9,58 @@ import { isNode } from '@/text/note-schema/note-types';
 import { blockInfo } from '../blocks/at-selection';
 import { moveBlockGroup } from '../blocks/move-group';
 import { reportEditorError, sendEditorEvent } from '../bridge/events';
+import { toggleTranscriptPlayback, transcriptContextFields, transcriptSectionOfElement } from '../transcripts';
 
-/** Works on the selected block, which is the one that has the button. */
-type Action = (view: EditorView, block: Element) => void;
+type Action = (view: EditorView, control: Element) => void;
 
-/** By what their icons show. */
-const ATTACHMENT_ACTIONS: ReadonlyMap<string, Action> = new Map<string, Action>([
-  ['keyboard_arrow_up', (view) => moveBlockGroup(view, 'up')],
-  ['keyboard_arrow_down', (view) => moveBlockGroup(view, 'down')],
-  ['drag_indicator', ({ state }) => sendEditorEvent('context', { kind: 'block', ...blockInfo(state) })],
-  ['zoom_out_map', (view) => sendAttachment(view, { isShown: true })],
-  ['download', (view) => sendAttachment(view, { isShown: false })],
-]);
+const BLOCKS = '.qv-turn, .qv-transcription-block, .qv-attachment-tile';
+
+/** The app's menus work on the selected block: here the one that has the control. */
+function onItsBlock(act: Action): Action {
+  return (view, control) => {
+    const block = control.closest(BLOCKS);
+    if (!block) return;
+    const { doc, tr } = view.state;
+    view.dispatch(tr.setSelection(Selection.near(doc.resolve(view.posAtDOM(block, 0)))));
+    act(view, block);
+  };
+}
+
+const CONTROLS: readonly (readonly [selector: string, action: Action])[] = [
+  ['.qv-turn-play, .qv-transcript-player-toggle', toggleTranscriptPlayback],
+  ['.qv-turn-rename', onItsBlock(() => sendEditorEvent('nativeAction', { id: 'AND-834' }))],
+  ['.qv-transcript-source', onItsBlock(() => sendEditorEvent('nativeAction', { id: 'AND-840' }))],
+  ['.qv-transcript-more, .qv-transcript-remove', onItsBlock(sendTranscriptMenu)],
+  ['.qv-attachment-dl', onItsBlock((view) => sendAttachment(view, { isShown: false }))],
+  ['.qv-attachment-view', onItsBlock((view) => sendAttachment(view, { isShown: true }))],
+  [
+    '.qv-attachment-drag',
+    onItsBlock(({ state }) => sendEditorEvent('context', { kind: 'block', ...blockInfo(state) })),
+  ],
+  ['.qv-attachment-up', onItsBlock((view) => void moveBlockGroup(view, 'up'))],
+  ['.qv-attachment-down', onItsBlock((view) => void moveBlockGroup(view, 'down'))],
+];
 
 export function leaveControlsToApp(view: EditorView): void {
   const press = (event: Event) => {
-    const control = event.target instanceof Element ? event.target.closest('.qv-attachment-act') : null;
-    const block = control?.closest('.qv-attachment-tile');
+    const { target, type } = event;
     const isOtherKey = event instanceof KeyboardEvent && event.key !== 'Enter' && event.key !== ' ';
-    if (!control || !block || isOtherKey) return;
+    if (!(target instanceof Element) || isOtherKey) return;
+    const [selector = '', act] = CONTROLS.find(([each]) => target.closest(each)) ?? [];
+    const control = act && target.closest(selector);
+    if (!control) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    // The button itself would act now.
-    if (event.type === 'mousedown') return;
-    const { doc, tr } = view.state;
-    view.dispatch(tr.setSelection(Selection.near(doc.resolve(view.posAtDOM(block, 0)))));
-    ATTACHMENT_ACTIONS.get(control.textContent)?.(view, block);
+    // The control itself would act now.
+    if (type !== 'mousedown') act(view, control);
   };
   for (const type of ['mousedown', 'click', 'keydown']) view.dom.addEventListener(type, press, true);
+}
+
+function sendTranscriptMenu(view: EditorView, block: Element): void {
+  const { top, bottom } = block.getBoundingClientRect();
+  const status = transcriptContextFields(view.state, transcriptSectionOfElement(view, block));
+  sendEditorEvent('context', { kind: 'transcription', ...status, top, bottom });
 }
 
 /** The app fetches files from the web alone. What lies on another device is out of its reach. */

@@ -9,6 +9,7 @@ import { readImageNode } from '@/text/images/note-image';
 import { isNode } from '@/text/note-schema/note-types';
 import { blockInfo } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
+import { transcriptContextFields, transcriptSectionOfElement } from '../transcripts';
 import { PICTURE, placeCaretAt, selectDrawnNode } from './drawn-nodes';
 import { isHeld } from './held-press';
 
@@ -44,16 +45,17 @@ function askForBlockMenu(view: EditorView, event: MouseEvent, target: Element): 
   setTimeout(() => {
     // The browser moves the caret only where something can be typed.
     if (isAlone) placeCaretAt(view, event);
-    if (view.state.selection.empty) sendMenu(view, kind, target.closest(TRANSCRIPT) ?? target);
+    if (view.state.selection.empty) sendMenu(view, kind, target);
   }, SELECTION_MS);
 }
 
 const TRANSCRIPT = '.qv-transcription-block';
 
-function sendMenu(view: EditorView, kind: 'image' | 'table' | 'transcription', element: Element): void {
-  const { top, bottom } = element.getBoundingClientRect();
+function sendMenu(view: EditorView, kind: 'image' | 'table' | 'transcription', pressed: Element): void {
+  const { top, bottom } = (pressed.closest(TRANSCRIPT) ?? pressed).getBoundingClientRect();
+  const status = transcriptContextFields(view.state, transcriptSectionOfElement(view, pressed));
   const { selection } = view.state;
   const picture = selection instanceof NodeSelection && isNode(selection.node, 'image') ? selection.node : null;
   const drawing = kind === 'image' && { drawing: picture !== null && isDrawingTitle(readImageNode(picture).title) };
-  sendEditorEvent('context', { kind, top, bottom, ...blockInfo(view.state), ...drawing });
+  sendEditorEvent('context', { kind, ...status, top, bottom, ...blockInfo(view.state), ...drawing });
 }

@@ -53,8 +53,8 @@ const attachmentTile: NodeViewConstructor = (node, editor, getPos) => {
     elementWith(
       'qv-attachment-actions',
       grip,
-      tileButton('qv-attachment-move', 'keyboard_arrow_up', 'editor.node.moveUp', move(-1)),
-      tileButton('qv-attachment-move', 'keyboard_arrow_down', 'editor.node.moveDown', move(1)),
+      tileButton('qv-attachment-move qv-attachment-up', 'keyboard_arrow_up', 'editor.node.moveUp', move(-1)),
+      tileButton('qv-attachment-move qv-attachment-down', 'keyboard_arrow_down', 'editor.node.moveDown', move(1)),
       ...(isImage ? [viewButton] : []),
       tileButton('qv-attachment-dl', 'download', 'editor.attach.download', () => void download()),
     ),
