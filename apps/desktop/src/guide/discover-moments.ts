@@ -4,7 +4,7 @@
  */
 import { logErrorOnly } from '@/foundation/failures/report-error';
 
-export type DiscoverMoment = 'big_undo' | 'long_typing' | 'copy_text';
+export type DiscoverMoment = 'big_undo' | 'long_typing' | 'copy_text' | 'autocomplete_shown' | 'autocomplete_accepted';
 
 type Listener = (moment: DiscoverMoment) => void;
 

@@ -179,6 +179,8 @@ const ACTS: Readonly<Record<DiscoverMoment, () => void>> = {
   big_undo: () => offer('big_undo'),
   long_typing: () => offer('long_typing'),
   copy_text: () => offer('copy_text'),
+  autocomplete_shown: () => offer('autocomplete'),
+  autocomplete_accepted: () => useDiscoverStore.getState().markDone('autocomplete'),
 };
 
 function offer(id: HintId): void {

@@ -34,6 +34,7 @@ import { imageParagraphsTransform } from '../markdown/image-paragraphs';
 import { markRunPass } from '../markdown/mark-runs';
 import { sourceMarkdownPlugin } from '../markdown/source-markdown-plugin';
 import { attachmentViewPlugin } from '../plugins/attachments/attachmentView';
+import { ghostTextPlugin } from '../plugins/autocomplete/ghostText';
 import { blockHandlePlugin } from '../plugins/blocks/blockHandle';
 import { calloutViewPlugin } from '../plugins/callout/calloutView';
 import { keptBlocksPlugin } from '../plugins/clipboard/keptBlocks';
@@ -157,6 +158,8 @@ export function notePlugins({
   journalFilter,
 }: PluginListOptions): MilkdownPlugin[] {
   const plugins = [
+    // Its keys count only while a suggestion is shown, and then before all others.
+    ghostTextPlugin,
     without(
       commonmark,
       emphasisStarInputRule,

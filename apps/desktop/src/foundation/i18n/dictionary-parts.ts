@@ -4,6 +4,7 @@
  * exist doesn't compile. A key stands in one table only.
  */
 import { editorTexts } from '@/editor/editor-texts';
+import { autocompleteTexts } from '@/editor/plugins/autocomplete/autocomplete-texts';
 import { findTexts } from '@/editor/plugins/find/find-texts';
 import { imageTexts } from '@/editor/plugins/images/image-texts';
 import { accountTexts } from '@/foundation/account/account-texts';
@@ -22,6 +23,7 @@ import { hostTexts } from './host-texts';
 
 export const DICTIONARY_PARTS = {
   account: accountTexts,
+  autocomplete: autocompleteTexts,
   backend: backendTexts,
   editor: editorTexts,
   failures: failureTexts,

@@ -1,0 +1,71 @@
+/** The suggestion that stands behind the caret. It is drawn there, and is no part of the note. */
+import type { ResolvedPos } from '@milkdown/kit/prose/model';
+import { type EditorState, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import type { Suggested } from './autocomplete-events';
+
+interface AtCaret {
+  readonly pos: number;
+}
+
+export interface Suggestion extends AtCaret, Suggested {
+  readonly text: string;
+}
+
+/** Null when there is nothing to show. Without a text, one is being made. */
+export type Ghost = Suggestion | (AtCaret & { readonly text?: undefined }) | null;
+
+export const GHOST_TEXT_KEY = new PluginKey<Ghost>('qv-ghost-text');
+
+export function ghostOf(state: EditorState): Ghost {
+  return GHOST_TEXT_KEY.getState(state) ?? null;
+}
+
+export function shownSuggestion(state: EditorState): Suggestion | null {
+  const ghost = ghostOf(state);
+  return ghost?.text === undefined ? null : ghost;
+}
+
+export function showGhost(view: EditorView, ghost: Ghost): void {
+  if (ghost !== ghostOf(view.state)) view.dispatch(view.state.tr.setMeta(GHOST_TEXT_KEY, ghost));
+}
+
+export function ghostAfter(transaction: Transaction, ghost: Ghost): Ghost {
+  const told: Ghost | undefined = transaction.getMeta(GHOST_TEXT_KEY);
+  if (told !== undefined || ghost === null) return told ?? null;
+  const { selection, docChanged, selectionSet } = transaction;
+  if (docChanged) return ghost.text === undefined ? null : afterTyping(transaction, ghost);
+  const isAtCaret = selection.empty && selection.head === ghost.pos;
+  return selectionSet && !isAtCaret ? null : ghost;
+}
+
+/** What is left of the suggestion once its next letters stand in the note. Anything else that happens takes it away. */
+function afterTyping(transaction: Transaction, ghost: Suggestion): Ghost {
+  const { before, doc, selection } = transaction;
+  const [$old, $new] = [before.resolve(ghost.pos), selection.$head];
+  const typed = $new.pos - ghost.pos;
+  const isTheOnlyChange =
+    selection.empty && $new.start() === $old.start() && doc.content.size - before.content.size === typed;
+  if (!isTheOnlyChange || typed < 0 || textAround($old)[1] !== textAround($new)[1]) return null;
+  const [textBefore] = textAround($new);
+  if (textBefore.slice(0, textBefore.length - typed) !== textAround($old)[0]) return null;
+  // The editor's own repairs change no words.
+  if (typed === 0) return transaction.getMeta('appendedTransaction') ? ghost : null;
+  const text = ghost.text.slice(typed);
+  const isExpected = textBefore.endsWith(ghost.text.slice(0, typed));
+  return isExpected && text.trim() !== '' ? { ...ghost, text, pos: $new.pos } : null;
+}
+
+function textAround({ parent, parentOffset }: ResolvedPos): readonly [string, string] {
+  // A blank at the end of a line is written as one that doesn't break.
+  const text = (from: number, to: number) =>
+    parent.textBetween(from, to, undefined, '\ufffc').replaceAll('\u00a0', ' ');
+  return [text(0, parentOffset), text(parentOffset, parent.content.size)];
+}
+
+/** Whether these very words stand in the note now, however they came there. */
+export function isTaken({ doc }: EditorState, { pos, text }: Suggestion): boolean {
+  const words = text.trimEnd();
+  const end = pos + words.length;
+  return end <= doc.content.size && doc.textBetween(pos, end).replaceAll('\u00a0', ' ') === words;
+}
