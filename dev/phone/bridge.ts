@@ -10,6 +10,7 @@ interface PageMessage {
     readonly id?: string;
     readonly callId?: string;
     readonly cancel?: boolean;
+    readonly path?: string;
   } & Partial<Clipping>;
 }
 
@@ -26,6 +27,20 @@ interface Receipt {
   readonly requestId?: number;
   readonly ok: boolean;
   readonly error?: string;
+}
+
+/** What the assistant answers next: a text, or a code to fail with. With neither it never does. */
+interface AssistantAnswer {
+  readonly text?: string;
+  readonly error?: string;
+  readonly delayMs?: number;
+}
+
+declare global {
+  interface Window {
+    /** For tests. */
+    phoneAssistant?: AssistantAnswer;
+  }
 }
 
 /** The page's own object, there once its script has run. */
@@ -109,16 +124,13 @@ function setUpAlone(): void {
   if (window.parent === window && isEditable) command({ id: 'editable', value: true });
 }
 
-/** This phone has no assistant. */
 function answerEvent(event: PageMessage['payload']): void {
-  const { type, id, cancel } = event;
+  const { type, cancel } = event;
   if (type === 'ready') setUpAlone();
   if (type === 'drawingStore') void answerDrawing(event);
   // Whoever opens the page without the screen plays the app.
   if (type === 'clipboard' && window.parent !== window) void keepClipping(event);
-  if (type === 'assistantCall' && !cancel) {
-    command({ id: 'assistantResult', callId: id, ok: false, error: 'assistant_unavailable' });
-  }
+  if (type === 'assistantCall' && !cancel) void answerAssistantCall(event);
 }
 
 /** The page takes out what it cut once it is safe here. */
@@ -126,6 +138,14 @@ async function keepClipping({ text = '', html = '', cut, from, to }: Partial<Cli
   const forms = { 'text/plain': text, ...(html && { 'text/html': html }) };
   await navigator.clipboard.write([new ClipboardItem(forms)]);
   if (cut) command({ id: 'cutCommitted', from, to });
+}
+
+async function answerAssistantCall({ id, path }: PageMessage['payload']): Promise<void> {
+  if (path !== '/v1/assistant/chat') return command({ id: 'assistantResult', callId: id, ok: true, data: {} });
+  const { text, error, delayMs = 600 } = window.phoneAssistant ?? { text: ' and so on' };
+  await new Promise((waited) => setTimeout(waited, delayMs));
+  if (error) command({ id: 'assistantResult', callId: id, ok: false, error });
+  else if (text !== undefined) command({ id: 'assistantResult', callId: id, ok: true, data: { text } });
 }
 
 function command(given: unknown): void {

@@ -2,6 +2,7 @@
  * The page that the phone app loads into its web view for one note. It asks the app for the note and its journal, shows
  * the editor, and obeys the app's commands through `__quenvarEditor`. It opens no connection but to its own origin.
  */
+import { setCompletionAssistant } from '@/editor/plugins/autocomplete/completion-assistant';
 import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/imageServices';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { applyDocumentLocale } from '@/foundation/i18n/locales';
@@ -17,6 +18,7 @@ import { openEditor } from './page/open-editor';
 import { type EditorPageMetrics, editorReady } from './page/ready';
 import { fetchRecovery } from './page/recovery';
 import { page } from './page/state';
+import { appAssistant } from './suggestions/app-assistant';
 import './styles.css';
 
 const openedAt = performance.now();
@@ -49,6 +51,7 @@ useSettingsStore.setState({
 });
 applyDocumentLocale(uiLanguage);
 setDefaultImageDisplayResolver(toMediaProxyUrl);
+setCompletionAssistant(appAssistant);
 window.__quenvarEditor = pageObject;
 window.addEventListener('error', (event) => reportEditorError(event.message));
 window.addEventListener('unhandledrejection', (event) => reportEditorError(event.reason));

@@ -36,6 +36,7 @@ export const ICONS = [
   'info',
   'keyboard_arrow_down',
   'keyboard_arrow_up',
+  'keyboard_tab',
   'lightbulb',
   'link',
   'link_off',

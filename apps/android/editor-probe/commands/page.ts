@@ -1,5 +1,6 @@
 /** Commands that set up the page: whether it can be edited, how wide it is, what covers it, its colours. */
 import { fieldsOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
+import { askForSuggestion } from '@/editor/plugins/autocomplete/ghostText';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { setCaretBounds } from '../page/caret-visible';
@@ -26,6 +27,11 @@ export const pageCommands: CommandTable = {
   },
   title: ({ value }) => {
     page.title = String(value);
+  },
+  autocomplete: (_, { view }) => {
+    if (!view.editable) page.setEditable(true);
+    view.focus();
+    askForSuggestion(view);
   },
   autocompleteEnabled: ({ value }) => useSettingsStore.setState({ assistantAutocomplete: value === true }),
 };

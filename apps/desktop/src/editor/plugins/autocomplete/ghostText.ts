@@ -93,6 +93,11 @@ export function acceptGhostText(view: EditorView): boolean {
   return true;
 }
 
+/** Also without a key that asks for it. */
+export function askForSuggestion(view: EditorView): void {
+  controllers.get(view)?.ask(true);
+}
+
 export function dismissGhostText(view: EditorView): void {
   controllers.get(view)?.dismiss();
 }
@@ -119,14 +124,21 @@ function tellEnd(before: EditorState, now: EditorState): void {
   recordAutocompleteEvent(suggestion, { event_type: isTaken(now, suggestion) ? 'accepted' : 'rejected' });
 }
 
+const drawn = new WeakMap<object, DecorationSet>();
+
 function drawGhost(state: EditorState): DecorationSet | null {
   const ghost = ghostOf(state);
   if (!ghost) return null;
+  // What is the same set isn't compared with the whole note again.
+  const set = drawn.get(ghost) ?? DecorationSet.create(state.doc, [widgetOf(ghost)]);
+  drawn.set(ghost, set);
+  return set;
+}
+
+function widgetOf(ghost: NonNullable<Ghost>): Decoration {
   const element = ghost.text === undefined ? loadingDots : () => suggestedText(ghost);
   const key = ghost.text === undefined ? 'qv-ghost-loading' : `qv-ghost-text:${ghost.pos}:${ghost.text}`;
-  return DecorationSet.create(state.doc, [
-    Decoration.widget(ghost.pos, element, { side: 1, ignoreSelection: true, key }),
-  ]);
+  return Decoration.widget(ghost.pos, element, { side: 1, marks: [], ignoreSelection: true, key });
 }
 
 function loadingDots(): HTMLElement {

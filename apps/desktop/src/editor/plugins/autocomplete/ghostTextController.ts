@@ -89,7 +89,8 @@ export function ghostTextController(view: EditorView, markdown: NoteMarkdown): G
     const { before, after, pos } = context;
     const suggestion = { suggestionId: crypto.randomUUID(), forced };
     const startedAt = performance.now();
-    showGhost(view, { pos });
+    // Drawing takes its time in a long note, and the question leaves first.
+    setTimeout(() => running === own && showGhost(view, { pos }));
     try {
       const { fetchCompletion } = await import('./completion-request');
       const { writeRange } = markdown;

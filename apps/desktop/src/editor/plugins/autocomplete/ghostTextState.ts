@@ -12,7 +12,7 @@ export interface Suggestion extends AtCaret, Suggested {
   readonly text: string;
 }
 
-/** Null when there is nothing to show. Without a text, one is being made. */
+/** Null when there is nothing to show. Without a text, one is being made. Each belongs to one document. */
 export type Ghost = Suggestion | (AtCaret & { readonly text?: undefined }) | null;
 
 export const GHOST_TEXT_KEY = new PluginKey<Ghost>('qv-ghost-text');
@@ -50,7 +50,7 @@ function afterTyping(transaction: Transaction, ghost: Suggestion): Ghost {
   const [textBefore] = textAround($new);
   if (textBefore.slice(0, textBefore.length - typed) !== textAround($old)[0]) return null;
   // The editor's own repairs change no words.
-  if (typed === 0) return transaction.getMeta('appendedTransaction') ? ghost : null;
+  if (typed === 0) return transaction.getMeta('appendedTransaction') ? { ...ghost } : null;
   const text = ghost.text.slice(typed);
   const isExpected = textBefore.endsWith(ghost.text.slice(0, typed));
   return isExpected && text.trim() !== '' ? { ...ghost, text, pos: $new.pos } : null;
