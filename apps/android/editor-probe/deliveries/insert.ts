@@ -16,7 +16,7 @@ import { flushDurableNote } from '../bridge/durability';
 import { codeOf, sendEditorEvent } from '../bridge/events';
 import { page } from '../page/state';
 import { transcriptSectionWithId } from '../transcripts';
-import { wordsBetween } from '../words-between';
+import { wordsBetween } from '@/editor/document/words-in-place';
 import { deliveryPlaces, rememberPlace, withPlaces } from './places';
 import { insertPlainText } from './plain-text';
 import { replaceNoteIfUnchanged } from './reviewed-version';
@@ -95,7 +95,7 @@ function insertWords({ view }: SessionHandle, id: string, text: string, slot: st
   const to = transaction.mapping.map(from);
   withPlaces(transaction, ({ slots, inserted }) => ({
     slots: slot ? new Map(slots).set(slot, to) : slots,
-    inserted: new Map(inserted).set(id, { from, to, text: wordsBetween(transaction.doc, from, to) }),
+    inserted: new Map(inserted).set(id, { from, to, text: wordsBetween(transaction.doc, { from, to }) }),
   }));
   return applyBesideTyping(view, () => transaction);
 }

@@ -5,7 +5,7 @@
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
-import { wordsBetween } from '../words-between';
+import { wordsBetween } from '@/editor/document/words-in-place';
 
 export interface InsertedText extends TextRange {
   /** What the app put there, with line breaks between blocks. */
@@ -75,7 +75,7 @@ function moved(
   });
   const away = retracted.map((entry) => ({ ...entry, at: mapping.map(entry.at, -1) }));
   const isBack = ({ at, size, text }: RetractedText) =>
-    at + size <= doc.content.size && wordsBetween(doc, at, at + size) === text;
+    at + size <= doc.content.size && wordsBetween(doc, { from: at, to: at + size }) === text;
   const returned = away.filter(isBack);
   if (returned.length > 0) onReturned(returned.flatMap(({ ids }) => ids));
   return {

@@ -4,7 +4,7 @@ import { applyBesideTyping, endComposition } from '@/editor/document/changes';
 import { markRetracted } from '../bridge/deliveries';
 import { flushDurableNote } from '../bridge/durability';
 import { sendEditorEvent } from '../bridge/events';
-import { wordsBetween } from '../words-between';
+import { wordsBetween } from '@/editor/document/words-in-place';
 import { changePlaces, type DeliveryPlaces, deliveryPlaces, type InsertedText, withPlaces } from './places';
 
 export async function retractDeliveries(view: EditorView, ids: readonly string[]): Promise<void> {
@@ -13,7 +13,7 @@ export async function retractDeliveries(view: EditorView, ids: readonly string[]
   const { inserted } = deliveryPlaces(view.state);
   const kept = ids.filter((id) => {
     const text = inserted.get(id);
-    return text && wordsBetween(doc, text.from, text.to) === text.text;
+    return text && wordsBetween(doc, text) === text.text;
   });
   const withoutThem = (places: DeliveryPlaces) => new Map([...places.inserted].filter(([id]) => !ids.includes(id)));
   if (kept.length === 0) {
@@ -24,7 +24,7 @@ export async function retractDeliveries(view: EditorView, ids: readonly string[]
   const stretches = joinNeighbours(kept, inserted);
   for (const { from, to } of stretches.toReversed()) tr.delete(from, to);
   const retracted = stretches.map(({ from, to, ids: together }) => {
-    return { ids: together, at: tr.mapping.map(from, -1), size: to - from, text: wordsBetween(doc, from, to) };
+    return { ids: together, at: tr.mapping.map(from, -1), size: to - from, text: wordsBetween(doc, { from, to }) };
   });
   withPlaces(tr, (places) => ({
     inserted: withoutThem(places),

@@ -2,15 +2,13 @@
  * What the app found in the note's words, drawn where it stands. A mark moves with its words and is gone with the first letter
  * that changes in them, so it never covers what it wasn't made for.
  */
-import type { Node } from '@milkdown/kit/prose/model';
-import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import { fieldsOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
-import { changedRangesOfTransaction } from '@/editor/document/changed-ranges';
-import { applyAsOwnStep } from '@/editor/document/changes';
+import { wordsStandThere } from '@/editor/document/words-in-place';
+import { followWords } from '@/editor/plugins/wordMarks';
 import { sendEditorEvent } from '../bridge/events';
-import { wordsBetween } from '../words-between';
 
 interface AppMark extends TextRange {
   /** All that the app said of it, which it gets back with a tap. */
@@ -39,15 +37,7 @@ export interface AppMarks {
 export function appMarks({ event: tapped, words, className, classOf = () => className }: AppMarkKind): AppMarks {
   const key = new PluginKey<DecorationSet>(`qv-android-${tapped}`);
 
-  const stillStands = (doc: Node, { from, to, given }: AppMark) =>
-    from >= 0 && from < to && to <= doc.content.size && wordsBetween(doc, from, to) === given[words];
-
-  const moved = (transaction: Transaction, before: DecorationSet): DecorationSet => {
-    const { doc, mapping } = transaction;
-    const marks = before.map(mapping, doc);
-    const touched = changedRangesOfTransaction(transaction, doc).flatMap(({ from, to }) => marks.find(from, to));
-    return marks.remove(touched.filter((mark) => !stillStands(doc, markOf(mark))));
-  };
+  const wordsOf = (mark: Decoration) => markOf(mark).given[words];
 
   const marksIn = (state: EditorState, range?: TextRange) =>
     (key.getState(state) ?? DecorationSet.empty).find(range?.from, range?.to).map(markOf);
@@ -66,14 +56,14 @@ export function appMarks({ event: tapped, words, className, classOf = () => clas
           init: () => DecorationSet.empty,
           apply: (transaction, before) => {
             const given: DecorationSet | undefined = transaction.getMeta(key);
-            return given ?? (transaction.docChanged ? moved(transaction, before) : before);
+            return given ?? (transaction.docChanged ? followWords(before, transaction, wordsOf) : before);
           },
         },
         props: { decorations: (state) => key.getState(state) },
       }),
     show: (view, given) => {
       const marks = Array.isArray(given) ? given.map(fieldsOf).map(readMark) : [];
-      const standing = marks.filter((mark) => stillStands(view.state.doc, mark));
+      const standing = marks.filter((mark) => wordsStandThere(view.state.doc, mark, mark.given[words]));
       draw(view, standing);
       return standing.length;
     },
@@ -97,20 +87,14 @@ export function appMarks({ event: tapped, words, className, classOf = () => clas
 }
 
 function readMark(given: UnknownRecord): AppMark {
-  return { from: numberFrom(given['from']) ?? -1, to: numberFrom(given['to']) ?? -1, given };
+  return { ...readRange(given), given };
+}
+
+/** One that the app didn't give lies nowhere. */
+export function readRange({ from, to }: UnknownRecord): TextRange {
+  return { from: numberFrom(from) ?? -1, to: numberFrom(to) ?? -1 };
 }
 
 function markOf({ from, to, spec }: Decoration): AppMark {
   return { from, to, given: fieldsOf(fieldsOf(spec)['given']) };
-}
-
-/** Answers false when other words stand there by now. */
-export function replaceWords(view: EditorView, { from, to, words, value }: UnknownRecord): boolean {
-  return applyAsOwnStep(view, ({ doc, tr }) => {
-    const range = { from: numberFrom(from) ?? -1, to: numberFrom(to) ?? -1 };
-    const isThere = range.from >= 0 && range.from < range.to && range.to <= doc.content.size;
-    return isThere && wordsBetween(doc, range.from, range.to) === words
-      ? tr.insertText(String(value), range.from, range.to)
-      : null;
-  });
 }

@@ -1,8 +1,9 @@
 /** Grammar: the app asks for the selected text, or for all of it, and says what to mark. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { UnknownRecord } from '@/domain/unknown-value';
+import { replaceWords } from '@/editor/document/words-in-place';
 import { sendEditorEvent } from '../bridge/events';
-import { appMarks, replaceWords } from './app-marks';
+import { appMarks, readRange } from './app-marks';
 import { checkedBlocks } from './checked-text';
 
 const MOST_CHARACTERS = 12_000;
@@ -23,9 +24,9 @@ export function sendGrammarText({ state: { doc, selection } }: EditorView): void
 }
 
 /** The mark goes with its words, or because other words stand there by now. */
-export function replaceGrammar(view: EditorView, { from, to, find, value }: UnknownRecord): void {
-  if (replaceWords(view, { from, to, words: find, value })) return;
-  dropGrammar(view, { from, to });
+export function replaceGrammar(view: EditorView, command: UnknownRecord): void {
+  if (replaceWords(view, readRange(command), String(command['find']), String(command['value']))) return;
+  dropGrammar(view, command);
   sendEditorEvent('grammarStale');
 }
 

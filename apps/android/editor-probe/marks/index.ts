@@ -8,7 +8,14 @@ import { spellCheckPlugin, spellingMarks } from './spelling';
 import { wikiQueryPlugin } from './wiki-query';
 
 export function pageMarkPlugins(): Plugin[] {
-  return [findAndRingPlugin(), wikiQueryPlugin(), spellCheckPlugin(), spellingMarks.plugin(), grammarMarks.plugin(), suggestionBarPlugin()];
+  return [
+    findAndRingPlugin(),
+    wikiQueryPlugin(),
+    spellCheckPlugin(),
+    spellingMarks.plugin(),
+    grammarMarks.plugin(),
+    suggestionBarPlugin(),
+  ];
 }
 
 /** A tap on a mark shows what the app makes of it. In a note that is only read it does nothing else. */
