@@ -6,6 +6,12 @@ import { fieldsOf, nonEmptyTextOr } from '../../../apps/desktop/src/domain/unkno
 import type { RestFamily } from './family';
 
 export const assistant: RestFamily = {
+  /** Notes that go on: always in the same words. */
+  'POST /v1/assistant/chat': async ({ request }) => {
+    const isSpanish = lastMessage(fieldsOf(await request.json())['messages']).startsWith('LANGUAGE: es');
+    return Response.json({ text: isSpanish ? ' y luego volvimos a casa' : ' and then we went home' });
+  },
+  'POST /v1/assistant/autocomplete-events': () => Response.json({}),
   'POST /v1/assistant/agent-turn': async ({ request }) => {
     const body = fieldsOf(await request.json());
     const text = lastMessage(body['messages']);
