@@ -3,6 +3,7 @@
  * is a new name here; a name that the font doesn't know fails the build.
  */
 export const ICONS = [
+  'account_tree',
   'add',
   'article',
   'auto_awesome',
@@ -16,6 +17,7 @@ export const ICONS = [
   'cloud_upload',
   'content_copy',
   'crop',
+  'database',
   'delete',
   'description',
   'download',
@@ -28,6 +30,8 @@ export const ICONS = [
   'expand_more',
   'file_copy',
   'find_replace',
+  'folder',
+  'folder_open',
   'folder_zip',
   'format_quote',
   'graphic_eq',
@@ -44,6 +48,7 @@ export const ICONS = [
   'lock',
   'mic',
   'more_horiz',
+  'north_east',
   'pause',
   'picture_as_pdf',
   'play_arrow',
@@ -58,6 +63,7 @@ export const ICONS = [
   'table_view',
   'task_alt',
   'undo',
+  'view_kanban',
   'visibility',
   'visibility_off',
   'volume_up',

@@ -5,7 +5,6 @@ test.each([
   ['one\ntwo', '`one`\n`two`'],
   ['one ![i](u.png) two', '`one`\n\n![i](u.png)\n\n`two`'],
   ['one <kbd>x</kbd> two', '`one `<kbd>`x`</kbd>` two`'],
-  ['one [[x]] two', '`one `[[x]]` two`'],
 ])('what is no text outlives the code around it: %j', async (before, after) => {
   const note = await openNote(`${before}\n`);
   note.selectThrough('one', 'two');

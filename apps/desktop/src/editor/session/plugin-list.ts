@@ -100,6 +100,7 @@ import { hardbreakClearMarksPlugin } from '../plugins/upkeep/hardbreakClearMarks
 import { headingIdsPlugin } from '../plugins/upkeep/headingIds';
 import { listOrderSyncPlugin } from '../plugins/upkeep/listOrderSync';
 import { usageMomentsPlugin } from '../plugins/upkeep/usageMoments';
+import { wikiLinkPlugin } from '../plugins/wiki/wikiLink';
 import { alignedParagraphSchema, blockAlignTransform } from '../schema/blockLayout';
 import { calloutMarkdown } from '../schema/calloutBlock';
 import { collapsibleHeadingSchema, headingCollapsedTransform } from '../schema/collapsibleHeading';
@@ -295,6 +296,7 @@ export function notePlugins({
     caretScrollPlugin,
     ownPlugin(grammar),
     linkKeymapPlugin,
+    wikiLinkPlugin,
     toggleListKeymapPlugin,
     taskItemPlugin,
     listKeymapPlugin,
