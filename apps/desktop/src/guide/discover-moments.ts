@@ -4,7 +4,13 @@
  */
 import { logErrorOnly } from '@/foundation/failures/report-error';
 
-export type DiscoverMoment = 'big_undo' | 'long_typing' | 'copy_text' | 'autocomplete_shown' | 'autocomplete_accepted';
+export type DiscoverMoment =
+  | 'wikilink'
+  | 'big_undo'
+  | 'long_typing'
+  | 'copy_text'
+  | 'autocomplete_shown'
+  | 'autocomplete_accepted';
 
 type Listener = (moment: DiscoverMoment) => void;
 

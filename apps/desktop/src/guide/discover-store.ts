@@ -176,6 +176,7 @@ registerAccountSteps({ load: (owner) => useDiscoverStore.getState().activate(own
 registerGuideProgress(({ onboarding, accountId }) => useDiscoverStore.getState().applyRemote(onboarding, accountId));
 
 const ACTS: Readonly<Record<DiscoverMoment, () => void>> = {
+  wikilink: () => offer('wikilink'),
   big_undo: () => offer('big_undo'),
   long_typing: () => offer('long_typing'),
   copy_text: () => offer('copy_text'),

@@ -4,7 +4,7 @@
  */
 import { Z_INDEX } from '@quenvarlis/design-tokens';
 import { AnimatePresence, motion, useIsPresent } from 'motion/react';
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import {
   type ContextMenuAction,
@@ -15,6 +15,7 @@ import {
 import { type ContextMenuPlace, type ContextMenuPosition, placeContextMenu } from './context-menu-place';
 import { usePageMoves } from './floating/page-moves';
 import { fullHeight } from './floating/page-size';
+import { usePressOutside } from './floating/press-outside';
 import { focusedElement, returnFocus } from './focus';
 import { Icon } from './Icon';
 import { useEscapeKey } from './modal-stack';
@@ -50,7 +51,7 @@ export function ContextMenu({
   const panel = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   useEscapeKey(shown, list, onClose);
-  usePressOutside(shown, panel, onClose);
+  usePressOutside(shown, (pressed) => panel.current?.contains(pressed) === true, onClose);
   usePageMoves(shown, onClose, OPENING_MS);
   useBorrowedFocus(shown, list);
 
@@ -151,18 +152,6 @@ function MenuAction({ action, onClose }: { readonly action: ContextMenuAction; r
       {shortcut && <ShortcutKeys>{shortcut}</ShortcutKeys>}
     </button>
   );
-}
-
-function usePressOutside(shown: boolean, layer: RefObject<Element | null>, onPress: () => void): void {
-  const press = useEffectEvent(({ target }: Event) => {
-    if (!(target instanceof Node && layer.current?.contains(target))) onPress();
-  });
-  useEffect(() => {
-    if (!shown) return;
-    const onMouseDown = (event: Event) => press(event);
-    window.addEventListener('mousedown', onMouseDown);
-    return () => window.removeEventListener('mousedown', onMouseDown);
-  }, [shown]);
 }
 
 /** With the focus on the list, Tab leads to its first action. */

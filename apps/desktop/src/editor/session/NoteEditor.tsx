@@ -1,6 +1,6 @@
 /** The rich-text editor of one note, as a component. The session does the work; the phone's page opens one without this. */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { type CSSProperties, lazy, type Ref, Suspense, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { capabilitySupports, editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
 import { isVaultId } from '@host-shared/vault-ids';
 import { useT } from '@/foundation/i18n/use-t';
@@ -19,6 +19,8 @@ import {
   setVaultImageResolver,
 } from '../plugins/images/imageServices';
 import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
+import { setWikiSuggestEnabled, wikiSuggestPlugin } from '../plugins/wiki/wikiLinkSuggest';
+import { useWikiSuggest } from '../plugins/wiki/wikiSuggestState';
 import { type NoteSession, type NoteSessionProps, openNoteSession, type PluginList } from './note-session';
 import { notePlugins } from './plugin-list';
 
@@ -40,7 +42,12 @@ const windowPlugins: PluginList = (own) =>
     ...own,
     find: wordSearchPlugin(),
     grammar: grammarMarksPlugin({ onDisabled: onGrammarCheckDisabled }),
+    caretLists: [wikiSuggestPlugin()],
   });
+
+const WikiSuggestPopup = lazy(async () => ({
+  default: (await import('../menus/WikiSuggestPopup')).WikiSuggestPopup,
+}));
 
 export function NoteEditor({
   ref,
@@ -79,6 +86,7 @@ export function NoteEditor({
     if (!view) return;
     setTaskToggleEnabled(view, capabilitySupports(capabilities, 'task-list'));
     setBlockHandleEnabled(view, !capabilities.constrained);
+    setWikiSuggestEnabled(view, capabilitySupports(capabilities, 'insert-wikilink'));
   }, [view, documentFormat]);
   useEffect(() => {
     if (view) setImageDisplayResolver(view, imageDisplayResolver ?? null);
@@ -86,6 +94,7 @@ export function NoteEditor({
   const { documentId } = props;
   useEffect(() => (view ? showVaultImages(view, documentId) : undefined), [view, documentId]);
 
+  const isLinking = useWikiSuggest((list) => view !== null && list.view === view);
   const t = useT();
   useEffect(() => {
     if (root.current) rewriteTexts(root.current);
@@ -99,6 +108,7 @@ export function NoteEditor({
       <div data-qv-compact={compact || undefined} style={style} ref={root} />
       <BlockHandleMenu hostRef={root} />
       {view && <ImageDialogs view={view} readOnly={props.readOnly === true} />}
+      <Suspense>{view && isLinking && <WikiSuggestPopup view={view} />}</Suspense>
     </>
   );
 }

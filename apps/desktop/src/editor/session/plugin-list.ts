@@ -139,6 +139,8 @@ import { wikiLinkNode } from '../schema/wikiLink';
 
 /** What a plugin needs of the one editor that it serves. */
 export interface PluginListOptions {
+  /** Lists that open at the caret of a window. While one is open, arrows and Enter are for it before all others. */
+  readonly caretLists?: readonly Plugin[];
   /** Hears what changed, to tell the host about it. */
   readonly changeEmitter?: Plugin;
   /** The find bar, where no app around the note brings its own. */
@@ -152,6 +154,7 @@ export interface PluginListOptions {
 }
 
 export function notePlugins({
+  caretLists = [],
   changeEmitter,
   find,
   grammar,
@@ -159,6 +162,7 @@ export function notePlugins({
   journalFilter,
 }: PluginListOptions): MilkdownPlugin[] {
   const plugins = [
+    caretLists.map((plugin) => $prose(() => plugin)),
     // Its keys count only while a suggestion is shown, and then before all others.
     ghostTextPlugin,
     without(

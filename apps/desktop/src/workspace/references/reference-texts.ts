@@ -21,4 +21,15 @@ export const referenceTexts = {
     'This version of the app does not have this view.',
     'Esta versión de la aplicación no tiene esta vista.',
   ],
+
+  // The list behind "[["
+  'wikilink.searchPlaceholder': ['Filter', 'Filtrar'],
+  'wikilink.filterLabel': ['Link to', 'Enlazar con'],
+  'wikilink.filterNotes': ['Notes', 'Notas'],
+  'wikilink.filterFolders': ['Folders', 'Carpetas'],
+  'wikilink.filterTasks': ['Tasks', 'Tareas'],
+  'wikilink.filterProjects': ['Projects', 'Proyectos'],
+  'wikilink.filterLeads': ['Cards', 'Fichas'],
+  'wikilink.filterFlows': ['Flows', 'Flujos'],
+  'wikilink.suggestEmpty': ['Nothing found', 'No se ha encontrado nada'],
 } as const satisfies TextTable;

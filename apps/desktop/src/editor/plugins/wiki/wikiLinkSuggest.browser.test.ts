@@ -1,0 +1,135 @@
+import { page, userEvent } from 'vitest/browser';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/editor';
+import { useWikiServices, type WikiSuggestItem } from './wikiServices';
+
+const PLACES: readonly WikiSuggestItem[] = [
+  { title: 'Garden [old]', entityType: 'note', entityId: '1' },
+  { title: 'Garden', entityType: 'note', entityId: '2' },
+  { title: 'Water the garden', entityType: 'task', entityId: '3' },
+  { title: 'Beds', category: 'folders', internalRef: { kind: 'folder', id: '4' } },
+];
+
+const search = vi.fn(async (_query: string): Promise<readonly WikiSuggestItem[]> => PLACES);
+let note: OpenNote;
+
+beforeEach(async () => {
+  search.mockClear();
+  useWikiServices.setState({ wikiSearchProvider: search });
+  note = await openNote('');
+  note.view.focus();
+});
+afterEach(() => {
+  note.close();
+  useWikiServices.setState(useWikiServices.getInitialState(), true);
+});
+
+const list = () => page.getByTestId('wikilink-suggest');
+const rows = () => list().getByRole('option');
+
+test('a pause in writing asks once, and Enter makes a link of what is found', async () => {
+  await note.type('See [[gard');
+  await expect.element(rows().first()).toHaveTextContent('Garden [old]');
+  expect(search.mock.calls).toEqual([['gard']]);
+  await note.press('ArrowUp');
+  await note.press('Enter');
+  await expect.element(list()).not.toBeInTheDocument();
+  // The space that came with the link isn't doubled.
+  await note.type(' now');
+  expect(note.text()).toBe('See [[quenvarlis:note:2|Garden]] now\n');
+  note.handle.undo();
+  note.handle.undo();
+  expect(note.view.state.doc.textContent).toBe('See [[gard');
+});
+
+test('Enter before the answer waits for it', async () => {
+  await note.type('[[gard');
+  await note.press('Enter');
+  await expect.poll(() => note.text()).toBe('[[quenvarlis:note:1|Garden \\[old\\]]] \n');
+});
+
+test.each([
+  ['Two brackets alone go with Escape', 'a [[', '', 'a x'],
+  ['Escape leaves what stands behind them', 'a [[gar', '', 'a [[garx'],
+  ['a backslash', 'a \\[[gar', null, 'a \\[[garx'],
+  ['code', '`[[gar` ', null, '[[gar x'],
+  ['a link that is whole', '[[gar]] ', null, 'gar x'],
+  ['a query that is too long', `[[${'gar '.repeat(21)}`, null, `[[${'gar '.repeat(21)}x`],
+])('%s', async (_what, typed, opens, left) => {
+  await note.type(typed);
+  await settled();
+  expect(list().query() !== null).toBe(opens !== null);
+  if (opens !== null) await note.press('Escape');
+  await note.type('x');
+  await settled();
+  expect(list().query()).toBeNull();
+  expect(note.view.state.doc.textContent).toBe(left);
+});
+
+test('a composed word is found, and none of its letters stays beside the link', async () => {
+  await note.type('[[');
+  await phoneKeyboard.show('ga');
+  await phoneKeyboard.show('garden');
+  await expect.element(rows().nth(1)).toHaveTextContent('Garden');
+  expect(search).toHaveBeenLastCalledWith('garden');
+  expect(note.view.state.doc.textContent).toBe('[[garden');
+  await rows().nth(1).click();
+  expect(note.text()).toBe('[[quenvarlis:note:2|Garden]] \n');
+});
+
+test('a folder becomes a reference in the text, without what stands around it', async () => {
+  await note.type('In ** today');
+  note.select('In *', 'after');
+  await note.type('[[b');
+  await list().getByTestId('wikilink-scope-folders').click();
+  await rows().first().click();
+  await note.type('x');
+  expect(note.text()).toBe('In \\*[Beds](quenvarlis://ref/v1/folder/4) x\\* today\n');
+});
+
+test('a link that may not stay goes again, also when the person has written on', async () => {
+  let refuse = () => {};
+  const wikiEntityLinkCheck = () => new Promise((_, reject) => (refuse = () => reject(new Error('refused'))));
+  const afterWikiEntityLinkRemoved = vi.fn();
+  useWikiServices.setState({ wikiEntityLinkCheck, afterWikiEntityLinkRemoved });
+  await note.type('a [[gard');
+  await note.press('Enter');
+  await expect.poll(() => note.text()).toContain('quenvarlis:note:1');
+  await note.type('b');
+  refuse();
+  await expect.poll(() => note.text()).toBe('a b\n');
+  expect(afterWikiEntityLinkRemoved).toHaveBeenCalledOnce();
+});
+
+test('of ten thousand answers only those in sight are drawn', async () => {
+  const many = Array.from({ length: 10_000 }, (_, index): WikiSuggestItem => {
+    return { title: `Note ${index}`, entityType: 'note', entityId: String(index) };
+  });
+  search.mockResolvedValueOnce(many);
+  await note.type('[[n');
+  await expect.element(rows().first()).toHaveTextContent('Note 0');
+  expect(rows().elements().length).toBeLessThanOrEqual(15);
+  await note.press('ArrowUp');
+  await expect.element(list().getByRole('option', { selected: true })).toHaveTextContent('Note 9999');
+  await expect.element(list().getByText('Note 9999')).toBeInViewport();
+  expect(rows().elements().length).toBeLessThanOrEqual(15);
+});
+
+test('the filter has the keys of the list, and gives the note back', async () => {
+  await note.type('[[');
+  await expect.element(rows().first()).toBeVisible();
+  const filter = page.getByTestId('wikilink-search');
+  await filter.fill('old');
+  await expect.poll(() => rows().elements().length).toBe(1);
+  await userEvent.keyboard('{Escape}');
+  await note.type('x');
+  expect(note.text()).toBe('x\n');
+});
+
+test('a plain text file gets no list', async () => {
+  await note.give({ documentFormat: 'txt' });
+  await note.type('[[gar');
+  await settled();
+  expect(list().query()).toBeNull();
+  expect(search).not.toHaveBeenCalled();
+});
