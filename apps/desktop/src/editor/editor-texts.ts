@@ -69,6 +69,7 @@ export const editorTexts = {
     'Expand the heading before moving this block.',
     'Despliega el encabezado antes de mover este bloque.',
   ],
+  'entity.action.open': ['Open', 'Abrir'],
   'entity.action.duplicate': ['Duplicate', 'Duplicar'],
   'entity.action.trash': ['Delete', 'Eliminar'],
 } as const satisfies TextTable;

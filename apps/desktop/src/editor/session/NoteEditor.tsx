@@ -11,6 +11,7 @@ import { BlockHandleMenu } from '../menus/BlockHandleMenu';
 import { ImageDialogs } from '../menus/ImageDialogs';
 import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
 import { wordSearchPlugin } from '../plugins/find/wordSearch';
+import { linkPreviewPlugin } from '../plugins/formats/linkPreview';
 import { onGrammarCheckDisabled } from '../plugins/grammar/grammarCheck';
 import { grammarMarksPlugin } from '../plugins/grammar/grammarMarks';
 import {
@@ -43,6 +44,7 @@ const windowPlugins: PluginList = (own) =>
     find: wordSearchPlugin(),
     grammar: grammarMarksPlugin({ onDisabled: onGrammarCheckDisabled }),
     caretLists: [wikiSuggestPlugin()],
+    hostPlugins: [linkPreviewPlugin(), ...own.hostPlugins],
   });
 
 const WikiSuggestPopup = lazy(async () => ({
