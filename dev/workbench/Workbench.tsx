@@ -11,6 +11,7 @@ import { PEOPLE, signInAs } from './person';
 import './clipboard';
 import './unsent-edits';
 import './vaults';
+import './links';
 
 export function Workbench() {
   const hash = useSyncExternalStore(onHashChange, () => decodeURIComponent(location.hash.slice(1)));

@@ -4,11 +4,12 @@ import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
 import type { EditorHandle } from '@/editor/handle/editor-handle';
 import { setTextAssetResolver } from '@/editor/plugins/attachments/downloadAttachment';
 import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/imageServices';
-import { NoteEditor } from '@/editor/session/NoteEditor';
+import { EditorFrame } from '@/editor/session/EditorFrame';
 import { reportError } from '@/foundation/failures/report-error';
 import { Checkbox } from '@/ui/Choice';
 import { importTxtFile, resolveTextAssetUrl } from '@/workspace/files/txt-import/txt-import';
 import { Corrections } from '../corrections/Corrections';
+import { openPlace } from '../links';
 import { Notices } from '../Notices';
 
 setDefaultImageDisplayResolver((src) => (/^https:/i.test(src) ? `/media?u=${encodeURIComponent(src)}` : src));
@@ -39,12 +40,13 @@ export default function NotePage() {
       <Corrections note={note} text={saved} />
       <p role="status">{notice}</p>
       <Notices />
-      <NoteEditor
+      <EditorFrame
         ref={note}
         content={saved}
         readOnly={!isEditable}
         placeholder="Write something"
         onChange={setSaved}
+        onOpenInternalReference={openPlace}
         onCrashJournalTransaction={() => true}
         onCrashJournalCompact={() => true}
       />

@@ -5,7 +5,7 @@
 import { memo, useEffect, useRef, useState } from 'react';
 import { create } from 'zustand';
 import { isVaultId } from '@host-shared/vault-ids';
-import { NoteEditor } from '@/editor/session/NoteEditor';
+import { EditorFrame } from '@/editor/session/EditorFrame';
 import { reportError } from '@/foundation/failures/report-error';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { Button } from '@/ui/Button';
@@ -14,6 +14,7 @@ import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/workspace/no
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentPatch, DocumentRow } from '@/workspace/notes/rows/document-row';
 import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
+import { openPlace } from '../links';
 import { Notices } from '../Notices';
 import { useOpenEditor } from './notes/open-editor';
 import { VaultTools } from './notes/VaultTools';
@@ -154,13 +155,14 @@ function OpenNote({ opening: { note, sessionId } }: { readonly opening: Opening 
         onChange={({ target }) => setTitle(target.value)}
         onBlur={() => title !== store().currentDocument?.title && void rename()}
       />
-      <NoteEditor
+      <EditorFrame
         documentId={note.id}
         content={shown}
         readOnly={isPending}
         placeholder="Write something"
         imageStorage={isVaultId(note.id) ? 'local' : 'cloud'}
         imageDisplayResolver={vaultFileUrl}
+        onOpenInternalReference={openPlace}
         onChange={(content) => void saveText(content)}
         onCrashJournalTransaction={() => {
           typed();
