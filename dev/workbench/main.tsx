@@ -22,6 +22,7 @@ const [
   import('@/foundation/screens/modules-store'),
   // Each sign-in takes over what other devices changed.
   import('@/workspace/preferences/cloud-preferences'),
+  import('@/workspace/tasks/task-places'),
 ]);
 
 void useSettingsStore.getState().load();

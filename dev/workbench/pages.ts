@@ -6,6 +6,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Notes: lazy(() => import('./pages/notes')),
   Folders: lazy(() => import('./pages/folders')),
   Note: lazy(() => import('./pages/note')),
+  Tasks: lazy(() => import('./pages/tasks')),
   Processes: lazy(() => import('./pages/processes')),
   Recordings: lazy(() => import('./pages/recordings')),
   Clipboard: lazy(() => import('./pages/clipboard')),

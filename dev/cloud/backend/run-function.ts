@@ -17,6 +17,9 @@ import { processes } from './functions/processes';
 import { properties } from './functions/properties';
 import { signedOutCounts } from './functions/signed-out-counts';
 import { tags } from './functions/tags';
+import { taskPages } from './functions/task-pages';
+import { taskProjects } from './functions/task-projects';
+import { tasks } from './functions/tasks';
 import { userPreferences } from './functions/user-preferences';
 import { users } from './functions/users';
 
@@ -36,6 +39,9 @@ const MODULES: Readonly<Record<string, BackendModule>> = {
   properties,
   signedOutCounts,
   tags,
+  taskPages,
+  taskProjects,
+  tasks,
   userPreferences,
   users,
 };

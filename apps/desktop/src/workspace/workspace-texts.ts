@@ -7,6 +7,7 @@ import { folderTexts } from './folders/folder-texts';
 import { notesTexts } from './notes/notes-texts';
 import { processTexts } from './processes/process-texts';
 import { referenceTexts } from './references/reference-texts';
+import { taskTexts } from './tasks/task-texts';
 import { vaultTexts } from './vault/vault-texts';
 
 export const WORKSPACE_TEXTS = {
@@ -18,5 +19,6 @@ export const WORKSPACE_TEXTS = {
   notes: notesTexts,
   processes: processTexts,
   references: referenceTexts,
+  tasks: taskTexts,
   vault: vaultTexts,
 };

@@ -55,9 +55,6 @@ export const processTexts = {
     'Esta transcripción puede repetirse en algunos puntos.',
   ],
 
-  'nav.notes': ['Notes', 'Notas'],
-  'nav.tasks': ['Tasks', 'Tareas'],
-  'nav.crm': ['Flows', 'Flujos'],
   'tasks.projectInbox': ['Inbox', 'Bandeja de entrada'],
   'activity.originMissing': [
     'This didn’t begin anywhere that could be opened.',

@@ -1,0 +1,156 @@
+/** Saves edits of tasks by way of drafts, with all that follows from an edit: reminders, time zones and what projects want. */
+import { fieldsOf, numberFrom, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import { followAccount } from '@/foundation/account/account-action';
+import { countUsageEvent } from '@/foundation/cloud/product-analytics';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { withStoreError } from '@/foundation/failures/store-action';
+import { translateNow } from '@/workspace/translate';
+import type { EntityFields, EntitySnapshot } from '../entities/drafts/draft-record';
+import {
+  flattenEntityMetadata,
+  unflattenEntityMetadata,
+  withEntityDesiredState,
+} from '../entities/drafts/entity-desired-state';
+import { type ProjectTracking } from './task-projects-backend';
+import { projectCreatesFollowUpTasks, trackingForTask } from './task-projects';
+import { deviceTimeZone, reminderTimeFor } from './task-reminders';
+import type { TaskRow } from './task-rows';
+import { type TaskPatch, type TaskRevision, tasksBackend } from './tasks-backend';
+import { putTask, shownTask, type TasksPorts } from './tasks-state';
+
+export interface TaskUpdateOptions {
+  /** Members of `metadata` to set, beside all others. */
+  readonly metadataPatch?: UnknownRecord;
+  readonly metadataRemove?: readonly string[];
+  /** Reminds of logging the time when the task is done, where its project wants that. */
+  readonly completionReminder?: boolean;
+  /** In place of what the task's project says. */
+  readonly completionTracking?: ProjectTracking | null;
+}
+
+/** What the drafts add: the task on which the edit is based. */
+interface TaskWrite extends TaskUpdateOptions, TaskRevision {
+  readonly baseTask?: TaskRow;
+}
+
+/** `followUp` runs after a change of status that rules of the project may have answered. */
+export function taskEdits(ports: TasksPorts, followUp: (task: TaskRow) => void) {
+  const write = (id: string, patch: TaskPatch, options: TaskWrite = {}): Promise<void> =>
+    withStoreError('tasks.update', () => applyTaskUpdate(ports, id, patch, options, followUp));
+
+  const save = withEntityDesiredState('task', write, {
+    current: (id) => taskDraftView(shownTask(ports, id)),
+    read: async (id) => taskDraftView(await tasksBackend.get(id)),
+    async acknowledge(id, operationId) {
+      const row = await tasksBackend.editReceipt(id, operationId);
+      return row && taskDraftView(row);
+    },
+    patch: (id, [patch, options]) => desiredFields(shownTask(ports, id), patch, options),
+    arguments(changed, [, options], remote, operationId) {
+      const baseTask = taskOf(remote.fields);
+      const { metadataPatch: _set, metadataRemove: _removed, ...rest } = options ?? {};
+      return [
+        unflattenEntityMetadata(changed, { metadata: baseTask.metadata }) as TaskPatch,
+        { ...rest, operationId, baseTask, ...(remote.revision !== null && { expectedUpdatedAt: remote.revision }) },
+      ];
+    },
+  });
+  return async (id: string, patch: TaskPatch, options: TaskUpdateOptions = {}): Promise<void> => {
+    await save(id, patch, options);
+  };
+}
+
+/** With each member of the metadata as a field, and times as they are sent. */
+function taskDraftView(task: TaskRow | undefined): EntitySnapshot {
+  if (!task) return { fields: {}, revision: null };
+  const dueAt = task.due_at === null ? null : Date.parse(task.due_at);
+  return { fields: flattenEntityMetadata({ ...task, due_at: dueAt }), revision: Date.parse(task.updated_at) || null };
+}
+
+function taskOf(fields: EntityFields): TaskRow {
+  const { metadata, due_at: dueAt, ...rest } = unflattenEntityMetadata(fields, {});
+  const due = numberFrom(dueAt);
+  const row = { ...rest, metadata: fieldsOf(metadata), due_at: due === undefined ? null : new Date(due).toISOString() };
+  return row as unknown as TaskRow;
+}
+
+function desiredFields(
+  shown: TaskRow | undefined,
+  { title, body, ...patch }: TaskPatch,
+  { metadataPatch = {}, metadataRemove = [] }: TaskUpdateOptions = {},
+): EntityFields {
+  const left = Object.keys(patch.metadata ? (shown?.metadata ?? {}) : {}).filter(
+    (name) => !(name in (patch.metadata ?? {})),
+  );
+  const removed = Object.fromEntries([...left, ...metadataRemove].map((name) => [name, null]));
+  return {
+    ...(title != null && { title }),
+    ...(body != null && { body }),
+    ...flattenEntityMetadata({ ...patch }),
+    ...flattenEntityMetadata({ metadata: { ...removed, ...metadataPatch } }),
+  };
+}
+
+async function applyTaskUpdate(
+  ports: TasksPorts,
+  id: string,
+  given: TaskPatch,
+  options: TaskWrite,
+  followUp: (task: TaskRow) => void,
+): Promise<void> {
+  const isOurs = followAccount();
+  const { expectedUpdatedAt, operationId } = options;
+  const base = options.baseTask ?? shownTask(ports, id) ?? (await tasksBackend.get(id));
+  const zoned = withRecurrenceZone(given, base);
+  const patch = { ...zoned, ...reminderOf(zoned, base) };
+  const revision = {
+    ...(expectedUpdatedAt !== undefined && { expectedUpdatedAt }),
+    ...(operationId && { operationId }),
+  };
+  const task = await tasksBackend.update(id, patch, revision);
+
+  const isDone = patch.status === 'completed' && base.status !== 'completed';
+  if (isDone) countUsageEvent('task_completed', task.task_type);
+  if (!isOurs()) return;
+  putTask(ports, task);
+  if (patch.status !== undefined && patch.status !== base.status && projectCreatesFollowUpTasks(task)) followUp(task);
+  const tracking = options.completionTracking === undefined ? trackingForTask(base) : options.completionTracking;
+  if (isDone && options.completionReminder && tracking?.trackTime && tracking.remindOnComplete) {
+    const notice = { message: translateNow('tasks.logTime'), detail: base.title, context: 'tasks.time' };
+    useNotificationsStore.getState().push(notice, 'info');
+  }
+}
+
+/** The backend makes the next one of a recurring task, and must know in which zone its days begin. */
+function withRecurrenceZone(patch: TaskPatch, base: TaskRow): TaskPatch {
+  const metadata = patch.metadata ?? base.metadata;
+  const isRecurring = (patch.task_type ?? base.task_type) === 'recurring';
+  const matters = patch.status === 'completed' || patch.metadata !== undefined;
+  if (!isRecurring || !matters || textOrNull(metadata['recurrenceTimeZone'])) return patch;
+  return { ...patch, metadata: { ...metadata, recurrenceTimeZone: deviceTimeZone() } };
+}
+
+/** A reminder moves with the time at which its task is due. */
+function reminderOf(patch: TaskPatch, base: TaskRow): Pick<TaskPatch, 'remind_at'> {
+  const metadata = patch.metadata ?? base.metadata;
+  const reminder = textOrNull(metadata['reminder']);
+  const isNew = patch.metadata !== undefined && metadata['reminder'] !== base.metadata['reminder'];
+  if (reminder === null || !(isNew || patch.due_at !== undefined)) return {};
+  const given = patch.due_at;
+  const due = given === undefined ? base.due_at : given === null ? null : new Date(given).toISOString();
+  return { remind_at: reminderTimeFor({ due_at: due, metadata }, reminder) };
+}
+
+/** What it takes to make the one metadata of the other, for whoever edits a whole object. */
+export function diffTaskMetadata(
+  before: UnknownRecord,
+  after: UnknownRecord,
+): Required<Pick<TaskUpdateOptions, 'metadataPatch' | 'metadataRemove'>> {
+  const changed = Object.entries(after).filter(
+    ([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name]),
+  );
+  return {
+    metadataPatch: Object.fromEntries(changed),
+    metadataRemove: Object.keys(before).filter((name) => !(name in after)),
+  };
+}

@@ -1,0 +1,153 @@
+/** The time that people spend on tasks, and the notes that they leave there. */
+import { followAccount, runAccountAction } from '@/foundation/account/account-action';
+import { personFacingMessage } from '@/foundation/failures/person-facing';
+import { reportError } from '@/foundation/failures/report-error';
+import { mergeByDate, type TaskEventRow, type TaskSessionRow } from './task-rows';
+import { type SessionChange, tasksBackend } from './tasks-backend';
+import { type TasksPorts, withEntry } from './tasks-state';
+
+/** Above this many tasks, all that is new is read in one go. */
+const SESSION_BULK_THRESHOLD = 20;
+
+export function taskSessions(ports: TasksPorts) {
+  const { get, set } = ports;
+  /** Tasks whose sessions were asked for. */
+  const loaded = new Set<string>();
+  let readUntil: number | null = null;
+  let hasRunning = false;
+
+  const merge = (sessions: readonly TaskSessionRow[], asked: readonly string[] = []) => {
+    const sessionsByTask = new Map(get().sessionsByTask);
+    for (const id of new Set([...asked, ...sessions.map((row) => row.task_id)])) {
+      const own = sessions.filter((row) => row.task_id === id);
+      sessionsByTask.set(id, mergeByDate(sessionsByTask.get(id) ?? [], own));
+    }
+    set({ sessionsByTask });
+  };
+
+  const tell = (context: string, failure: unknown) => {
+    reportError(context, failure);
+    set({ error: personFacingMessage(failure) });
+  };
+
+  const readNewSessions = async (isOurs: () => boolean): Promise<readonly TaskSessionRow[]> => {
+    const sessions: TaskSessionRow[] = [];
+    let cursor = readUntil ?? 0;
+    for (let hasMore = true; hasMore && isOurs();) {
+      const page = await tasksBackend.listSessionsSince(cursor);
+      sessions.push(...page.sessions);
+      cursor = Math.max(cursor, page.cursor);
+      ({ hasMore } = page);
+    }
+    if (isOurs()) readUntil = cursor;
+    return sessions;
+  };
+
+  const fetchTaskDetails = async (
+    id: string,
+    { rejectOnError = false }: { readonly rejectOnError?: boolean } = {},
+  ): Promise<void> => {
+    const isOurs = followAccount();
+    try {
+      const [sessions, events] = await Promise.all([tasksBackend.listSessions(id), tasksBackend.listEvents(id)]);
+      if (isOurs()) {
+        loaded.add(id);
+        merge(sessions, [id]);
+        set({ eventsByTask: withEntry(get().eventsByTask, id, events) });
+      } else if (rejectOnError) {
+        throw new Error('Task context changed while preparing the export.');
+      }
+    } catch (failure) {
+      if (isOurs()) tell('tasks.fetchDetails', failure);
+      if (rejectOnError) throw failure;
+    }
+  };
+
+  /** The caller hears what fails; the store's own error stays as it was. */
+  const change = (context: string, run: (isOurs: () => boolean) => Promise<void>) =>
+    runAccountAction(context, run, () => undefined);
+
+  const changeEvents = (id: string, change: (events: readonly TaskEventRow[]) => readonly TaskEventRow[]) =>
+    set({ eventsByTask: withEntry(get().eventsByTask, id, change(get().eventsByTask.get(id) ?? [])) });
+
+  return {
+    forget() {
+      loaded.clear();
+      readUntil = null;
+      hasRunning = false;
+    },
+    actions: {
+      fetchTaskDetails,
+      /** It never fails. */
+      async loadSessionsForTasks(ids: readonly string[]): Promise<void> {
+        const isOurs = followAccount();
+        const asked = ids.filter((id) => !loaded.has(id));
+        if (asked.length === 0) return;
+        // Nobody else asks for the same meanwhile.
+        for (const id of asked) loaded.add(id);
+        try {
+          const isMany = readUntil !== null || asked.length > SESSION_BULK_THRESHOLD;
+          const sessions = isMany
+            ? await readNewSessions(isOurs)
+            : (await Promise.all(asked.map(tasksBackend.listSessions))).flat();
+          if (isOurs()) merge(sessions, asked);
+        } catch (failure) {
+          if (!isOurs()) return;
+          for (const id of asked) loaded.delete(id);
+          tell('tasks.loadSessions', failure);
+        }
+      },
+      /** It never fails. */
+      async loadRunningSessions(): Promise<void> {
+        const isOurs = followAccount();
+        if (hasRunning) return;
+        hasRunning = true;
+        try {
+          const sessions = await tasksBackend.listRunningSessions();
+          if (isOurs() && sessions.length > 0) merge(sessions);
+        } catch (failure) {
+          if (!isOurs()) return;
+          hasRunning = false;
+          tell('tasks.loadRunningSessions', failure);
+        }
+      },
+      startSession: (id: string, note?: string): Promise<void> =>
+        change('tasks.startSession', async (isOurs) => {
+          const session = await tasksBackend.startSession(id, note);
+          if (!isOurs()) return;
+          const { tasks, sessionsByTask } = get();
+          const others = (sessionsByTask.get(id) ?? []).filter((row) => row.id !== session.id);
+          set({
+            tasks: tasks.map((row) =>
+              row.id === id && row.status !== 'completed' ? { ...row, status: 'active' } : row,
+            ),
+            sessionsByTask: withEntry(sessionsByTask, id, [session, ...others]),
+          });
+          await fetchTaskDetails(id);
+        }),
+      updateSession: (id: string, sessionId: string, sent: SessionChange): Promise<void> =>
+        change('tasks.updateSession', async (isOurs) => {
+          const session = await tasksBackend.updateSession(id, sessionId, sent);
+          if (!isOurs()) return;
+          const { sessionsByTask } = get();
+          const replaced = (sessionsByTask.get(id) ?? []).map((row) => (row.id === sessionId ? session : row));
+          set({ sessionsByTask: withEntry(sessionsByTask, id, replaced) });
+          await fetchTaskDetails(id);
+        }),
+
+      async addTaskNote(id: string, clientId: string, text: string): Promise<void> {
+        const event = await tasksBackend.addNote(id, clientId, text);
+        changeEvents(id, (events) => mergeByDate(events, [event]));
+      },
+      async removeTaskNote(id: string, eventId: string): Promise<void> {
+        await tasksBackend.removeNote(eventId);
+        changeEvents(id, (events) => events.filter((event) => event.id !== eventId));
+      },
+      async restoreTaskNote(id: string, eventId: string): Promise<void> {
+        const event = await tasksBackend.restoreNote(eventId);
+        changeEvents(id, (events) => mergeByDate(events, [event]));
+      },
+      exportTasks: () => tasksBackend.exportAll(),
+    },
+  };
+}

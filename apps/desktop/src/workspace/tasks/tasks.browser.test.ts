@@ -1,0 +1,156 @@
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { toggleHabitCheckIn } from '@quenvarlis/api-client';
+import { connectToCloud } from '@dev/testing/cloud-page';
+import type { CrmAutomationRule } from '../crm/flow-records';
+import type { TaskRow } from './task-rows';
+import type { TaskInput } from './tasks-backend';
+
+const cloud = await connectToCloud();
+const { useNotificationsStore } = await import('@/foundation/failures/notifications');
+const { backendMutation } = await import('@/foundation/cloud/backend/backend-client');
+const { useTasksStore } = await import('./tasks-store');
+const { useTaskProjectsStore } = await import('./task-projects');
+const { tasksBackend } = await import('./tasks-backend');
+const { diffTaskMetadata } = await import('./task-edits');
+
+const tasks = useTasksStore.getState;
+const projects = useTaskProjectsStore.getState;
+const titles = () => tasks().tasks.map(({ title }) => title);
+const byId = (id: string) => tasks().tasks.find((row) => row.id === id);
+const callsOf = async (name: string) => (await cloud.requests()).filter(({ call }) => call === name);
+const make = (title: string, input: TaskInput = {}): Promise<TaskRow> => tasks().createTask({ title, ...input });
+
+let people = 0;
+const signInAsNew = () => cloud.signIn(`person${(people += 1)}@example.org`);
+
+beforeAll(signInAsNew);
+
+describe('the list', () => {
+  beforeEach(signInAsNew);
+
+  test('shows its first page at once, and keeps what is made meanwhile', async () => {
+    for (let index = 0; index < 450; index += 1) await backendMutation('tasks:create', { title: `Task ${index}` });
+    const before = (await callsOf('taskPages:listActive')).length;
+    const counts = new Set<number>();
+    const unsubscribe = useTasksStore.subscribe((state) => counts.add(state.tasks.length));
+    const fetching = tasks().fetchTasks();
+    await expect.poll(() => tasks().tasks.length, { interval: 1 }).toBeGreaterThan(0);
+    const made = await make('Made meanwhile');
+    await fetching;
+    unsubscribe();
+    expect(tasks().tasks).toHaveLength(451);
+    expect(byId(made.id)).toBeDefined();
+    expect([...counts]).toContain(200);
+    expect((await callsOf('taskPages:listActive')).length - before).toBe(3);
+  });
+
+  test('takes back an order that the cloud refused', async () => {
+    for (const title of ['a', 'b', 'c']) await make(title);
+    const ids = tasks().tasks.map(({ id }) => id);
+    await cloud.order({ call: 'tasks:reorder', status: 500, body: 'refused', times: 4 });
+    const reordering = tasks().reorderTasks(ids.toReversed());
+    expect(titles()).toEqual(['c', 'b', 'a']);
+    await expect(reordering).rejects.toThrow();
+    expect(titles()).toEqual(['a', 'b', 'c']);
+    await tasks().fetchTasks();
+    expect(titles()).toEqual(['a', 'b', 'c']);
+  });
+
+  test('what was trashed and restored is where it was', async () => {
+    const [one, two] = [await make('one'), await make('two')];
+    expect(await tasks().trashTasks([one.id, one.id])).toEqual([one.id]);
+    expect([titles(), tasks().selectedTaskId]).toEqual([['two'], two.id]);
+    await tasks().fetchTrashedTasks();
+    expect(tasks().trashedTasks.map(({ id }) => id)).toEqual([one.id]);
+    await tasks().restoreTasks([one.id]);
+    expect([titles(), tasks().trashedTasks]).toEqual([['one', 'two'], []]);
+  });
+});
+
+test('a monthly task reminds a day before, and knows the zone of its days', async () => {
+  const metadata = { recurrence: 'monthly', reminder: '1d', ours: 'kept' };
+  const { id } = await make('Rent', { task_type: 'recurring', metadata });
+  const due = new Date(2027, 2, 31, 10).getTime();
+  await tasks().setDueAndRearmReminder(id, due);
+  const sent = JSON.parse((await callsOf('tasks:update')).at(-1)?.body ?? '{}').args[0];
+  expect(sent).toMatchObject({ dueAt: due, remindAt: due - 86_400_000 });
+  const { timeZone } = new Intl.DateTimeFormat().resolvedOptions();
+  expect(sent.metadata).toEqual({ ...metadata, recurrenceDay: 31, recurrenceTimeZone: timeZone });
+
+  await tasks().setReminder(id, ' tomorrow ');
+  expect(byId(id)).toMatchObject({ remind_at: null, metadata: { reminder: 'tomorrow', ours: 'kept' } });
+});
+
+test('a habit that is ticked and unticked on one day has its old streak again', async () => {
+  const { id } = await make('Run', {
+    task_type: 'habit',
+    metadata: { streak: 4, lastCheckinAt: Date.now() - 86_400_000 },
+  });
+  const tick = async (status: 'completed' | 'inbox') => {
+    const { metadata = {} } = byId(id) ?? {};
+    const after = toggleHabitCheckIn(metadata, status, Date.now()) ?? metadata;
+    await tasks().updateTask(id, { status }, diffTaskMetadata(metadata, after));
+    return byId(id)?.metadata['streak'];
+  };
+  expect([await tick('completed'), await tick('inbox')]).toEqual([5, 4]);
+});
+
+describe('projects', () => {
+  const rule: CrmAutomationRule = {
+    id: 'r',
+    name: 'Next',
+    when: '',
+    then: '',
+    enabled: true,
+    status: 'active',
+    trigger: { type: 'stage_entered', stageIds: ['completed'] },
+    action: { type: 'create_task', title: 'Next step' },
+    source: 'custom',
+    sourcePreset: '',
+    version: 1,
+  };
+
+  test('what a rule makes appears by itself, and logging the time is asked for once', async () => {
+    const project = await projects().createProject({ name: 'Garden', icon: null, color: null });
+    const config = { automations: [rule], tracking: { trackTime: true } };
+    await projects().updateProjectConfig(project.id, config);
+    const { id } = await make('Dig', { project_id: project.id });
+    useNotificationsStore.setState({ items: [] });
+    for (const _ of [1, 2]) await tasks().updateTask(id, { status: 'completed' }, { completionReminder: true });
+    await expect.poll(titles).toContain('Next step');
+    expect(useNotificationsStore.getState().items.map(({ context }) => context)).toEqual(['tasks.time']);
+  });
+
+  test('one that is deleted lets its tasks go, and brings them back', async () => {
+    const project = await projects().createProject({ name: 'Trip', icon: null, color: null });
+    const { id } = await make('Pack', { project_id: project.id });
+    await projects().deleteProject(project.id);
+    expect([byId(id)?.project_id, projects().trashedProjects[0]?.id]).toEqual([null, project.id]);
+    await tasks().fetchTasks();
+    expect(byId(id)?.project_id).toBeNull();
+    await projects().restoreProject(project.id);
+    expect(byId(id)?.project_id).toBe(project.id);
+  });
+
+  test('a change of nothing is refused before anything is sent', async () =>
+    expect(projects().updateProject('any', {})).rejects.toThrow('nothing to update'));
+});
+
+test('the time of many tasks comes in one stream, of few one by one', async () => {
+  await signInAsNew();
+  const made = [await make('a'), await make('b')];
+  const ids = made.map(({ id }) => id);
+  await tasksBackend.startSession(ids[0] ?? '');
+  await signInAsNew();
+  await cloud.signIn(`person${people - 1}@example.org`);
+  await tasks().fetchTasks();
+  await tasks().loadSessionsForTasks([...ids, ...Array.from({ length: 20 }, (_, index) => `other${index}`)]);
+  expect((await callsOf('tasks:listSessionsSince')).length).toBe(1);
+  expect(tasks().sessionsByTask.get(ids[0] ?? '')).toHaveLength(1);
+});
+
+test('another account sees nothing of the first', async () => {
+  await make('secret');
+  await signInAsNew();
+  expect([tasks().tasks, tasks().sessionsByTask.size, projects().projects]).toEqual([[], 0, []]);
+});

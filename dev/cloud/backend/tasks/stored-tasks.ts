@@ -1,0 +1,38 @@
+/** Tasks and their projects, as the backend keeps them. */
+import type { CrmAutomationRule } from '../../../../apps/desktop/src/workspace/crm/flow-records';
+import type { Database } from '../database';
+
+export interface Task {
+  readonly title: string;
+  readonly status: string;
+  readonly orderIndex: number;
+  readonly userId: string;
+  readonly metadata: Readonly<Record<string, unknown>>;
+  readonly taskType?: string;
+  readonly projectId?: string | null;
+  readonly dueAt?: number | null;
+  readonly remindAt?: number | null;
+  readonly completedAt?: number | null;
+  readonly archivedAt?: number | null;
+  readonly deletedAt?: number | null;
+  readonly purgeAt?: number | null;
+  readonly requestId?: string;
+}
+
+export interface Project {
+  readonly name: string;
+  readonly icon?: string | null;
+  readonly color?: string | null;
+  readonly userId: string;
+  readonly orderIndex: number;
+  readonly createdAt: number;
+  readonly deletedAt?: number | null;
+  /** While it is in the trash. */
+  readonly taskIds?: readonly string[];
+  readonly automations?: readonly CrmAutomationRule[];
+}
+
+export const tasksOf = (db: Database) => db.table<Task>('tasks');
+export const projectsOf = (db: Database) => db.table<Project>('taskProjects');
+
+export const isLive = ({ archivedAt, deletedAt }: Task) => !archivedAt && !deletedAt;
