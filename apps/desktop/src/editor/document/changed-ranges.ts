@@ -16,7 +16,11 @@ import { clamp } from '@/domain/numbers';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import type { NoteAttributes } from '@/text/note-schema/note-types';
 
-const FOLD_ATTRIBUTES: ReadonlySet<string> = new Set<keyof NoteAttributes<'heading'>>(['collapsed', 'foldSize', 'id']);
+export const FOLD_ATTRIBUTES: ReadonlySet<string> = new Set<keyof NoteAttributes<'heading'>>([
+  'collapsed',
+  'foldSize',
+  'id',
+]);
 const TEXT_STEPS = [ReplaceStep, ReplaceAroundStep, AddMarkStep, RemoveMarkStep];
 
 export function clampRange(doc: Node, from: number, to: number): TextRange {

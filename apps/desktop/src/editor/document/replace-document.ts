@@ -78,7 +78,7 @@ function replaceText(transaction: Transaction, target: Node): Transaction {
 }
 
 /** From the first letter that differs to behind the last one, which is `to` in the old document and `end` in the new. */
-function findDifference(old: Node, now: Node): { from: number; to: number; end: number } | null {
+export function findDifference(old: Node, now: Node): { from: number; to: number; end: number } | null {
   const from = old.content.findDiffStart(now.content);
   const end = old.content.findDiffEnd(now.content);
   if (from === null || !end) return null;
@@ -88,7 +88,7 @@ function findDifference(old: Node, now: Node): { from: number; to: number; end: 
 }
 
 /** The empty line behind a last block that takes no text at its end belongs to the editor, not to the text: it stays. */
-function withTypingArea(next: Node, shown: Node): Node {
+export function withTypingArea(next: Node, shown: Node): Node {
   const area = shown.lastChild;
   const stays = area && isTypingArea(area) && needsTrailingParagraph(next);
   return stays ? next.copy(next.content.append(Fragment.from(area))) : next;

@@ -19,6 +19,7 @@ import {
   setImageDisplayResolver,
   setVaultImageResolver,
 } from '../plugins/images/imageServices';
+import { assistantDiffPlugin } from '../plugins/review/assistantDiff';
 import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
 import { setWikiSuggestEnabled, wikiSuggestPlugin } from '../plugins/wiki/wikiLinkSuggest';
 import { useWikiSuggest } from '../plugins/wiki/wikiSuggestState';
@@ -45,6 +46,7 @@ const windowPlugins: PluginList = (own) =>
     grammar: grammarMarksPlugin({ onDisabled: onGrammarCheckDisabled }),
     caretLists: [wikiSuggestPlugin()],
     hostPlugins: [linkPreviewPlugin(), ...own.hostPlugins],
+    review: assistantDiffPlugin,
   });
 
 const WikiSuggestPopup = lazy(async () => ({

@@ -151,6 +151,8 @@ export interface PluginListOptions {
   readonly hostPlugins?: readonly Plugin[];
   /** Hands every edit to the host before it applies. No filter stands behind it. */
   readonly journalFilter?: Plugin;
+  /** Reviews what an assistant proposes, where one can. */
+  readonly review?: MilkdownPlugin;
 }
 
 export function notePlugins({
@@ -160,6 +162,7 @@ export function notePlugins({
   grammar,
   hostPlugins = [],
   journalFilter,
+  review,
 }: PluginListOptions): MilkdownPlugin[] {
   const plugins = [
     caretLists.map((plugin) => $prose(() => plugin)),
@@ -297,6 +300,7 @@ export function notePlugins({
     blockDragSourcePlugin,
     multiSelectionPlugin,
     keptSelectionPlugin,
+    review ? [review] : [],
     caretScrollPlugin,
     ownPlugin(grammar),
     linkKeymapPlugin,

@@ -58,3 +58,14 @@ export function withReceipt(outcome: Outcome): ReviewApplyResult {
   });
   return { ...outcome, verified: applied, receipt };
 }
+
+/** How one try to write changes into the note went. */
+export type ApplyStep =
+  | { readonly status: 'applied' | 'already_applied' | 'skipped' }
+  /** The editor takes the change once the note is stored. */
+  | { readonly status: 'deferred'; readonly settled: Promise<ApplyStep> }
+  | { readonly status: 'failed'; readonly code: ReviewFailureCode; readonly detail: string };
+
+export function failed(code: ReviewFailureCode, detail: string): ApplyStep {
+  return { status: 'failed', code, detail };
+}

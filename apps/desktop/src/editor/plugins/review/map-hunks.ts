@@ -1,0 +1,95 @@
+/**
+ * Takes the changes of a review along while the note is edited. Where the person changed a passage itself, the change
+ * becomes a conflict: both versions are kept until one is chosen.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import type { Transaction } from '@milkdown/kit/prose/state';
+import type { Mapping } from '@milkdown/kit/prose/transform';
+import type { TextRange } from '@/domain/text-ranges';
+import { changesOnlyLooks, isFoldReveal } from './change-kinds';
+import { mergeOverlapping } from './merge-hunks';
+import { textOfPassage } from './passage';
+import type { ParseMarkdown } from './proposal-markdown';
+import { type ReviewHunk, type ReviewInnerChange, reviewMetaOf } from './review-model';
+import { sameSlice } from './same-content';
+
+export function mapReviewHunks(
+  hunks: readonly ReviewHunk[],
+  transaction: Transaction,
+  parse: ParseMarkdown | undefined,
+): readonly ReviewHunk[] {
+  const isFollowed = transaction.docChanged && !isFoldReveal(transaction) && !changesOnlyLooks(transaction);
+  if (hunks.length === 0 || !isFollowed) return hunks;
+
+  const { before, doc } = transaction;
+  const edited = editedBlocks(before, doc);
+  const growth = doc.content.size - before.content.size;
+  const mapped = hunks.flatMap((hunk) => {
+    if (hunk.to < edited.from) return [hunk];
+    return hunk.from > edited.to ? [moved(hunk, growth)] : mapHunk(hunk, transaction);
+  });
+  return reviewMetaOf(transaction) ? mapped : mergeOverlapping(hunks, mapped, transaction, parse);
+}
+
+/** The blocks of the old document that aren't in the new one: what stands before and behind them can't have changed. */
+function editedBlocks(before: Node, doc: Node): TextRange {
+  const shorter = Math.min(before.childCount, doc.childCount);
+  let [index, from] = [0, 0];
+  while (index < shorter && before.child(index) === doc.child(index)) from += before.child(index++).nodeSize;
+  let [behind, to] = [0, before.content.size];
+  while (behind < shorter - index) {
+    const last = before.child(before.childCount - 1 - behind);
+    if (last !== doc.child(doc.childCount - 1 - behind)) break;
+    to -= last.nodeSize;
+    behind += 1;
+  }
+  return { from, to };
+}
+
+function moved(hunk: ReviewHunk, by: number): ReviewHunk {
+  if (by === 0) return hunk;
+  const shift = <Range extends TextRange>(range: Range): Range => ({
+    ...range,
+    from: range.from + by,
+    to: range.to + by,
+  });
+  return { ...shift(hunk), ...(hunk.innerChanges && { innerChanges: hunk.innerChanges.map(shift) }) };
+}
+
+/** Nothing when all that was to change in the passage is gone. */
+function mapHunk(hunk: ReviewHunk, { before, doc, mapping }: Transaction): ReviewHunk[] {
+  const start = mapping.mapResult(hunk.from, 1);
+  const end = mapping.mapResult(hunk.to, -1);
+  const [from, to] = [start.pos, end.pos];
+  const wide = { from: mapping.map(hunk.from, -1), to: mapping.map(hunk.to, 1) };
+  const isTouched = start.deleted || end.deleted || (from > to && hunk.from < hunk.to);
+  if (isTouched || !isSamePassage(before, hunk, doc, { from, to: Math.max(from, to) })) {
+    return [inConflict(hunk, { from: wide.from, to: Math.max(wide.from, wide.to) })];
+  }
+
+  const isWider = wide.from < from || wide.to > to;
+  if (isWider && !hunk.applyBlocked && holdsProposal(doc, { ...hunk, ...wide })) return [inConflict(hunk, wide)];
+  const innerChanges = hunk.innerChanges?.flatMap((change) => mapInnerChange(change, mapping));
+  if (innerChanges?.length === 0 && hunk.innerChanges?.length !== 0) return [];
+  return [{ ...hunk, from, to: Math.max(from, to), ...(innerChanges && { innerChanges }) }];
+}
+
+function isSamePassage(before: Node, old: TextRange, doc: Node, now: TextRange): boolean {
+  return sameSlice(before.slice(old.from, old.to), doc.slice(now.from, now.to));
+}
+
+function inConflict({ innerChanges: _dropped, ...hunk }: ReviewHunk, range: TextRange): ReviewHunk {
+  return { ...hunk, ...range, conflict: true };
+}
+
+function mapInnerChange(change: ReviewInnerChange, mapping: Mapping): ReviewInnerChange[] {
+  const [start, end] = [mapping.mapResult(change.from, 1), mapping.mapResult(change.to, -1)];
+  if (start.deleted && end.deleted) return [];
+  return [{ ...change, from: start.pos, to: Math.max(start.pos, end.pos) }];
+}
+
+/** Whether the passage reads as the proposal by now: the person wrote it. */
+export function holdsProposal(document: Node, { from, to, newText, replacement }: ReviewHunk): boolean {
+  if (replacement) return sameSlice(document.slice(from, to), replacement);
+  return textOfPassage(document, { from, to }) === newText;
+}
