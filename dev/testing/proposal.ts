@@ -1,0 +1,116 @@
+/**
+ * Proposes another text for the note on screen, as an assistant's panel would: words that differ by themselves, and blocks
+ * that differ in more than words as a whole.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import { Transform } from '@milkdown/kit/prose/transform';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { commonSubsequence, type DiffSpan, diffWords } from '@/domain/text-diff';
+import { sizeOfChildren } from '@/editor/document/changed-ranges';
+import { readNote } from '@/editor/document/note-head';
+import { isTypingArea } from '@/editor/markdown/empty-lines';
+import { blockText, registrationOf } from '@/editor/markdown/source-record';
+import { applyTextMinimally } from '@/editor/plugins/review/minimal-text-apply';
+import { DEFAULT_REVIEW_LABELS } from '@/editor/plugins/review/review-labels';
+import {
+  type ReviewHunk,
+  type ReviewMeta,
+  type ReviewProposal,
+  reviewStateOf,
+  withReviewMeta,
+} from '@/editor/plugins/review/review-model';
+import { collectTextSegments } from '@/text/note-text/text-segments';
+import { noteMarkdown } from './markdown';
+
+const { parse } = await noteMarkdown();
+
+type Set = Extract<ReviewMeta, { kind: 'set' }>;
+
+/** Both are whole note texts. Answers the changes that are on review now. */
+export function propose(
+  view: EditorView,
+  original: string,
+  proposed: string,
+  adapt: (review: Set) => Set = (review) => review,
+): readonly ReviewHunk[] {
+  const [originalMarkdown, proposedMarkdown] = [readNote(original).body, readNote(proposed).body];
+  const { doc, tr } = view.state;
+  const next = parse(proposedMarkdown);
+  const review: ReviewProposal = {
+    originalText: collectTextSegments(doc).text,
+    proposedText: collectTextSegments(next).text,
+    originalMarkdown,
+    proposedMarkdown,
+    organizerError: null,
+    warnings: [],
+    concurrent: false,
+    excludedHunks: 0,
+  };
+  const set: Set = { kind: 'set', hunks: hunksBetween(doc, next), review, labels: DEFAULT_REVIEW_LABELS };
+  view.dispatch(withReviewMeta(tr, adapt(set)));
+  return reviewStateOf(view.state)?.hunks ?? [];
+}
+
+type Change = Omit<ReviewHunk, 'id' | 'stableId'>;
+
+function hunksBetween(doc: Node, next: Node): ReviewHunk[] {
+  const blocks = isTypingArea(doc.lastChild) ? doc.children.slice(0, -1) : doc.children;
+  const changes: Change[] = [];
+  let [from, nextFrom] = [0, 0];
+  const kept = commonSubsequence(blocks.map(nameOf), next.children.map(nameOf));
+  for (const [to, nextTo] of [...kept, [blocks.length, next.childCount] as const]) {
+    const run = { from: sizeOfChildren(doc, 0, from), to: sizeOfChildren(doc, 0, to) };
+    const [old, now] = [blocks.slice(from, to), next.children.slice(nextFrom, nextTo)];
+    const words = wordChanges(doc, run.from, old, now);
+    if (words) changes.push(...words);
+    else if (old.length + now.length > 0) changes.push({ ...run, newText: now.map(sourceOf).join('\n\n') });
+    [from, nextFrom] = [to + 1, nextTo + 1];
+  }
+  return changes.map((change, index) => {
+    const id = `editorial-hunk-${index + 1}`;
+    return { ...change, id, stableId: id };
+  });
+}
+
+function nameOf(block: Node): string {
+  return JSON.stringify(block);
+}
+
+/** As it stands in the proposal. */
+function sourceOf(block: Node): string {
+  const source = registrationOf(block);
+  return source ? blockText(source.record, source.block) : block.textContent;
+}
+
+/** Null where the blocks differ in more than their words. */
+function wordChanges(doc: Node, start: number, old: readonly Node[], next: readonly Node[]): Change[] | null {
+  if (old.length !== next.length) return null;
+  const changes: Change[] = [];
+  let at = start + 1;
+  for (const [index, block] of old.entries()) {
+    const own = block.isTextblock ? changesOfBlock(at, block.textContent, next[index]?.textContent ?? '') : [];
+    const written = new Transform(doc);
+    for (const { innerChanges = [] } of own.toReversed()) {
+      for (const change of innerChanges.toReversed()) applyTextMinimally(written, change);
+    }
+    const result = written.doc.resolve(at).parent;
+    const target = next[index];
+    if (!block.isTextblock || !target || nameOf(result) !== nameOf(target)) return null;
+    changes.push(...own);
+    at += block.nodeSize;
+  }
+  return changes;
+}
+
+function changesOfBlock(start: number, oldText: string, newText: string): Change[] {
+  const spans = diffWords(oldText, newText, { exactWhitespace: true });
+  const isFirst = ({ group }: DiffSpan, index: number) => group !== spans[index - 1]?.group;
+  return spans.filter(isFirst).map(({ group, hunkStart, hunkEnd, hunkReplace }) => ({
+    from: start + hunkStart,
+    to: start + hunkEnd,
+    newText: hunkReplace,
+    innerChanges: spans
+      .filter((span) => span.group === group)
+      .map((span) => ({ from: start + span.start, to: start + span.end, newText: span.replace })),
+  }));
+}
