@@ -2,14 +2,13 @@
  * Proposes another text for the note on screen, as an assistant's panel would: words that differ by themselves, and blocks
  * that differ in more than words as a whole.
  */
-import type { Node } from '@milkdown/kit/prose/model';
+import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { Transform } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { commonSubsequence, type DiffSpan, diffWords } from '@/domain/text-diff';
 import { sizeOfChildren } from '@/editor/document/changed-ranges';
 import { readNote } from '@/editor/document/note-head';
 import { isTypingArea } from '@/editor/markdown/empty-lines';
-import { blockText, registrationOf } from '@/editor/markdown/source-record';
 import { applyTextMinimally } from '@/editor/plugins/review/minimal-text-apply';
 import { DEFAULT_REVIEW_LABELS } from '@/editor/plugins/review/review-labels';
 import {
@@ -22,7 +21,7 @@ import {
 import { collectTextSegments } from '@/text/note-text/text-segments';
 import { noteMarkdown } from './markdown';
 
-const { parse } = await noteMarkdown();
+const { parse, write } = await noteMarkdown();
 
 type Set = Extract<ReviewMeta, { kind: 'set' }>;
 
@@ -63,7 +62,7 @@ function hunksBetween(doc: Node, next: Node): ReviewHunk[] {
     const [old, now] = [blocks.slice(from, to), next.children.slice(nextFrom, nextTo)];
     const words = wordChanges(doc, run.from, old, now);
     if (words) changes.push(...words);
-    else if (old.length + now.length > 0) changes.push({ ...run, newText: now.map(sourceOf).join('\n\n') });
+    else if (old.length + now.length > 0) changes.push({ ...run, newText: write(next.copy(Fragment.from(now))).trimEnd() });
     [from, nextFrom] = [to + 1, nextTo + 1];
   }
   return changes.map((change, index) => {
@@ -76,26 +75,23 @@ function nameOf(block: Node): string {
   return JSON.stringify(block);
 }
 
-/** As it stands in the proposal. */
-function sourceOf(block: Node): string {
-  const source = registrationOf(block);
-  return source ? blockText(source.record, source.block) : block.textContent;
-}
-
 /** Null where the blocks differ in more than their words. */
 function wordChanges(doc: Node, start: number, old: readonly Node[], next: readonly Node[]): Change[] | null {
   if (old.length !== next.length) return null;
   const changes: Change[] = [];
   let at = start + 1;
   for (const [index, block] of old.entries()) {
-    const own = block.isTextblock ? changesOfBlock(at, block.textContent, next[index]?.textContent ?? '') : [];
+    const target = next[index];
+    const text = block.textContent;
+    // Pictures and links between notes have no letters to compare.
+    if (!target || !block.isTextblock || text.length !== block.content.size) return null;
+    const own = changesOfBlock(at, text, target.textContent);
     const written = new Transform(doc);
     for (const { innerChanges = [] } of own.toReversed()) {
       for (const change of innerChanges.toReversed()) applyTextMinimally(written, change);
     }
     const result = written.doc.resolve(at).parent;
-    const target = next[index];
-    if (!block.isTextblock || !target || nameOf(result) !== nameOf(target)) return null;
+    if (nameOf(result) !== nameOf(target)) return null;
     changes.push(...own);
     at += block.nodeSize;
   }

@@ -70,7 +70,7 @@ function faultIn(
   { review, hunks, reviewDirty, sourceEdited }: AssistantDiffState,
 ): ApplyStep | null {
   const parse = parserOf(view.state);
-  const proposed = proposedDocument(parse, review);
+  const proposed = proposedDocument(view.state, review);
   const images = lostImages(tr.before, tr.doc, proposed, false);
   if (images !== null) return failed('image_count', images);
 
@@ -94,7 +94,7 @@ function faultIn(
     if (isClean && readsTheSame(texts.text.text, texts.proposedText.text)) return null;
   }
 
-  if (placed.every(({ one, range }) => readsAsWritten(tr.doc, range, one))) return null;
+  if (written.every(readsAsWritten)) return null;
   return sourceEdited
     ? failed('source_changed', 'the note changed after the proposal was staged')
     : failed('verification_mismatch', 'an applied hunk does not read as its proposal');

@@ -8,7 +8,7 @@ import type { Mapping } from '@milkdown/kit/prose/transform';
 import type { TextRange } from '@/domain/text-ranges';
 import { changesOnlyLooks, isFoldReveal } from './change-kinds';
 import { mergeOverlapping } from './merge-hunks';
-import { textOfPassage } from './passage';
+import { editedBlocks, textOfPassage } from './passage';
 import type { ParseMarkdown } from './proposal-markdown';
 import { type ReviewHunk, type ReviewInnerChange, reviewMetaOf } from './review-model';
 import { sameSlice } from './same-content';
@@ -29,21 +29,6 @@ export function mapReviewHunks(
     return hunk.from > edited.to ? [moved(hunk, growth)] : mapHunk(hunk, transaction);
   });
   return reviewMetaOf(transaction) ? mapped : mergeOverlapping(hunks, mapped, transaction, parse);
-}
-
-/** The blocks of the old document that aren't in the new one: what stands before and behind them can't have changed. */
-function editedBlocks(before: Node, doc: Node): TextRange {
-  const shorter = Math.min(before.childCount, doc.childCount);
-  let [index, from] = [0, 0];
-  while (index < shorter && before.child(index) === doc.child(index)) from += before.child(index++).nodeSize;
-  let [behind, to] = [0, before.content.size];
-  while (behind < shorter - index) {
-    const last = before.child(before.childCount - 1 - behind);
-    if (last !== doc.child(doc.childCount - 1 - behind)) break;
-    to -= last.nodeSize;
-    behind += 1;
-  }
-  return { from, to };
 }
 
 function moved(hunk: ReviewHunk, by: number): ReviewHunk {

@@ -36,13 +36,13 @@ interface ReadProposal {
 
 const proposals = new WeakMap<ReviewProposal, ReadProposal>();
 
-/** The whole note as it is proposed. Read once. */
-export function proposedDocument(parse: ParseMarkdown | undefined, review: ReviewProposal | null): Node | null {
-  if (!parse || !review) return null;
+/** The whole note as it is proposed. Null for a plain text beside a note with formats: it says nothing about them. */
+export function proposedDocument(editor: EditorState, review: ReviewProposal | null): Node | null {
+  const parse = parserOf(editor);
+  if (!parse || !review || (review.proposedMarkdown === undefined && isRich(editor.doc))) return null;
   const known = proposals.get(review);
   if (known?.parse === parse) return known.document;
-  const { proposedMarkdown, proposedText } = review;
-  const document = readNoteText(parse, proposedMarkdown, proposedText);
+  const document = readNoteText(parse, review.proposedMarkdown, review.proposedText);
   proposals.set(review, { parse, document });
   return document;
 }

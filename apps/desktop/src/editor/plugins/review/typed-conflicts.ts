@@ -41,7 +41,7 @@ export function typedConflicts(editor: EditorState, { hunks, review }: Assistant
   const { doc } = editor;
   const typed = hunks.filter((hunk) => hunk.conflict && !hunk.applyBlocked && holdsProposal(doc, hunk));
   if (typed.every(({ replacement }) => replacement)) return typed;
-  const proposed = proposedDocument(parserOf(editor), review);
+  const proposed = proposedDocument(editor, review);
   const texts = proposed && compareTexts(doc, proposed);
   return typed.filter((hunk) => hunk.replacement || !texts || looksAsProposed(texts, hunk) === true);
 }
@@ -54,7 +54,7 @@ export function leavesFormats(editor: EditorState, state: AssistantDiffState, ty
   const { review, hunks } = state;
   if (countDecisions(hunks.filter((hunk) => !typed.includes(hunk))) > 0) return false;
   const parse = parserOf(editor);
-  const proposed = proposedDocument(parse, review);
+  const proposed = proposedDocument(editor, review);
   if (!parse || !proposed || !review || review.concurrent || review.excludedHunks > 0) return false;
   if (sameNote(editor.doc, proposed)) return false;
 

@@ -11,9 +11,9 @@ import {
   type SegmentedText,
 } from '@/text/note-text/text-segments';
 import { clampRange } from '../../document/changed-ranges';
-import { isInside } from './passage';
+import { editedBlocks } from './passage';
 import { sameSlice, visibleMarks } from './same-content';
-import type { WrittenHunk } from './write-hunks';
+import { textOfContent, withoutBlanks, type WrittenHunk } from './write-hunks';
 
 export function readsTheSame(one: string, other: string): boolean {
   return singleBlanks(one) === singleBlanks(other);
@@ -133,25 +133,19 @@ export function writtenRange({ doc, mapping }: Transaction, { hunk, firstStep, e
   return clampRange(doc, from, to);
 }
 
-export function readsAsWritten(document: Node, range: TextRange, { hunk, text, content }: WrittenHunk): boolean {
-  if (!isInside(document, range)) return false;
-  const { from, to } = range;
-  const found = document.textBetween(from, to, '\n');
-  if (content) return holdsContent(document.slice(from, to).content, content);
-  const isDeletion = text.trim() === '' && hunk.from < hunk.to;
-  return isDeletion ? found.trim() === '' : singleBlanks(found).includes(singleBlanks(text));
+/** Whether the note reads as before but for what was written, letter by letter, and holds its pictures and formats. */
+export function readsAsWritten({ before, after, passage, text, content }: WrittenHunk): boolean {
+  const { from, to } = editedBlocks(before, after);
+  const [start, end] = [Math.min(from, passage.from), Math.max(to, passage.to)];
+  const expected = before.textBetween(start, passage.from, '\n') + text + before.textBetween(passage.to, end, '\n');
+  const found = after.slice(start, end + after.content.size - before.content.size).content;
+  return withoutBlanks(textOfContent(found)) === withoutBlanks(expected) && (!content || holdsContent(found, content));
 }
 
-/** Whether all text, pictures and formats of what was written are there. */
-function holdsContent(found: Fragment, written: Fragment): boolean {
-  const [text, wanted] = [found, written].map((content) => content.textBetween(0, content.size, '\n')) as [
-    string,
-    string,
-  ];
+function holdsContent(found: Fragment, content: Fragment): boolean {
   const [images, formats] = [countImages(found).bySource, markRuns(found)];
   return (
-    singleBlanks(text).includes(singleBlanks(wanted)) &&
-    [...countImages(written).bySource].every(([source, count]) => (images.get(source) ?? 0) >= count) &&
-    [...markRuns(written)].every(([mark, runs]) => (formats.get(mark) ?? []).join('').includes(runs.join('')))
+    [...countImages(content).bySource].every(([source, count]) => (images.get(source) ?? 0) >= count) &&
+    [...markRuns(content)].every(([mark, runs]) => (formats.get(mark) ?? []).join('').includes(runs.join('')))
   );
 }

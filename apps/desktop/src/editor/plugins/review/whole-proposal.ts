@@ -8,7 +8,7 @@ import { turnInto } from '../../document/turn-into';
 import { type ApplyStep, failed } from './apply-result';
 import { awaitDurableLanding } from './durable-landing';
 import { dispatchReview, landChange, noteLanding } from './land-change';
-import { parserOf, proposedDocument } from './proposal-markdown';
+import { proposedDocument } from './proposal-markdown';
 import { type AssistantDiffState, reviewStateOf, withReviewMeta } from './review-model';
 import { backTo } from './take-back';
 import { lostImages, readsTheSame } from './verify-hunks';
@@ -17,7 +17,7 @@ import { lostImages, readsTheSame } from './verify-hunks';
 export function applyWholeProposal(view: EditorView, state: AssistantDiffState, isForced = false): ApplyStep {
   const { review, hunks, reviewDirty } = state;
   const before = view.state;
-  const proposed = proposedDocument(parserOf(before), review);
+  const proposed = proposedDocument(before, review);
   const isChanged = review?.concurrent || reviewDirty || hunks.some(({ conflict }) => conflict);
   const isPartial = !review || review.excludedHunks > 0 || holdsOfficeAnchors(before.doc);
   if (!proposed || isPartial || (isChanged && !isForced)) return { status: 'skipped' };

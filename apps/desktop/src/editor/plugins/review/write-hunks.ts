@@ -20,12 +20,19 @@ import {
 } from './proposal-markdown';
 import type { ReviewHunk, ReviewInnerChange } from './review-model';
 
-export interface WrittenHunk {
-  readonly hunk: ReviewHunk;
-  /** What must be found in the note now. */
+/** What came into the note. */
+interface Written {
+  /** What it took the place of, in the document before. */
+  readonly passage: TextRange;
   readonly text: string;
-  /** The same with its formats, where it has any. */
+  /** With its formats, where it has any. */
   readonly content: Fragment | null;
+}
+
+export interface WrittenHunk extends Written {
+  readonly hunk: ReviewHunk;
+  readonly before: Node;
+  readonly after: Node;
   /** The steps that wrote it. */
   readonly firstStep: number;
   readonly endStep: number;
@@ -38,30 +45,27 @@ export function writeHunks(
   parse: ParseMarkdown | undefined,
 ): WrittenHunk[] {
   return fromLastToFirst(hunks).map((hunk) => {
-    const firstStep = tr.steps.length;
-    const text = proposedPassage(tr.doc, hunk);
-    const content = writeHunk(tr, hunk, parse);
-    return { hunk, text, content, firstStep, endStep: tr.steps.length };
+    const [before, firstStep] = [tr.doc, tr.steps.length];
+    const written = writeHunk(tr, hunk, parse);
+    return { ...written, hunk, before, after: tr.doc, firstStep, endStep: tr.steps.length };
   });
 }
 
-/** Answers what was written, where it is more than letters. */
-export function writeHunk(tr: Transaction, hunk: ReviewHunk, parse: ParseMarkdown | undefined): Fragment | null {
+export function writeHunk(tr: Transaction, hunk: ReviewHunk, parse: ParseMarkdown | undefined): Written {
   const { from, to, newText, replacement, innerChanges = [], documentInsertion } = hunk;
   if (!isInside(tr.doc, hunk)) throw new RangeError('hunk position is invalid');
   if (replacement) {
     tr.replace(from, to, replacement);
-    return replacement.content;
+    return withContent({ from, to }, replacement.content);
   }
-  if (innerChanges.length > 0) return writeInnerChanges(tr, hunk, innerChanges, parse);
+  const isCode = tr.doc.resolve(from).parent.type.spec.code === true;
+  if (isCode || innerChanges.length > 0) return writeWords(tr, hunk, isCode ? undefined : parse);
   if (documentInsertion && from === to) return insertBlocks(tr, from, newText, documentInsertion, parse);
-  return writeText(tr, hunk, newText, parse);
+  return writeText(tr, hunk, parse);
 }
 
-/** The passage as it shall read, its blocks in lines. */
-function proposedPassage(document: Node, { from, to, newText, replacement, innerChanges = [] }: ReviewHunk): string {
-  if (replacement) return textOfContent(replacement.content);
-  return innerChanges.length > 0 ? withInnerChanges(document, { from, to }, innerChanges) : newText;
+function withContent(passage: TextRange, content: Fragment): Written {
+  return { passage, text: textOfContent(content), content };
 }
 
 export function textOfContent(content: Fragment): string {
@@ -80,12 +84,8 @@ function withInnerChanges(document: Node, { from, to }: TextRange, changes: read
 
 // Changed words
 
-function writeInnerChanges(
-  tr: Transaction,
-  hunk: ReviewHunk,
-  changes: readonly ReviewInnerChange[],
-  parse: ParseMarkdown | undefined,
-): Fragment | null {
+function writeWords(tr: Transaction, hunk: ReviewHunk, parse: ParseMarkdown | undefined): Written {
+  const changes = hunk.innerChanges?.length ? hunk.innerChanges : [hunk];
   const passage = changes.some(({ newText }) => newText.includes('\n')) ? wholeBlocks(tr.doc, hunk) : hunk;
   const text = withInnerChanges(tr.doc, passage, changes);
   const document = readProposed(parse, text);
@@ -93,7 +93,7 @@ function writeInnerChanges(
     return writeDocument(tr, passage, text, document);
   }
   for (const change of fromLastToFirst(changes)) applyTextMinimally(tr, change);
-  return null;
+  return { passage, text, content: null };
 }
 
 /** The content of the blocks in which the passage begins and ends, unless they stand inside others. */
@@ -133,39 +133,42 @@ function saysMore(document: Node, text: string): boolean {
   return isRich(document) || withoutBlanks(textOfContent(document.content)) !== withoutBlanks(text);
 }
 
-function withoutBlanks(text: string): string {
+export function withoutBlanks(text: string): string {
   return text.replace(/\s+/g, '');
 }
 
-function writeText(
-  tr: Transaction,
-  passage: TextRange,
-  text: string,
-  parse: ParseMarkdown | undefined,
-): Fragment | null {
+function writeText(tr: Transaction, hunk: ReviewHunk, parse: ParseMarkdown | undefined): Written {
+  const { newText: text, from } = hunk;
   const document = readProposed(parse, text);
-  const isBetweenBlocks = !tr.doc.resolve(passage.from).parent.isTextblock;
+  const isBetweenBlocks = !tr.doc.resolve(from).parent.isTextblock;
   if (document && (isBetweenBlocks || text.includes('\n') || saysMore(document, text))) {
-    return writeDocument(tr, passage, text, document);
+    return writeDocument(tr, hunk, text, document);
   }
-  applyTextMinimally(tr, { ...passage, newText: text });
-  return null;
+  applyTextMinimally(tr, hunk);
+  return { passage: hunk, text, content: null };
 }
 
-function writeDocument(tr: Transaction, { from, to }: TextRange, text: string, document: Node): Fragment {
+function writeDocument(tr: Transaction, passage: TextRange, text: string, document: Node): Written {
+  const { from, to } = passage;
   const { content } = document;
   const [$from, $to] = [tr.doc.resolve(from), tr.doc.resolve(to)];
   if (!$from.parent.isTextblock) {
-    tr.replaceWith(from, to, content);
-  } else if (holdsOnlyParagraphs(document)) {
+    placeBlocks(tr, passage, content);
+  } else if (holdsOnlyParagraphs(document) && !isLineBeside($from, $to, text)) {
     // The first and the last line go on in the paragraphs that are there, unless the text begins or ends a line.
-    const slice = new Slice(content, text.startsWith('\n') ? 0 : 1, text.endsWith('\n') ? 0 : 1);
-    tr.replace(from, to, slice);
+    tr.replace(from, to, new Slice(content, text.startsWith('\n') ? 0 : 1, text.endsWith('\n') ? 0 : 1));
   } else {
     const place = placeOfBlocks($from, $to);
     tr.replaceRange(place.from, place.to, new Slice(content, 0, 0));
   }
-  return content;
+  return withContent(passage, content);
+}
+
+/** Whether whole lines come before or behind a block, whose format isn't theirs. */
+function isLineBeside($from: ResolvedPos, $to: ResolvedPos, text: string): boolean {
+  if ($from.pos !== $to.pos || $from.parent.content.size === 0) return false;
+  const isAtEnd = $from.parentOffset === $from.parent.content.size;
+  return ($from.parentOffset === 0 && text.endsWith('\n')) || (isAtEnd && text.startsWith('\n'));
 }
 
 /** New blocks take the place of those that the passage covers, or stand beside the one at whose edge it lies. */
@@ -179,24 +182,27 @@ function placeOfBlocks($from: ResolvedPos, $to: ResolvedPos): TextRange {
   return { from: $from.pos, to: $to.pos };
 }
 
-/** In a block of their own before or behind the one at this place. An empty line there makes room. */
+/** In a block of their own before or behind the one at this place. */
 function insertBlocks(
   tr: Transaction,
   place: number,
   text: string,
   side: 'start' | 'end',
   parse: ParseMarkdown | undefined,
-): Fragment {
+): Written {
   const own = side === 'start' ? text.replace(/\n$/, '') : text.replace(/^\n/, '');
   const { paragraph } = noteTypes(tr.doc.type);
   const content =
     readProposed(parse, own)?.content ?? Fragment.from(paragraph.create(null, tr.doc.type.schema.text(own)));
   const $place = tr.doc.resolve(place);
   const edge = $place.depth === 0 ? place : side === 'start' ? $place.before(1) : $place.after(1);
-  const { nodeBefore, nodeAfter } = tr.doc.resolve(edge);
-  if (side === 'end' && isTypingArea(nodeBefore)) tr.replaceWith(edge - 2, edge, content);
-  else if (side === 'start' && tr.doc.childCount === 1 && isTypingArea(nodeAfter))
-    tr.replaceWith(edge, edge + 2, content);
-  else tr.insert(edge, content);
-  return content;
+  placeBlocks(tr, { from: edge, to: edge }, content);
+  return withContent({ from: edge, to: edge }, content);
+}
+
+/** The empty line at a note's end is no text: it makes room for what comes behind the last block. */
+function placeBlocks(tr: Transaction, { from, to }: TextRange, content: Fragment): void {
+  const { lastChild, content: all } = tr.doc;
+  const makesRoom = from === to && to === all.size && isTypingArea(lastChild);
+  tr.replaceWith(makesRoom ? from - 2 : from, to, content);
 }
