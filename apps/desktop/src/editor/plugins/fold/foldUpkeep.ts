@@ -18,7 +18,7 @@ import {
   unfoldOverlapping,
 } from '@/text/heading-fold/ranges';
 import { updateFoldSizes } from '@/text/heading-fold/sizes';
-import { findChangedRange, stepsStayInTextblocks } from '../../document/changed-ranges';
+import { changedRangesOfTransaction, stepsStayInTextblocks } from '../../document/changed-ranges';
 import { isPersonsEdit } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
 
@@ -70,9 +70,10 @@ function showLiveCapture(tr: Transaction): void {
 function rangesToReveal(transactions: readonly Transaction[]): TextRange[] {
   return transactions.flatMap((transaction, index) => {
     const marked = transaction.getMeta(REVEAL_FOLDED_CHANGE_META) as TextRange | true | undefined;
-    const range = marked === true ? findChangedRange(transaction.before, transaction.doc) : marked;
-    if (!range) return [];
+    if (!marked) return [];
+    // Changes in several places leave the folds between them closed.
+    const ranges = marked === true ? changedRangesOfTransaction(transaction, transaction.doc) : [marked];
     const later = new Mapping(transactions.slice(index + 1).flatMap(({ mapping }) => mapping.maps));
-    return [{ from: later.map(range.from, -1), to: later.map(range.to) }];
+    return ranges.map(({ from, to }) => ({ from: later.map(from, -1), to: later.map(to) }));
   });
 }
