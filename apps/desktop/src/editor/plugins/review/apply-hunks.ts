@@ -74,7 +74,8 @@ function faultIn(
   const images = lostImages(tr.before, tr.doc, proposed, false);
   if (images !== null) return failed('image_count', images);
 
-  const isWhole = written.length === hunks.length;
+  // After another decision, or an edit, the note isn't the proposal any more.
+  const isWhole = written.length === hunks.length && !reviewDirty;
   if (parse && proposed && isWhole && review?.originalMarkdown !== undefined) {
     const original = readNoteText(parse, review.originalMarkdown, review.originalText);
     if (original && !holdsProposedFormats(original, tr.doc, proposed)) {
@@ -90,8 +91,7 @@ function faultIn(
       return isCompared && looksAsProposed(texts, range) === false;
     });
     if (isDifferent) return failed('verification_mismatch', 'an applied change lost the formatting of the proposal');
-    const isClean = isWhole && !reviewDirty;
-    if (isClean && readsTheSame(texts.text.text, texts.proposedText.text)) return null;
+    if (isWhole && readsTheSame(texts.text.text, texts.proposedText.text)) return null;
   }
 
   if (written.every(readsAsWritten)) return null;
