@@ -63,7 +63,7 @@ export function upkeepPlugin(key: PluginKey, rule: UpkeepRule): Plugin {
   });
 }
 
-const COMPOSITION_CHECK_MS = 50;
+export const COMPOSITION_CHECK_MS = 50;
 
 function collectRanges(
   earlier: readonly TextRange[],

@@ -54,9 +54,23 @@ function mapHunk(hunk: ReviewHunk, { before, doc, mapping }: Transaction): Revie
 
   const isWider = wide.from < from || wide.to > to;
   if (isWider && !hunk.applyBlocked && holdsProposal(doc, { ...hunk, ...wide })) return [inConflict(hunk, wide)];
+  if (isWider && hunk.conflict) return [{ ...hunk, ...ownVersion(doc, hunk.newText, { from, to }, wide) }];
   const innerChanges = hunk.innerChanges?.flatMap((change) => mapInnerChange(change, mapping));
   if (innerChanges?.length === 0 && hunk.innerChanges?.length !== 0) return [];
   return [{ ...hunk, from, to: Math.max(from, to), ...(innerChanges && { innerChanges }) }];
+}
+
+const SENTENCE_END = /[.!?…]\s*$/;
+
+/**
+ * The passage with what the person goes on to write at its edges: the word before it, and the same sentence behind it. What
+ * comes after that is a text of its own, which no choice takes away.
+ */
+function ownVersion(doc: Node, newText: string, { from, to }: TextRange, wide: TextRange): TextRange {
+  const textOf = (start: number, end: number) => doc.textBetween(start, end, '\n');
+  const [text, behind] = [textOf(from, to), textOf(to, wide.to)];
+  const goesOn = newText.startsWith(text + behind) || !(behind.includes('\n') || SENTENCE_END.test(text));
+  return { from: /\s/.test(textOf(wide.from, from)) ? from : wide.from, to: goesOn ? wide.to : to };
 }
 
 function isSamePassage(before: Node, old: TextRange, doc: Node, now: TextRange): boolean {

@@ -9,6 +9,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import { reportError } from '@/foundation/failures/report-error';
 import { docPosAtSegmentOffset, segmentOffsetAtDocPos } from '@/text/note-text/text-segments';
+import { COMPOSITION_CHECK_MS } from '../upkeepPlugin';
 import { isFormatOnly } from './apply-hunks';
 import { decide, endReview } from './decisions';
 import { dispatchReview } from './land-change';
@@ -21,10 +22,17 @@ import { type AssistantDiffState, countDecisions, type ReviewHunk, reviewStateOf
 import { sameNote } from './same-content';
 import { type ComparedTexts, compareTexts, looksAsProposed, readsTheSame } from './verify-hunks';
 
-/** Called after each change of the note. */
+const waiting = new WeakSet<EditorView>();
+
+/** Called after each change of the note. A word that is being composed may still become another one. */
 export function settleTypedConflicts(view: EditorView): void {
-  const state = reviewStateOf(view.state);
+  const state = view.isDestroyed ? undefined : reviewStateOf(view.state);
   if (!state?.hunks.some(({ conflict }) => conflict) || heldApply(view) || state.hunks.some(isFormatOnly)) return;
+  if (view.composing) {
+    if (!waiting.has(view)) setTimeout(() => waiting.delete(view) && settleTypedConflicts(view), COMPOSITION_CHECK_MS);
+    waiting.add(view);
+    return;
+  }
   try {
     const typed = typedConflicts(view.state, state);
     if (typed.length === 0 || leavesFormats(view.state, state, typed)) return;
