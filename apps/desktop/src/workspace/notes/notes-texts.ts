@@ -16,4 +16,22 @@ export const notesTexts = {
     'Your draft was preserved in version history to avoid replacing another version. You can keep writing.',
     'Tu borrador se conservó en el historial para evitar sustituir otra versión. Puedes seguir escribiendo.',
   ],
+
+  // Passages that the person and the assistant both changed
+  'notes.assistantConcurrentConflict': [
+    'You and the assistant changed this passage. Choose which version to keep.',
+    'El asistente y tú habéis cambiado este pasaje. Elige qué versión conservar.',
+  ],
+  'notes.assistantConcurrentCurrent': ['Your current text', 'Tu texto actual'],
+  'notes.assistantConcurrentUseProposal': ['Use the proposal', 'Usar la propuesta'],
+  'notes.assistantConcurrentKeepCurrent': ['Keep my text', 'Conservar mi texto'],
+  'notes.assistantConcurrentResolve': [
+    'Choose a version for the conflicting passages below. Your work is preserved.',
+    'Elige una versión para los pasajes en conflicto de abajo. Tu trabajo se conserva.',
+  ],
+  'notes.assistantConcurrentMergeBlocked': [
+    'These overlapping changes could not be combined safely. Both versions are preserved below so you can copy the parts you want.',
+    'Estos cambios superpuestos no se pudieron combinar con seguridad. Ambas versiones se conservan abajo para que copies lo que quieras.',
+  ],
+  'notes.assistantConcurrentApplySafe': ['Apply non-conflicting changes', 'Aplicar los cambios sin conflicto'],
 } as const satisfies TextTable;
