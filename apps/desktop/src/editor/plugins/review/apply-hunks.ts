@@ -52,8 +52,9 @@ export function applyReviewHunks(view: EditorView, state: AssistantDiffState, hu
 }
 
 /** A change without a passage and without a text stands for formats that differ somewhere. */
-export function isFormatOnly({ from, to, newText, replacement, innerChanges = [] }: ReviewHunk): boolean {
-  return from === to && newText === '' && !replacement && innerChanges.length === 0;
+export function isFormatOnly({ from, to, newText, replacement, innerChanges = [], conflict }: ReviewHunk): boolean {
+  // The person may have deleted the passage that was to be deleted.
+  return from === to && newText === '' && !replacement && innerChanges.length === 0 && !conflict;
 }
 
 function refused(view: EditorView, before: Transaction['doc'], ids: readonly string[]): ApplyStep {

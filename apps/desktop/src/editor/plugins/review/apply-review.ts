@@ -5,9 +5,10 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { appendErrorLog } from '@/foundation/failures/error-log';
+import { hasVisibleChange } from '@/text/spellcheck/editorial-hunks';
 import { collectTextSegments } from '@/text/note-text/text-segments';
 import { endComposition } from '../../document/changes';
-import { applyReviewHunks } from './apply-hunks';
+import { applyReviewHunks, isFormatOnly } from './apply-hunks';
 import { type ApplyStep, failed, type ReviewApplyResult, type ReviewFailureCode, withReceipt } from './apply-result';
 import { decide, endReview } from './decisions';
 import { dispatchReview } from './land-change';
@@ -43,13 +44,11 @@ export function acceptReviewHunk(view: EditorView, id: string): ReviewApplyResul
   if (refusal || !hunk) return finish(attempt, [], refusal ?? MISSING);
   if (typedConflicts(view.state, attempt.state).includes(hunk)) return acceptTyped(attempt, hunk);
 
-  const accepted = decidedWith(attempt.state, hunk);
+  const accepted = withCompanions(attempt.state, decidedWith(attempt.state, hunk));
   const isAll = accepted.length === attempt.state.hunks.length;
   const whole = isAll ? applyWholeProposal(view, attempt.state) : SKIPPED;
   if (whole.status !== 'skipped') return finish(attempt, accepted, whole);
-  const written = withCompanions(attempt.state, accepted).filter(
-    (one) => one === hunk || (!one.conflict && !one.applyBlocked),
-  );
+  const written = accepted.filter((one) => one === hunk || canGoAlong(one));
   return finish(attempt, written, applyReviewHunks(view, attempt.state, written));
 }
 
@@ -100,7 +99,12 @@ function decidedWith({ hunks }: AssistantDiffState, hunk: ReviewHunk): readonly 
 /** With the last decision go the changes that nobody is asked about. */
 function withCompanions({ hunks }: AssistantDiffState, decided: readonly ReviewHunk[]): readonly ReviewHunk[] {
   if (hunks.some((hunk) => needsDecision(hunk) && !decided.includes(hunk))) return decided;
-  return hunks.filter((hunk) => decided.includes(hunk) || hunk.silent || hunk.reviewGroup?.folded);
+  return hunks.filter((hunk) => decided.includes(hunk) || !hasVisibleChange(hunk) || hunk.reviewGroup?.folded);
+}
+
+/** A conflict is a choice of its own. Formats that nobody was shown only come with the whole proposal, and hold up no other change. */
+function canGoAlong(hunk: ReviewHunk): boolean {
+  return !hunk.conflict && !hunk.applyBlocked && (hasVisibleChange(hunk) || !isFormatOnly(hunk));
 }
 
 // Results

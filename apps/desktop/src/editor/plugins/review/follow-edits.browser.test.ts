@@ -65,6 +65,15 @@ test('who writes exactly what was proposed has decided', async () => {
   note.close();
 });
 
+test('who deletes what was to be deleted has decided, too', async () => {
+  const note = await openNote(OLD);
+  propose(note.view, OLD, OLD.replace(' again', ''));
+  note.select(' again');
+  await note.press('Delete');
+  expect(pendingReviewCount(note.view.state)).toBe(0);
+  note.close();
+});
+
 test('a word that a phone keyboard composes counts once it is taken', async () => {
   const note = await openReview();
   note.select('late');

@@ -173,9 +173,33 @@ test('a picture that another plugin drops on the way brings the note and the rev
   note.close();
 });
 
+test('formats that nobody was shown come with the whole proposal, and hold up no other change', async () => {
+  const old = 'We left at nine.\n\nThe boat was late.\n';
+  const next = 'We left at ten.\n\nThe **boat** was early.\n';
+  for (const isWhole of [true, false]) {
+    const note = await openNote(old);
+    const hunks = propose(note.view, old, next, (review) => ({
+      ...review,
+      hunks: [
+        { id: 'time', stableId: null, from: 12, to: 16, newText: 'ten' },
+        { id: 'late', stableId: null, from: 32, to: 36, newText: 'early' },
+        { id: 'bold', stableId: null, from: 0, to: 0, newText: '', silent: true },
+      ].map((hunk, index, all) => (isWhole && index < 2 ? inGroup(hunk, index, all) : hunk)),
+    }));
+    for (const { id } of isWhole ? hunks.slice(0, 1) : hunks.slice(0, 2)) {
+      expect(acceptReviewHunk(note.view, id).error).toBeUndefined();
+    }
+    expect(hunksOf(note)).toEqual([]);
+    expect(note.text()).toBe(isWhole ? next : next.replaceAll('*', ''));
+    note.close();
+  }
+});
+
 test('a change that can’t be made leaves the note alone and says why', async () => {
   const { failures } = listen();
-  const note = await openNote(NOTE);
+  let isShut = false;
+  const gate = new Plugin({ filterTransaction: ({ docChanged }) => !isShut || !docChanged });
+  const note = await openNote(NOTE, { hostPlugins: [gate] });
   const next = NOTE.replace('long', 'short').replace('nine', 'ten');
   const [{ id }] = propose(note.view, NOTE, next) as [ReviewHunk];
   await note.give({ readOnly: true });
@@ -185,10 +209,13 @@ test('a change that can’t be made leaves the note alone and says why', async (
   acceptReviewHunk(note.view, id);
   stop();
   acceptReviewHunk(note.view, 'unknown');
+  isShut = true;
+  acceptReviewHunk(note.view, id);
   expect(failures.map(({ code, error }) => [code, error])).toEqual([
     ['readonly', 'the editor is not writable'],
     ['review_conflict', 'Ana is writing here.'],
     ['anchor_missing', 'the change is no longer part of the review'],
+    ['readonly', 'hunk transaction was filtered'],
   ]);
   expect(failures[0]?.receipt).toMatchObject({ status: 'rejected', applied: false, recoveryKept: true });
   expect(note.text()).toBe(NOTE);
