@@ -137,6 +137,18 @@ test('the changes of a group are taken with one press, and go with one undo', as
   note.close();
 });
 
+test('a change that lands out of sight is scrolled to, and the caret stays', async () => {
+  const old = `${'A line of the note.\n\n'.repeat(100)}The end.\n`;
+  const note = await openNote(old);
+  const [{ id }] = propose(note.view, old, old.replace('end', 'last line')) as [ReviewHunk];
+  const { selection } = note.view.state;
+  acceptReviewHunk(note.view, id);
+  const last = () => note.view.dom.lastElementChild!.getBoundingClientRect();
+  await vi.waitFor(() => expect(last().top).toBeLessThan(innerHeight));
+  expect(note.view.state.selection.eq(selection)).toBe(true);
+  note.close();
+});
+
 test('a picture that another plugin drops on the way brings the note and the review back', async () => {
   const old = 'One ![a](a.png)\n\nTwo\n\n![b](b.png)\n';
   let drops = false;
