@@ -62,7 +62,8 @@ function hunksBetween(doc: Node, next: Node): ReviewHunk[] {
     const [old, now] = [blocks.slice(from, to), next.children.slice(nextFrom, nextTo)];
     const words = wordChanges(doc, run.from, old, now);
     if (words) changes.push(...words);
-    else if (old.length + now.length > 0) changes.push({ ...run, newText: write(next.copy(Fragment.from(now))).trimEnd() });
+    else if (old.length + now.length > 0)
+      changes.push({ ...run, newText: write(next.copy(Fragment.from(now))).trimEnd() });
     [from, nextFrom] = [to + 1, nextTo + 1];
   }
   return changes.map((change, index) => {
