@@ -61,7 +61,7 @@ export function withReceipt(outcome: Outcome): ReviewApplyResult {
 
 /** How one try to write changes into the note went. */
 export type ApplyStep =
-  | { readonly status: 'applied' | 'already_applied' | 'skipped' }
+  | { readonly status: 'applied' | 'already_applied' }
   /** The editor takes the change once the note is stored. */
   | { readonly status: 'deferred'; readonly settled: Promise<ApplyStep> }
   | { readonly status: 'failed'; readonly code: ReviewFailureCode; readonly detail: string };

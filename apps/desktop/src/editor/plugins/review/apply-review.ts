@@ -46,8 +46,8 @@ export function acceptReviewHunk(view: EditorView, id: string): ReviewApplyResul
 
   const accepted = withCompanions(attempt.state, decidedWith(attempt.state, hunk));
   const isAll = accepted.length === attempt.state.hunks.length;
-  const whole = isAll ? applyWholeProposal(view, attempt.state) : SKIPPED;
-  if (whole.status !== 'skipped') return finish(attempt, accepted, whole);
+  const whole = isAll ? applyWholeProposal(view, attempt.state) : null;
+  if (whole) return finish(attempt, accepted, whole);
   const written = accepted.filter((one) => one === hunk || canGoAlong(one));
   return finish(attempt, written, applyReviewHunks(view, attempt.state, written));
 }
@@ -109,7 +109,6 @@ function canGoAlong(hunk: ReviewHunk): boolean {
 
 // Results
 
-const SKIPPED: ApplyStep = { status: 'skipped' };
 const MISSING = failed('anchor_missing', 'the change is no longer part of the review');
 
 function refusalOf(view: EditorView, hunk: ReviewHunk | undefined): ApplyStep | null {
@@ -122,8 +121,8 @@ function refusalOf(view: EditorView, hunk: ReviewHunk | undefined): ApplyStep | 
 /** The passage already reads as proposed; the whole proposal may still bring formats elsewhere. */
 function acceptTyped(attempt: Attempt, hunk: ReviewHunk): ReviewApplyResult {
   const { view, state } = attempt;
-  const step = leavesFormats(view.state, state, [hunk]) ? applyWholeProposal(view, state, true) : SKIPPED;
-  if (step.status !== 'skipped') return finish(attempt, [], step);
+  const whole = leavesFormats(view.state, state, [hunk]) ? applyWholeProposal(view, state, true) : null;
+  if (whole) return finish(attempt, [], whole);
   decide(view, state, [hunk], { decision: 'accepted', alreadyApplied: true });
   dispatchReview(view, { kind: 'resolve', id: hunk.id });
   endReview(view, state, 'accepted');
@@ -139,8 +138,6 @@ function finish(attempt: Attempt, written: readonly ReviewHunk[], step: ApplySte
       holdReview(view, settled);
       return deferredResult(attempt, settled);
     }
-    case 'skipped':
-      return fail(attempt, 'review_conflict', state.labels.resolveConflicts);
     case 'failed':
       return fail(attempt, step.code, step.detail);
     case 'already_applied':

@@ -106,6 +106,34 @@ test('what is new comes as what it is, and what stands beside it keeps its forma
   note.close();
 });
 
+test('a proposal in plain text says nothing about formats, so they stay', async () => {
+  const old = '## **Two** long days\n\n* one\n';
+  const note = await openNote(old);
+  const [{ id }] = propose(note.view, old, old.replace('long', 'short'), ({ review, ...set }) => {
+    const { proposedMarkdown: _proposed, originalMarkdown: _original, ...plain } = review!;
+    return { ...set, review: plain };
+  }) as [ReviewHunk];
+  expect(acceptReviewHunk(note.view, id)).toMatchObject({ applied: true, pendingAfter: 0 });
+  expect(note.text()).toBe(old.replace('long', 'short'));
+  note.close();
+});
+
+test.each<[old: string, side: 'start' | 'end', newText: string, text: string]>([
+  ['', 'end', '\n# New\n\n* bread', '# New\n\n* bread\n'],
+  ['', 'start', 'A line\n', 'A line\n'],
+  ['## Old\n', 'start', 'A line\n', 'A line\n\n## Old\n'],
+  ['* old\n', 'end', '\nA line', '* old\n\nA line\n'],
+])('into %j comes at its %s %j', async (old, side, newText, text) => {
+  const note = await openNote(old);
+  const place = side === 'start' ? 0 : note.view.state.doc.content.size;
+  const hunk = { id: 'new', stableId: null, from: place, to: place, newText, documentInsertion: side };
+  propose(note.view, old, old, (review) => ({ ...review, review: null, hunks: [hunk] }));
+  expect(acceptReviewHunk(note.view, 'new').error).toBeUndefined();
+  expect(note.text()).toBe(text);
+  expect(note.view.state.doc.children.filter(({ content }) => content.size === 0).length).toBeLessThan(2);
+  note.close();
+});
+
 const inGroup = (hunk: ReviewHunk, _index: number, hunks: readonly ReviewHunk[]): ReviewHunk => {
   const ids = hunks.map(({ id }) => id);
   const reviewGroup: ReviewGroup = {

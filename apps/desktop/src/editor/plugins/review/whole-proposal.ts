@@ -13,14 +13,17 @@ import { type AssistantDiffState, reviewStateOf, withReviewMeta } from './review
 import { backTo } from './take-back';
 import { lostImages, readsTheSame } from './verify-hunks';
 
-/** `isForced` also where the note was edited since: the caller knows that the proposal holds these edits. */
-export function applyWholeProposal(view: EditorView, state: AssistantDiffState, isForced = false): ApplyStep {
+/**
+ * Null where only single changes can be taken. `isForced`: also after the note was edited, for the caller knows that the
+ * proposal holds these edits.
+ */
+export function applyWholeProposal(view: EditorView, state: AssistantDiffState, isForced = false): ApplyStep | null {
   const { review, hunks, reviewDirty } = state;
   const before = view.state;
   const proposed = proposedDocument(before, review);
   const isChanged = review?.concurrent || reviewDirty || hunks.some(({ conflict }) => conflict);
   const isPartial = !review || review.excludedHunks > 0 || holdsOfficeAnchors(before.doc);
-  if (!proposed || isPartial || (isChanged && !isForced)) return { status: 'skipped' };
+  if (!proposed || isPartial || (isChanged && !isForced)) return null;
 
   const transaction = turnInto(before.tr, proposed);
   if (!transaction.docChanged) {

@@ -200,9 +200,9 @@ function insertBlocks(
   return withContent({ from: edge, to: edge }, content);
 }
 
-/** The empty line at a note's end is no text: it makes room for what comes behind the last block. */
+/** The empty line at a note's end is no text: it makes room for what comes behind the last block, or into an empty note. */
 function placeBlocks(tr: Transaction, { from, to }: TextRange, content: Fragment): void {
-  const { lastChild, content: all } = tr.doc;
-  const makesRoom = from === to && to === all.size && isTypingArea(lastChild);
-  tr.replaceWith(makesRoom ? from - 2 : from, to, content);
+  const { lastChild, childCount, content: all } = tr.doc;
+  const makesRoom = from === to && isTypingArea(lastChild) && (to === all.size || childCount === 1);
+  tr.replaceWith(makesRoom ? all.size - 2 : from, makesRoom ? all.size : to, content);
 }
