@@ -38,6 +38,8 @@ const COMPARED = [
 ];
 const PADDING = 20;
 const MAX_SIDE = 4096;
+/** Pixels of the picture for each one of the drawing, for notes show small drawings larger than they were drawn. */
+const SHARPNESS = 2;
 const MAX_IMPORTED_SIDE = 2048;
 const MAX_SHOWN_SIDE = 1200;
 
@@ -119,6 +121,7 @@ export async function exportDrawingPng(scene: DrawingScene, reduce = false): Pro
   const [left, top, right, bottom] = getCommonBounds(elements);
   const side = Math.max(right - left, bottom - top) + 2 * PADDING;
   if (!Number.isFinite(side) || (side > MAX_SIDE && !reduce)) throw drawingError('tooLarge', 'too-large');
+  const scale = Math.min(SHARPNESS, MAX_SIDE / side);
   const png = await exportToBlob({
     elements,
     files: whiteboardFiles(scene),
@@ -129,7 +132,11 @@ export async function exportDrawingPng(scene: DrawingScene, reduce = false): Pro
       exportWithDarkMode: false,
       exportEmbedScene: true,
     },
-    ...(reduce && { maxWidthOrHeight: MAX_SIDE }),
+    getDimensions: (width: number, height: number) => ({
+      width: Math.round(width * scale),
+      height: Math.round(height * scale),
+      scale,
+    }),
   });
   const written = await readDrawingPng(png);
   if (essence(written) !== essence(scene)) throw drawingError('verifyScene');
