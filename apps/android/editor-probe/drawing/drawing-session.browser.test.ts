@@ -1,0 +1,71 @@
+import { drawingFilesInMemory, stroke } from '@dev/testing/drawings';
+import { openNote } from '@dev/testing/editor';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { DrawingContext } from '@/editor/plugins/drawing/drawing-context';
+import { setDrawingStoreHost } from '@/editor/plugins/drawing/drawing-journal';
+import { createDrawingSession } from '@/editor/plugins/drawing/drawing-session';
+import { drawingAnchorOf } from '@/editor/plugins/drawing/drawingAnchor';
+import { createDrawingSessionStore } from './drawing-store';
+
+const a = stroke('a', [[0, 0]]);
+const b = stroke('b', [[0, 0]]);
+const c = stroke('c', [[0, 0]]);
+
+async function openDrawings() {
+  const { view, close } = await openNote('Above\n\nBelow');
+  onTestFinished(close);
+  const files = drawingFilesInMemory();
+  setDrawingStoreHost({ bridge: createDrawingSessionStore(files), identity: () => 'ana' });
+  const context: DrawingContext = {
+    owner: { accountId: 'ana', kind: 'document', id: 'note', panelId: 'note' },
+    documentId: 'note',
+    view,
+    pos: 7,
+    source: null,
+    annotate: false,
+    title: 'Note',
+    close: () => {},
+    isCurrent: () => true,
+    persist: async () => '',
+    report: () => {},
+    download: false,
+  };
+  const open = async () => {
+    const session = createDrawingSession(context);
+    await session.getState().open(new AbortController().signal);
+    return session;
+  };
+  return { view, files, open };
+}
+
+test('strokes are steps of their own however fast they follow, and what failed to be stored is stored on the next try', async () => {
+  const { files, open } = await openDrawings();
+  const session = await open();
+  const { change, retry } = session.getState();
+  change([a], false);
+  change([a], true);
+  change([a, b], false);
+  change([a, b], true);
+  await vi.waitFor(() => expect(session.getState()).toMatchObject({ pending: false, canUndo: true, empty: false }));
+  expect(files.journal.map((line) => JSON.parse(line).patch.order.join())).toEqual(['a', 'a,b']);
+
+  const { append } = files;
+  files.append = async () => Promise.reject(new Error('ENOSPC'));
+  change([a, b, c], true);
+  await vi.waitFor(() => expect(session.getState()).toMatchObject({ error: 'ENOSPC', errorCode: 'disk' }));
+  files.append = append;
+  await retry();
+  expect(session.getState()).toMatchObject({ error: '', pending: false });
+  const again = await open();
+  expect(again.getState()).toMatchObject({ recovered: true, canUndo: true });
+  expect(again.getState().settle().elements).toMatchObject([{ id: 'a' }, { id: 'b' }, { id: 'c' }]);
+});
+
+test('a drawing that was begun before the note changed asks for its place', async () => {
+  const { view, open } = await openDrawings();
+  await open();
+  expect(drawingAnchorOf(view.state)).toMatchObject({ pos: 7, missing: false });
+  view.dispatch(view.state.tr.insertText('x', 1));
+  await open();
+  expect(drawingAnchorOf(view.state)).toMatchObject({ pos: 7, missing: true });
+});
