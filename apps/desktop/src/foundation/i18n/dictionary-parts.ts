@@ -1,10 +1,11 @@
 /**
- * The tables of texts that every page starts with, each under the name of its feature. Those of the workspace and the guide
- * come with these, so that a note on a phone doesn't wait for them. `TextKey`, the type of all their keys, is why a text that doesn't
- * exist doesn't compile. A key stands in one table only.
+ * The tables of texts that every page starts with, each under the name of its feature. Those of the workspace, the guide and the
+ * drawing screen come with these, so that a note on a phone doesn't wait for them. `TextKey`, the type of all their keys, is why
+ * a text that doesn't exist doesn't compile. A key stands in one table only.
  */
 import { editorTexts } from '@/editor/editor-texts';
 import { autocompleteTexts } from '@/editor/plugins/autocomplete/autocomplete-texts';
+import type { drawingTexts } from '@/editor/plugins/drawing/screen/drawing-texts';
 import { findTexts } from '@/editor/plugins/find/find-texts';
 import { imageTexts } from '@/editor/plugins/images/image-texts';
 import { accountTexts } from '@/foundation/account/account-texts';
@@ -39,7 +40,8 @@ export const DICTIONARY_PARTS = {
   ui: uiTexts,
 };
 
-type Parts = typeof DICTIONARY_PARTS & typeof WORKSPACE_TEXTS & { readonly guide: typeof guideTexts };
+type Parts = typeof DICTIONARY_PARTS &
+  typeof WORKSPACE_TEXTS & { readonly guide: typeof guideTexts; readonly drawing: typeof drawingTexts };
 
 /** The key of a text; its plural forms belong to it and are not asked for by themselves. */
 export type TextKey = Exclude<{ [P in keyof Parts]: keyof Parts[P] & string }[keyof Parts], `${string}#${string}`>;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { drawingTexts } from '@/editor/plugins/drawing/screen/drawing-texts';
 import { WORKSPACE_TEXTS } from '@/workspace/workspace-texts';
 import { dictionaryPartCollisions } from './dictionaries';
 import { DICTIONARY_PARTS } from './dictionary-parts';
@@ -14,7 +15,7 @@ test('a key that does not exist does not compile, and shows itself', () => {
 });
 
 test('no key stands in two tables', () => {
-  expect(dictionaryPartCollisions({ ...DICTIONARY_PARTS, ...WORKSPACE_TEXTS })).toEqual([]);
+  expect(dictionaryPartCollisions({ ...DICTIONARY_PARTS, ...WORKSPACE_TEXTS, drawing: drawingTexts })).toEqual([]);
   const table = { 'notes.new': ['New', 'Nueva'] } as const;
   expect(dictionaryPartCollisions({ notes: table, sidebar: table })).toEqual(['notes.new']);
 });

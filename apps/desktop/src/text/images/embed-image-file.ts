@@ -58,7 +58,7 @@ function tooLarge(key: TextKey, { size }: File, max: number, cause?: unknown): P
   return new PersonFacingError(translateNow(key, { size: Math.round(size / KIB), max }), 'INVALID_FILE', { cause });
 }
 
-function dataUrlOf(file: File): Promise<string> {
+export function dataUrlOf(file: File): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.addEventListener('load', ({ target }) => {

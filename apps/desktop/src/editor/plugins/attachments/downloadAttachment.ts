@@ -45,7 +45,7 @@ async function fetchFile(url: string): Promise<Blob> {
 const SAVED_WITHIN_MS = 1_000;
 
 /** An address made for this download alone is given back after it. That of the note stays good for the next one. */
-function saveForNow(url: string, name: string): void {
+export function saveForNow(url: string, name: string): void {
   save(url, name);
   setTimeout(() => URL.revokeObjectURL(url), SAVED_WITHIN_MS);
 }

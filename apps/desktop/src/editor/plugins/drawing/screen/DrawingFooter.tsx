@@ -1,0 +1,102 @@
+/** What the next stroke looks like: its colour and width. What is selected takes them, too. */
+import { CaptureUpdateAction, newElementWith } from '@excalidraw/excalidraw';
+import type { AppState, ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types';
+import type { RefObject } from 'react';
+import { drawingPalette } from '../drawing-engine';
+import { ToolButton } from './ToolButton';
+import { useT } from './use-drawing-texts';
+import { useWhiteboardState } from './use-whiteboard-state';
+
+const COLORS = ['ink', 'indigo', 'green', 'red'] as const;
+const WIDTHS = [2, 4, 8] as const;
+const [, DEFAULT_WIDTH] = WIDTHS;
+
+/** How a drawing begins. */
+export function newStrokeStyle(): Pick<AppState, 'currentItemStrokeColor' | 'currentItemStrokeWidth'> {
+  const [, indigo = ''] = drawingPalette().colors;
+  return { currentItemStrokeColor: indigo, currentItemStrokeWidth: DEFAULT_WIDTH };
+}
+
+interface DrawingFooterProps {
+  readonly api: ExcalidrawImperativeAPI | null;
+  readonly disabled: boolean;
+  readonly palette: RefObject<HTMLDivElement | null>;
+}
+
+export function DrawingFooter({ api, disabled, palette }: DrawingFooterProps) {
+  const t = useT();
+  const { colors } = drawingPalette();
+  const color = useWhiteboardState(api, (state) => state.currentItemStrokeColor, colors[1] ?? '');
+  const width = useWhiteboardState(api, (state) => state.currentItemStrokeWidth, DEFAULT_WIDTH);
+  const zoom = useWhiteboardState(api, (state) => Math.round(state.zoom.value * 100), 100);
+  const isPenOnly = useWhiteboardState(api, (state) => state.penMode, false);
+  const isPanning = useWhiteboardState(api, (state) => state.activeTool.type === 'hand', false);
+  const nextWidth = WIDTHS[WIDTHS.findIndex((known) => known === width) + 1] ?? WIDTHS[0];
+  return (
+    <div className="qv-drawing-footer">
+      <div ref={palette} className="qv-drawing-palette" role="group" aria-label={t('editor.drawing.tool.color')}>
+        {COLORS.map((name, index) => {
+          const strokeColor = colors[index] ?? '';
+          const label = t('editor.drawing.color.pick', { color: t(`editor.drawing.color.${name}`) });
+          return (
+            <button
+              key={name}
+              type="button"
+              className="qv-drawing-color"
+              aria-label={label}
+              title={label}
+              aria-pressed={strokeColor === color}
+              disabled={disabled}
+              onClick={() => restyle(api, { strokeColor })}
+            >
+              <span style={{ background: strokeColor }} />
+            </button>
+          );
+        })}
+      </div>
+      <button
+        type="button"
+        className="qv-drawing-thickness"
+        aria-label={t('editor.drawing.thickness', { n: width })}
+        title={t('editor.drawing.thickness', { n: width })}
+        disabled={disabled}
+        onClick={() => restyle(api, { strokeWidth: nextWidth })}
+      >
+        {width} px
+      </button>
+      <span className="qv-drawing-spacer" />
+      <ToolButton
+        icon="stylus"
+        label={t('editor.drawing.tool.penOnly')}
+        title={t('editor.drawing.tool.penOnlyHint')}
+        aria-pressed={isPenOnly}
+        disabled={disabled}
+        onClick={() => api?.updateScene({ appState: { penMode: !isPenOnly, penDetected: true } })}
+      />
+      <ToolButton
+        icon="pan_tool"
+        label={t('editor.drawing.tool.pan')}
+        aria-pressed={isPanning}
+        disabled={disabled}
+        onClick={() => api?.setActiveTool({ type: 'hand' })}
+      />
+      <span className="qv-drawing-zoom">{zoom} %</span>
+    </div>
+  );
+}
+
+interface StrokeStyle {
+  readonly strokeColor?: string;
+  readonly strokeWidth?: number;
+}
+
+function restyle(api: ExcalidrawImperativeAPI | null, style: StrokeStyle): void {
+  if (!api) return;
+  const { selectedElementIds, currentItemStrokeColor, currentItemStrokeWidth } = api.getAppState();
+  const { strokeColor = currentItemStrokeColor, strokeWidth = currentItemStrokeWidth } = style;
+  const elements = api.getSceneElementsIncludingDeleted().map((element) => {
+    return Object.hasOwn(selectedElementIds, element.id) ? newElementWith(element, style) : element;
+  });
+  const appState = { currentItemStrokeColor: strokeColor, currentItemStrokeWidth: strokeWidth };
+  api.updateScene({ elements, appState, captureUpdate: CaptureUpdateAction.NEVER });
+}
