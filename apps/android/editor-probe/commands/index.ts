@@ -4,6 +4,7 @@ import { readyHandle } from '../page/state';
 import { blockCommands } from './blocks';
 import type { CommandTable } from './command-table';
 import { deliveryCommands } from './deliveries';
+import { drawingCommands } from './drawing';
 import { imageCommands } from './images';
 import { markCommands } from './marks';
 import { menuBlockCommands } from './menu-blocks';
@@ -36,6 +37,7 @@ const tables: readonly CommandTable[] = [
   imageCommands,
   menuTranscriptCommands,
   transcriptSoundCommands,
+  drawingCommands,
 ];
 const commands = new Map(tables.flatMap((table) => Object.entries(table)));
 

@@ -2,6 +2,7 @@
 import { tickTasksWhileReading } from '@/editor/plugins/tasks/taskAccess';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { sendEditorEvent } from '../bridge/events';
+import { offerDrawings } from '../drawing/open-drawings';
 import { answerGestures } from '../gestures';
 import { leaveBlockMenuToApp } from '../gestures/block-menu';
 import { offerImageRetries } from '../images/load-retry';
@@ -39,6 +40,7 @@ export function editorReady(handle: SessionHandle, opened: { at: number; isRepla
   offerImageRetries(view.dom);
   reportMarkTaps(view);
   answerGestures(handle);
+  offerDrawings(view);
   tickTasksWhileReading(view);
   scheduleSpellCheck(view);
   return metrics;
