@@ -1,7 +1,7 @@
 /** The changes between a text and its proposed correction, each of which a person can take or leave by itself. */
 import { diffWords } from '@/domain/text-diff';
 
-export interface EditorialHunk {
+interface EditorialHunk {
   readonly id: string;
   readonly originalFrom: number;
   readonly originalTo: number;

@@ -8,6 +8,8 @@ import { currentMotionLevel } from '@/foundation/appearance/motion-level';
 import { isNode } from '@/text/note-schema/note-types';
 import { foldedSubstringMatches } from '@/text/note-text/case-insensitive-ranges';
 import { visibleDocRange } from '../../scroll/visible-range';
+import { documentPreviewResult } from '../review/preview/preview-registry';
+import { previewSearchHits, searchDocumentPreview, selectPreviewSearchHit } from '../review/preview/preview-search';
 import { type DrawnMatches, drawMatches, followChange, NOTHING_DRAWN, type ShownMatches } from './drawnMatches';
 import { matchAt, type Matches, type MatchRule, NO_MATCHES, searchDocument } from './matches';
 import { revealMatch } from './revealMatch';
@@ -16,6 +18,8 @@ export interface FindState extends DrawnMatches {
   readonly open: boolean;
   /** Stays when the bar closes. */
   readonly query: string;
+  /** How many matches a preview holds that is read in place of the note; null where the note itself is searched. */
+  readonly previewed: number | null;
 }
 
 type FindChange =
@@ -23,6 +27,7 @@ type FindChange =
       readonly kind: 'open' | 'setQuery';
       readonly query: string;
       readonly matches: Matches;
+      readonly previewed: number | null;
       readonly visible: TextRange | null;
     }
   | { readonly kind: 'close' }
@@ -33,7 +38,7 @@ type FindChange =
 
 export const FIND_KEY = new PluginKey<FindState>('qv-word-search');
 
-export const CLOSED: FindState = { ...NOTHING_DRAWN, open: false, query: '' };
+export const CLOSED: FindState = { ...NOTHING_DRAWN, open: false, query: '', previewed: null };
 
 export const CURRENT_MATCH = 'qv-ws-current';
 const CLASSES = { match: 'qv-ws-match', current: `qv-ws-match ${CURRENT_MATCH}` };
@@ -60,8 +65,27 @@ export function setFindQuery(view: EditorView, query: string): void {
 }
 
 function search(view: EditorView, kind: 'open' | 'setQuery', query: string): void {
-  const matches = searchDocumentMatches(view.state.doc, query);
-  changeFind(view, { kind, query, matches, visible: visibleDocRange(view) });
+  const preview = documentPreviewResult(view.dom);
+  const previewed = preview && searchDocumentPreview(preview, query).length;
+  const matches = preview ? NO_MATCHES : searchDocumentMatches(view.state.doc, query);
+  changeFind(view, { kind, query, matches, previewed, visible: visibleDocRange(view) });
+}
+
+/** Looks again after a preview came in place of the note, was drawn anew, or went. */
+export function followPreview(view: EditorView): void {
+  const preview = documentPreviewResult(view.dom);
+  const { query, previewed } = findStateOf(view.state);
+  if ((preview && previewSearchHits(preview).length) !== previewed) setFindQuery(view, query);
+}
+
+/** Nothing where the note itself is shown: its matches go with the drawing. */
+export function clearPreviewedMatches(view: EditorView): void {
+  const preview = documentPreviewResult(view.dom);
+  if (preview) searchDocumentPreview(preview, '');
+}
+
+export function matchCount({ matches, previewed }: FindState): number {
+  return previewed ?? matches.starts.length;
 }
 
 export function searchDocumentMatches(doc: Node, query: string): Matches {
@@ -70,6 +94,11 @@ export function searchDocumentMatches(doc: Node, query: string): Matches {
 
 export function revealCurrentMatch(view: EditorView): void {
   const { matches, currentIndex } = findStateOf(view.state);
+  const preview = documentPreviewResult(view.dom);
+  if (preview) {
+    selectPreviewSearchHit(previewSearchHits(preview), currentIndex);
+    return;
+  }
   const match = matchAt(matches, currentIndex);
   const behavior = currentMotionLevel() === 'full' ? 'smooth' : 'auto';
   if (match) revealMatch(view, match, CURRENT_MATCH, behavior);
@@ -78,7 +107,7 @@ export function revealCurrentMatch(view: EditorView): void {
 export function applyFindChange(transaction: Transaction, before: FindState): FindState {
   const change: FindChange | undefined = transaction.getMeta(FIND_KEY);
   const state = change ? changed(before, change, transaction.doc) : before;
-  if (!transaction.docChanged || !state.open || state.query === '') return state;
+  if (!transaction.docChanged || !state.open || state.query === '' || state.previewed !== null) return state;
   const look = { rule: matchesOf(state.query), classes: CLASSES };
   return { ...state, ...followChange(transaction, state, goesOnAt(transaction, state, change), look) };
 }
@@ -88,17 +117,17 @@ function changed(state: FindState, change: FindChange, doc: Node): FindState {
   switch (change.kind) {
     case 'open':
     case 'setQuery': {
-      const { kind, query, matches, visible } = change;
+      const { kind, query, matches, previewed, visible } = change;
       // The pause in typing can end after the bar was closed.
       if (kind === 'setQuery' && !state.open) return { ...CLOSED, query };
-      return { open: true, query, ...draw({ matches, visible, currentIndex: 0 }) };
+      return { open: true, query, previewed, ...draw({ matches, visible, currentIndex: 0 }) };
     }
     case 'close':
       return { ...CLOSED, query: state.query };
     case 'visible':
       return { ...state, ...draw({ visible: change.visible }) };
     case 'step': {
-      const count = state.matches.starts.length;
+      const count = matchCount(state);
       return count === 0
         ? state
         : { ...state, ...draw({ currentIndex: (state.currentIndex + change.step + count) % count }) };

@@ -4,7 +4,7 @@ import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { effectiveBindings, matchesAnyShortcut } from '@/foundation/shortcuts/bindings';
 import { findScrollContainer } from '../../scroll/editor-caret-scroll';
 import { scrollPaneBox } from '../../scroll/visible-range';
-import { changeFind, CURRENT_MATCH, type FindState, setFindQuery } from './findState';
+import { changeFind, CURRENT_MATCH, type FindState, matchCount, setFindQuery } from './findState';
 import { drawFindToolbar, type FindAction, type FindToolbar } from './findToolbarParts';
 import { replaceAllMatches, replaceCurrentMatch } from './replace';
 
@@ -80,16 +80,13 @@ export function closeFind(view: EditorView): void {
   view.focus();
 }
 
-export function syncFindToolbar(
-  toolbar: FindToolbar,
-  { open, query, matches, currentIndex }: FindState,
-  canReplace: boolean,
-): void {
+export function syncFindToolbar(toolbar: FindToolbar, state: FindState, canReplace: boolean): void {
+  const { open, query, currentIndex } = state;
   const { element, search, count, replaceRow } = toolbar;
   element.hidden = !open;
   replaceRow.hidden = !canReplace;
   if (!isQueryPending(toolbar) && search.value !== query) search.value = query;
-  const total = query === '' ? 0 : matches.starts.length;
+  const total = query === '' ? 0 : matchCount(state);
   const text = `${total === 0 ? 0 : currentIndex + 1}/${total}`;
   if (count.textContent !== text) count.textContent = text;
 }
@@ -118,7 +115,7 @@ function isQueryPending({ element }: FindToolbar): boolean {
   return element.dataset['pendingQuery'] === 'true';
 }
 
-function isFindKey(event: KeyboardEvent): boolean {
+export function isFindKey(event: KeyboardEvent): boolean {
   const { hotkeys } = useSettingsStore.getState();
   return matchesAnyShortcut(event, effectiveBindings('editor.find', undefined, hotkeys));
 }

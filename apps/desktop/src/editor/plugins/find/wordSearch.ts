@@ -10,14 +10,17 @@ import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
 import { rewriteTexts } from '../../document/control-texts';
 import { isSameSight, visibleDocRange, watchSight } from '../../scroll/visible-range';
+import { reviewStateOf } from '../review/review-model';
 import { drawsOnlyNear } from './drawnMatches';
 import {
   applyFindChange,
   changeFind,
+  clearPreviewedMatches,
   CLOSED,
   FIND_KEY,
   type FindState,
   findStateOf,
+  followPreview,
   openFind,
   revealCurrentMatch,
 } from './findState';
@@ -68,7 +71,10 @@ function showFindToolbar(view: EditorView, toolbar: FindToolbar): PluginView {
     const now = drawsOnlyNear(matches) ? visibleDocRange(view) : visible;
     if (!isSameSight(visible, now)) changeFind(view, { kind: 'visible', visible: now });
   });
-  const sync = () => syncFindToolbar(toolbar, findStateOf(view.state), view.editable);
+  const sync = () => {
+    const state = findStateOf(view.state);
+    syncFindToolbar(toolbar, state, view.editable && state.previewed === null);
+  };
   sync();
   view.dom.ownerDocument.body.append(element);
 
@@ -78,10 +84,15 @@ function showFindToolbar(view: EditorView, toolbar: FindToolbar): PluginView {
     update: (_view, before) => {
       const [now, last] = [findStateOf(view.state), findStateOf(before)];
       sync();
-      if (!now.open) return;
+      if (!now.open) {
+        if (last.open) clearPreviewedMatches(view);
+        return;
+      }
+      if (reviewStateOf(view.state) !== reviewStateOf(before)) followPreview(view);
       // While the person writes in the note, the bar stays.
       if (!last.open || !view.hasFocus()) place();
-      const isMoved = now.currentIndex !== last.currentIndex || now.matches !== last.matches;
+      const isMoved =
+        now.currentIndex !== last.currentIndex || now.matches !== last.matches || now.query !== last.query;
       if (isMoved && view.state.doc === before.doc) revealCurrentMatch(view);
     },
     destroy: () => {

@@ -5,14 +5,18 @@
 import { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { noteMarkdown } from '../../markdown/note-markdown';
+import { blockAutocompleteWhile } from '../autocomplete/ghostTextController';
 import type { ParseMarkdown } from './proposal-markdown';
-import { type AssistantDiffState, REVIEW_KEY } from './review-model';
+import { type AssistantDiffState, pendingReviewCount, REVIEW_KEY } from './review-model';
 import { NO_REVIEW, reviewAfter } from './review-state';
+import { keepShown, reviewProps, showReview } from './reviewDisplay';
 import { settleTypedConflicts } from './typed-conflicts';
 
 interface ReviewOptions {
   readonly parseMarkdown: ParseMarkdown;
 }
+
+blockAutocompleteWhile((state) => pendingReviewCount(state) > 0);
 
 export const assistantDiffPlugin = $prose((ctx) => {
   const markdown = noteMarkdown(ctx);
@@ -25,12 +29,22 @@ export function createAssistantDiffPlugin({ parseMarkdown }: ReviewOptions): Plu
     parseMarkdown,
     state: {
       init: () => NO_REVIEW,
-      apply: (transaction, state) => reviewAfter(transaction, state, parseMarkdown),
-    },
-    view: () => ({
-      update: (view, before) => {
-        if (view.state.doc !== before.doc) settleTypedConflicts(view);
+      apply: (transaction, state) => {
+        const next = reviewAfter(transaction, state, parseMarkdown);
+        keepShown(transaction, state, next);
+        return next;
       },
-    }),
+    },
+    props: reviewProps,
+    view: (editor) => {
+      const shown = showReview(editor);
+      return {
+        update: (view, before) => {
+          if (view.state.doc !== before.doc) settleTypedConflicts(view);
+          shown.update(before);
+        },
+        destroy: shown.destroy,
+      };
+    },
   });
 }

@@ -47,7 +47,7 @@ function setMultiSelectionRanges(transaction: Transaction, ranges: readonly Text
   return transaction.setMeta(KEY, ranges).setMeta('addToHistory', false);
 }
 
-function hasCommandModifier({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): boolean {
+export function hasCommandModifier({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): boolean {
   return ctrlKey || metaKey;
 }
 

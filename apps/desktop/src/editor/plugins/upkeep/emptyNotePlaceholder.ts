@@ -1,9 +1,10 @@
 /** Tells the styles when a note is empty, so that they show the hint where its text will stand. */
 import type { Node } from '@milkdown/kit/prose/model';
-import { Plugin } from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import type { KnownNodeName } from '@/text/note-schema/note-types';
+import { reviewStateOf } from '../review/review-model';
 
 /** Content also while nothing is written in them. */
 const CONTENT_BLOCK_TYPES: ReadonlySet<string> = new Set<KnownNodeName>([
@@ -32,7 +33,8 @@ export const emptyNotePlaceholderPlugin = $prose(
         markEmptyNote(view);
         return {
           update: (_view, before) => {
-            if (view.state.doc !== before.doc) markEmptyNote(view);
+            const isSame = view.state.doc === before.doc && isReviewed(view.state) === isReviewed(before);
+            if (!isSame) markEmptyNote(view);
           },
         };
       },
@@ -40,7 +42,13 @@ export const emptyNotePlaceholderPlugin = $prose(
 );
 
 function markEmptyNote({ dom, state }: EditorView): void {
-  dom.closest('.qv-note-editor')?.toggleAttribute('data-empty', !noteHasContent(state.doc));
+  const isEmpty = !isReviewed(state) && !noteHasContent(state.doc);
+  dom.closest('.qv-note-editor')?.toggleAttribute('data-empty', isEmpty);
+}
+
+/** What a review shows stands where the hint would. */
+function isReviewed(state: EditorState): boolean {
+  return (reviewStateOf(state)?.hunks.length ?? 0) > 0;
 }
 
 function noteHasContent(node: Node): boolean {

@@ -1,12 +1,14 @@
 /** The texts before and after each group of changes, cut out of the whole proposal. */
 import { wholeCharacters } from '@/domain/whole-characters';
-import { type EditorialHunk, editorialHunks } from '@/text/spellcheck/editorial-hunks';
+import { editorialHunks } from '@/text/spellcheck/editorial-hunks';
 import type { ReviewPlanGroup, ReviewProposal } from '../review-model';
 
 export interface SummarizedGroup extends ReviewPlanGroup {
   readonly before: string;
   readonly after: string;
 }
+
+type EditorialHunk = ReturnType<typeof editorialHunks>[number];
 
 interface Excerpt {
   readonly before: string;
