@@ -7,6 +7,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Folders: lazy(() => import('./pages/folders')),
   Note: lazy(() => import('./pages/note')),
   Tasks: lazy(() => import('./pages/tasks')),
+  Review: lazy(() => import('./pages/review')),
   Processes: lazy(() => import('./pages/processes')),
   Recordings: lazy(() => import('./pages/recordings')),
   Clipboard: lazy(() => import('./pages/clipboard')),
