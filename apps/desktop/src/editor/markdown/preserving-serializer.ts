@@ -6,6 +6,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Serializer } from '@milkdown/kit/transformer';
 import { withDefinitions } from './definitions';
+import { createEarlierTexts } from './earlier-texts';
 import { gapsAround } from './gaps';
 import { writeInPlace } from './in-place';
 import { endsInKeptParagraph } from './note-end';
@@ -55,6 +56,7 @@ export function createSourcePreservingSerializer(
     }
   };
   const proveSeam = createSeamProver(read);
+  const earlierText = createEarlierTexts(read);
 
   return (given, serialize, live) => {
     if (isRecordingSuppressed()) return null;
@@ -67,7 +69,7 @@ export function createSourcePreservingSerializer(
     if (countedChildren(document) === 0) return '';
 
     const last = lastSourceRecord(document.type.schema) ?? EMPTY_RECORD;
-    const tools = { document, last, serialize, read, proveSeam };
+    const tools = { document, last, serialize, read, proveSeam, earlierText };
     const rewritten = new Set<SourceBlock>();
     const mayKeep: MayKeep = (block) => !rewritten.has(block);
     for (let round = 0; round <= MOST_WIDENINGS; round += 1) {
@@ -95,6 +97,7 @@ interface Tools {
   readonly serialize: Serializer;
   readonly read: ReadStretch;
   readonly proveSeam: ProveSeam;
+  readonly earlierText: ReturnType<typeof createEarlierTexts>;
 }
 
 function unchangedText(document: Node): string | null {
@@ -137,7 +140,7 @@ function writePieces(
   pieces: readonly Piece[],
   mayKeep: MayKeep,
   reference: SourceRecord,
-  { document, serialize, read }: Tools,
+  { document, serialize, read, earlierText }: Tools,
 ): Part[] {
   const write = (nodes: readonly Node[], record: SourceRecord) =>
     writeRun(document, nodes, record, new Set(), serialize);
@@ -151,7 +154,10 @@ function writePieces(
     const block = replaces?.record.blocks[replaces.first];
     const [node, ...others] = nodes;
     const isSingle = node && others.length === 0 && replaces && block && mayKeep(block);
-    const inPlace = isSingle ? writeInPlace(replaces.record, replaces.first, node, { read, write }) : null;
+    const inPlace = isSingle
+      ? (earlierText(replaces.record, replaces.first, node) ??
+        writeInPlace(replaces.record, replaces.first, node, { read, write }))
+      : null;
     const taken = takenMarkers(pieces[index - 1], piece, pieces[index + 1]);
     const text = inPlace ?? writeRun(document, nodes, reference, taken, serialize);
     if (text !== '') parts.push({ ...piece, nodes: knownNodes(nodes, text), text, isInPlace: inPlace !== null });

@@ -1,3 +1,4 @@
+import { openNote, settled } from '@dev/testing/editor';
 import { noteMarkdown } from '@dev/testing/markdown';
 import { EditorState } from '@milkdown/kit/prose/state';
 import fc from 'fast-check';
@@ -104,4 +105,23 @@ test('a definition outlives the block around it and the end that the note had', 
   expect(write(tr.insert(tr.doc.content.size, document.type.schema.node('paragraph')).doc)).toBe(
     '[ref]: /url\n\nSee [x][ref].\n\n[last]: /end\n\n',
   );
+});
+
+test.each([
+  ['* one\n* two\n\n* three', 'two'],
+  ['x\\*y and z\n\nother', 'and'],
+  ['Some *words* here  \nand __there__\n\nother', 'here'],
+  ['| a | b |\n|---|:-:|\n| one | two |\n', 'one'],
+  ['1) a\n2) b\n\nother', 'a'],
+  ['Title\n=====\n\nother', 'Title'],
+])('typing and undoing leaves %j as it came', async (text, words) => {
+  const note = await openNote(text);
+  note.select(words, 'after');
+  await note.type('x');
+  // As after a pause.
+  note.text();
+  await note.press('Control+z');
+  await settled();
+  expect(note.text()).toBe(text);
+  note.close();
 });
