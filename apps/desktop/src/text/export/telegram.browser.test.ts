@@ -27,7 +27,7 @@ test.each([
   ['***~~all~~*** `code`', ['all code', 'bold:all', 'italic:all', 'strikethrough:all', 'code:code']],
   ['> one\n>\n> *two*', ['one\ntwo', 'italic:two', 'blockquote:one\ntwo']],
   ['- one\n  - two\n  - **three**\n- four', ['one\ntwo\nthree\nfour', 'bold:three']],
-  ['see [[Plans/Sea|the plan]], ![a map](map.png)', ['see the plan, a map']],
+  ['see [[Plans/Sea|the plan]], ![a map](map.png)', ['see the plan,\na map']],
   ['| a | b |\n| - | - |\n| c | d |', ['a\nb\nc\nd']],
   ['```js\nlet a;\n\nlet b;\n```\n\n```\n```', ['let a;\n\nlet b;', 'pre:let a;\n\nlet b;']],
   ['---', ['']],

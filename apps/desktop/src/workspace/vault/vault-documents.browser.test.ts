@@ -103,6 +103,9 @@ test('the list follows the disk, and a vault that is gone is no longer mounted',
   await vault.write('New.md', 'x');
   await vi.waitFor(() => expect(entries().map(({ relPath }) => relPath)).toContain('New.md'), 3_000);
   await vault.removeFolder();
-  await useVaultStore.getState().fetchList();
-  expect(useSettingsStore.getState().vaultSources).toMatchObject([{ mounted: false }]);
+  // A listing that was under way may still have seen it.
+  await vi.waitFor(async () => {
+    await useVaultStore.getState().fetchList();
+    expect(useSettingsStore.getState().vaultSources).toMatchObject([{ mounted: false }]);
+  }, 3_000);
 });

@@ -5,6 +5,8 @@ import tones from '@dev/workbench/recordings/tones.ogg';
 import '@/ui/kit.css';
 import type { InlinePlayerOptions } from './AudioPlayer';
 
+/** For what goes to the cloud and comes back. */
+const SOON = 10_000;
 const cloud = await connectToCloud();
 const { mountInlinePlayer } = await import('./mountInlinePlayer');
 const { api } = await import('@/foundation/cloud/api/api');
@@ -55,7 +57,7 @@ test('it plays from any second that is asked for, as often as it is asked', asyn
     await new Promise((resolve) => setTimeout(resolve, 300));
   }
   player.seekTo(500);
-  await vi.waitFor(() => expect(audio().ended).toBe(true));
+  await vi.waitFor(() => expect(audio().ended).toBe(true), SOON);
   await expect.element(page.getByText('1:30 / 1:30')).toBeVisible();
 });
 
@@ -65,7 +67,7 @@ test('keys on the timeline leave a paused recording paused, and a press plays fr
   await expect.element(timeline).toBeEnabled();
   timeline.element().focus();
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowLeft}{ArrowUp}');
-  await vi.waitFor(() => expect(audio().currentTime).toBe(10));
+  await vi.waitFor(() => expect(audio().currentTime).toBe(10), SOON);
   expect(audio().paused).toBe(true);
   await timeline.click();
   await isHeardAt(45);
@@ -80,10 +82,10 @@ test('an address that runs out while it plays is renewed, and the sound goes on'
   await cloud.order({ call: path });
   await cloud.order({ call: path, delayMs: 1_500, status: 403 });
   open({ audioUrl });
-  await vi.waitFor(() => expect(audio().duration).toBe(30));
+  await vi.waitFor(() => expect(audio().duration).toBe(30), SOON);
   const signed = audio().src;
   await button('Play').click();
-  await vi.waitFor(() => expect(audio().src).not.toBe(signed), 3_000);
+  await vi.waitFor(() => expect(audio().src).not.toBe(signed), SOON);
   await isHeardAt(1.5);
 });
 
@@ -97,6 +99,6 @@ test('a recording that was deleted says so, and one that can’t be loaded is re
 
   open({ audioUrl: 'data:audio/ogg,nothing' });
   const errors = () => useNotificationsStore.getState().items.filter(({ tone }) => tone === 'error');
-  await vi.waitFor(() => expect(errors()).toMatchObject([{ message: 'The recording can’t be loaded.' }]));
+  await vi.waitFor(() => expect(errors()).toMatchObject([{ message: 'The recording can’t be loaded.' }]), SOON);
   expect(audio().paused).toBe(true);
 });

@@ -71,7 +71,7 @@ test('a composed word is found, and none of its letters stays beside the link', 
   await phoneKeyboard.show('ga');
   await phoneKeyboard.show('garden');
   await expect.element(rows().nth(1)).toHaveTextContent('Garden');
-  expect(search).toHaveBeenLastCalledWith('garden');
+  await expect.poll(() => search.mock.lastCall?.[0]).toBe('garden');
   expect(note.view.state.doc.textContent).toBe('[[garden');
   await rows().nth(1).click();
   expect(note.text()).toBe('[[quenvarlis:note:2|Garden]] \n');
