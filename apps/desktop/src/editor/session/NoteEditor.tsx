@@ -21,6 +21,7 @@ import {
 } from '../plugins/images/imageServices';
 import { assistantDiffPlugin } from '../plugins/review/assistantDiff';
 import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
+import '../plugins/transcript/workspaceQuality';
 import { setWikiSuggestEnabled, wikiSuggestPlugin } from '../plugins/wiki/wikiLinkSuggest';
 import { useWikiSuggest } from '../plugins/wiki/wikiSuggestState';
 import { type NoteSession, type NoteSessionProps, openNoteSession, type PluginList } from './note-session';

@@ -11,6 +11,7 @@ const cloud = await connectToCloud();
 const { openNote } = await import('@dev/testing/editor');
 const { api } = await import('@/foundation/cloud/api/api');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
+const { useTranscriptionQualityStore } = await import('@/workspace/processes/quality-notices');
 const { registerTranscriptAudioProvider } = await import('./section/audioProviders');
 const { speakerSeparationTarget } = await import('./turns/speakerOperations');
 
@@ -328,4 +329,16 @@ test('everybody can see and use a transcript, in every skin', async () => {
   expect(isShown('.qv-transcript-unlink-banner')).toBe(true);
   document.body.style.background = 'var(--bg)';
   expect(await seriousFaults()).toEqual([]);
+});
+
+test('a transcription in doubt says so at its text, until somebody has seen it', async () => {
+  await open(section([ONE], 'data-block-id="tx-1"'), section([TWO], 'data-block-id="tx-2"'));
+  const warnings = () => page.getByTestId('transcript-quality-warning').elements();
+  const shown = () => warnings().map((warning) => warning.checkVisibility());
+  expect(shown()).toEqual([false, false]);
+  useTranscriptionQualityStore.setState({ byBlock: new Map([['tx-2', 'speech_window_unrecovered']]) });
+  expect(shown()).toEqual([false, true]);
+  expect(warnings()[1]?.textContent).toContain('could not be transcribed');
+  await userEvent.click(control('[data-testid="transcript-quality-warning-close"]', 1));
+  expect(shown()).toEqual([false, false]);
 });

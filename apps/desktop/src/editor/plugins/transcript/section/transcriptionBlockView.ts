@@ -9,6 +9,7 @@ import { element, isControlEvent } from '../drawing';
 import { deletedRecordingNotice } from './deletedRecordingNotice';
 import { linkBanner } from './linkBanner';
 import { longTranscript } from './longTranscript';
+import { qualityWarning } from './qualityWarning';
 import { sectionHeader } from './sectionHeader';
 import { sectionRecording } from './sectionRecording';
 import type { SectionNode, SectionPart, ShownSection } from './shownSection';
@@ -43,6 +44,7 @@ export const transcriptionBlockView: NodeViewConstructor = (first, editor, getPo
     sectionHeader(section, recording),
     linkBanner(section),
     deletedRecordingNotice(section),
+    qualityWarning(section),
   ];
   const parts: readonly SectionPart[] = [...above, longTranscript(section), recording];
 
