@@ -158,3 +158,10 @@ test('only what is a picture comes in, and it runs nothing', async () => {
   expect(note.text()).toMatch(/^one\n\n!\[a\]\(data:image\/svg\+xml;base64,\S+ "T"\)\n\n\*Below\*\n$/);
   expect(document.title).not.toBe('ran');
 });
+
+test('a file that is dropped on a note which is only read neither comes in nor takes the place of the app', async () => {
+  await openWithStorage('one', { readOnly: true });
+  drop('one', [png('a.png')]);
+  await settled();
+  expect([note.text(), reports()]).toEqual(['one', []]);
+});

@@ -18,6 +18,8 @@ const dropPlugin = $prose(
         handleDOMEvents: {
           drop: (view, event) => {
             const { dataTransfer, clientX: left, clientY: top } = event;
+            // The browser would open the file in the place of the app.
+            if (!view.editable && dataTransfer?.files.length) event.preventDefault();
             // A picture that moves within its note brings itself as a file, too.
             if (!dataTransfer || view.dragging || !view.editable || hasBetterHtml(dataTransfer)) return false;
             const isTaken = dropFilesIntoNote(view, Array.from(dataTransfer.files), { left, top });
