@@ -1,0 +1,193 @@
+/**
+ * The one line that tells a person what an action will do, before they accept it, and whether that line says enough to accept it.
+ * It is in Spanish in every language of the interface, as the titles of the actions are.
+ */
+import type { ActionDefinition } from '@quenvarlis/action-registry';
+import { isRecord, nonEmptyTextOr, textOrNull, textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { wholeCharacters } from '@/domain/whole-characters';
+
+export interface ActionPreview {
+  readonly summary: string;
+  /** Whether the person may accept the action. */
+  readonly sufficient: boolean;
+}
+
+/** What people call the things that the input names by their ids, as far as it is known. */
+export interface ActionNames {
+  readonly entity?: string | null;
+  readonly folder?: string | null;
+  /** The tag that stays when two become one. */
+  readonly into?: string | null;
+  readonly sources?: readonly string[];
+  /** What changes, one text for each setting. */
+  readonly changes?: readonly string[];
+}
+
+type Action = Pick<ActionDefinition, 'id' | 'title' | 'domain' | 'verb' | 'risk'>;
+
+export function presentRegistryAction(action: Action, input: UnknownRecord, names: ActionNames = {}): ActionPreview {
+  switch (action.id) {
+    case 'notes.combine':
+      return combination(input, names);
+    case 'tags.merge':
+      return tagMerge(input, names);
+    case 'preferences.set_appearance': {
+      const { changes = [] } = names;
+      const summary = joined([action.title, changes.join(', ') || 'sin cambios']);
+      return { summary, sufficient: changes.length > 0 };
+    }
+    default:
+      return anyAction(action, input, names);
+  }
+}
+
+const MOST_SOURCES = 30;
+
+function combination(input: UnknownRecord, { folder, sources = [] }: ActionNames): ActionPreview {
+  const title = trimmedText(input['title']);
+  const rest = sources.length - MOST_SOURCES;
+  const order = sources.slice(0, MOST_SOURCES).map((source, index) => `${index + 1}. ${quoted(source, 60)}`);
+  return {
+    summary: joined([
+      `Combinar ${sources.length} notas`,
+      title && `en la nota nueva ${quoted(title)}`,
+      folder ? `en la carpeta ${quoted(folder)}` : null,
+      order.length > 0 && `fuentes en orden: ${order.join(', ')}${rest > 0 ? ` +${rest}` : ''}`,
+      'copia literal, las notas fuente no se tocan',
+    ]),
+    sufficient: sources.length >= 2 && title !== '',
+  };
+}
+
+function tagMerge({ sourceId, targetId }: UnknownRecord, { entity, into }: ActionNames): ActionPreview {
+  const source = entity ? quoted(entity) : nonEmptyTextOr(sourceId, '?');
+  const target = into ? quoted(into) : nonEmptyTextOr(targetId, '?');
+  return {
+    summary: joined([
+      `Fusionar la etiqueta ${source} en ${target}`,
+      'la primera desaparece y sus notas, tareas y tarjetas quedan con la segunda',
+    ]),
+    sufficient: Boolean(entity && into) && sourceId !== targetId,
+  };
+}
+
+function anyAction(action: Action, input: UnknownRecord, names: ActionNames): ActionPreview {
+  const { title, domain, verb } = action;
+  const { entity, folder, sources = [] } = names;
+  const { count, isBulk } = listed(action, input);
+  const isDestructive =
+    action.risk === 'destructive' || ['archive', 'trash', 'remove'].includes(verb) || verb.includes('delete');
+  const subject = entity ? quoted(entity) : firstText(input, SUBJECTS);
+  const showsSources = action.id === 'notes.link_notes' && sources.length > 0;
+  const told = [entity && 'id', folder && 'folderId', showsSources && 'targetIds'];
+  const fields = changedFields(input).filter((field) => !told.includes(field));
+  const detail = detailOf(action, input);
+
+  const summary = joined([
+    title,
+    domain && `módulo ${domain}`,
+    isBulk && count > 0 ? `${count} ${domain}` : subject,
+    folder ? `a la carpeta ${quoted(folder)}` : input['folderId'] === null && 'a la raíz',
+    fields.length > 0 && `campos: ${fields.join(', ')}`,
+    showsSources && `enlaces a ${sources.map((source) => quoted(source, 60)).join(', ')}`,
+    lookChange('portada', input['cover']),
+    lookChange('icono', input['icon']),
+    detail,
+    isDestructive && !isBulk && `acción: ${verb}`,
+  ]);
+  const replacesText = isTextReplaced(action, input);
+  const sufficient =
+    !(isBulk || replacesText || isDestructive) ||
+    (isBulk && count > 0 && (fields.length > 0 || detail !== null || isDestructive)) ||
+    (replacesText && (detail !== null || subject !== null)) ||
+    (isDestructive && (subject !== null || count > 0));
+  return { summary, sufficient };
+}
+
+const SUBJECTS = [
+  'title',
+  'name',
+  'word',
+  'id',
+  'cardId',
+  'chatId',
+  'document_id',
+  'folderId',
+  'projectId',
+  'flowId',
+] as const;
+const LISTS = ['ids', 'items', 'orderedIds', 'chatIds', 'messages'];
+
+function listed({ id, verb }: Action, input: UnknownRecord): { readonly count: number; readonly isBulk: boolean } {
+  const items = Array.isArray(input['items']) ? input['items'].length : 0;
+  const [ids = 0, ordered = 0, chats = 0] = [input['ids'], input['orderedIds'], input['chatIds']].map(
+    (list) => textsOf(list).filter(Boolean).length,
+  );
+  const isNamedBulk = verb.includes('bulk') || id.includes('bulk');
+  return {
+    count: ids || items || ordered || chats,
+    isBulk: isNamedBulk || items > 0 || Math.max(ids, ordered, chats) > 1,
+  };
+}
+
+function isTextReplaced({ id, verb }: Action, input: UnknownRecord): boolean {
+  const { content, messages, patch } = input;
+  if (verb === 'save' && Array.isArray(messages)) return true;
+  if (nonEmptyTextOr(content, '')) return verb === 'update' || verb === 'create' || id.endsWith('.update');
+  return isRecord(patch) && ('note' in patch || 'body' in patch);
+}
+
+function changedFields({ patch, items, ...input }: UnknownRecord): readonly string[] {
+  const named = (records: readonly UnknownRecord[]) =>
+    [...new Set(records.flatMap(Object.keys))].filter((name) => name !== 'request_id').slice(0, 6);
+  if (isRecord(patch)) return named([patch]);
+  if (Array.isArray(items)) {
+    return named(items.filter(isRecord).map((item) => (isRecord(item['patch']) ? item['patch'] : item)));
+  }
+  return named([input]).filter((name) => !LISTS.includes(name));
+}
+
+function detailOf({ id }: Action, input: UnknownRecord): string | null {
+  const { content, messages } = input;
+  if (id === 'notes.insert_image') return imageDetail(input);
+  if (id === 'note_transcriptions.rename_speaker') {
+    return `${quoted(trimmedText(input['speaker']))} → ${quoted(trimmedText(input['name']))}`;
+  }
+  const before = firstText(input, ['before', 'previous']);
+  const after = firstText(input, ['after', 'next']);
+  if (before !== null && after !== null) return `antes=${short(before, 40)} → después=${short(after, 40)}`;
+  if (typeof content === 'string' && content !== '') return `reemplazo completo · ${content.length} caracteres`;
+  return Array.isArray(messages) ? `reemplazo de hilo · ${messages.length} mensaje(s)` : null;
+}
+
+function imageDetail({ source, alt }: UnknownRecord): string | null {
+  if (!isRecord(source)) return null;
+  const description = trimmedText(alt);
+  const image = description ? `imagen ${quoted(description, 60)}` : 'imagen';
+  const { kind, url } = source;
+  if (kind === 'attachment') return `${image} desde adjunto del chat`;
+  const address = textOrNull(url) ?? '';
+  return URL.canParse(address) ? `${image} desde ${new URL(address).hostname}` : image;
+}
+
+function lookChange(what: string, value: unknown): string | null {
+  if (value === null) return `quita ${what}`;
+  return typeof value === 'string' ? `${what}: ${short(value, 60)}` : null;
+}
+
+function firstText(input: UnknownRecord, names: readonly string[]): string | null {
+  return names.map((name) => trimmedText(input[name])).find(Boolean) ?? null;
+}
+
+function joined(parts: readonly (string | false | null | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
+function quoted(text: string, most?: number): string {
+  return `«${short(text, most)}»`;
+}
+
+function short(text: string, most = 80): string {
+  const trimmed = text.trim();
+  return trimmed.length <= most ? trimmed : `${wholeCharacters(trimmed.slice(0, most - 1))}…`;
+}
