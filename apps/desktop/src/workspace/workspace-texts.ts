@@ -3,6 +3,7 @@ import { moduleTexts } from '@/foundation/screens/module-texts';
 import { clipboardTexts } from './clipboard-history/clipboard-texts';
 import { crmTexts } from './crm/crm-texts';
 import { draftTexts } from './entities/drafts/draft-texts';
+import { entityActionTexts } from './entity-actions/entity-action-texts';
 import { folderTexts } from './folders/folder-texts';
 import { notesTexts } from './notes/notes-texts';
 import { processTexts } from './processes/process-texts';
@@ -14,6 +15,7 @@ export const WORKSPACE_TEXTS = {
   clipboard: clipboardTexts,
   crm: crmTexts,
   drafts: draftTexts,
+  entityActions: entityActionTexts,
   folders: folderTexts,
   modules: moduleTexts,
   notes: notesTexts,

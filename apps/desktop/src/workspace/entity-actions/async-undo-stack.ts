@@ -4,8 +4,8 @@
  */
 
 export interface EntityUndoOperation {
-  readonly undo: () => Promise<void>;
-  readonly redo: () => Promise<void>;
+  readonly undo: () => Promise<unknown>;
+  readonly redo: () => Promise<unknown>;
 }
 
 export type AsyncUndoStack = ReturnType<typeof createAsyncUndoStack>;

@@ -43,7 +43,7 @@ test('a step that fails stays where it was, and the caller hears of it', async (
 
 test('while a step runs no other begins or is recorded, and after a reset it doesn’t come back', async () => {
   let end = () => {};
-  entityUndoStack.push({ ...step('slow'), undo: () => new Promise((resolve) => (end = resolve)) });
+  entityUndoStack.push({ ...step('slow'), undo: () => new Promise<void>((resolve) => (end = resolve)) });
   const undoing = entityUndoStack.undo();
   expect(await entityUndoStack.undo()).toBe(false);
   deliverEntityAction('note', step('of the undoing'));

@@ -2,11 +2,6 @@
 import type { TextTable } from '@/foundation/i18n/text-table';
 
 export const folderTexts = {
-  'folders.copyName': ['{name} (copy)', '{name} (copia)'],
-  'folders.copyLeftOver': [
-    'The folder couldn’t be copied, and a part of the copy couldn’t be removed.',
-    'No se pudo copiar la carpeta, y una parte de la copia no se pudo eliminar.',
-  ],
   'archived.folderNotDeleted': [
     'The folder couldn’t be deleted. Try again.',
     'No se pudo eliminar la carpeta. Inténtalo de nuevo.',
