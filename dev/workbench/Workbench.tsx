@@ -8,6 +8,7 @@ import { Hint } from './Hint';
 import { host, switchHost } from './host';
 import { PAGES } from './pages';
 import { PEOPLE, signInAs } from './person';
+import { UndoNotices } from './UndoNotices';
 import './clipboard';
 import './unsent-edits';
 import './vaults';
@@ -36,6 +37,7 @@ export function Workbench() {
       <main>
         <Suspense>{Page && <Page />}</Suspense>
         <Hint />
+        <UndoNotices />
       </main>
     </MotionProvider>
   );

@@ -1,0 +1,20 @@
+/** What can still be taken back, on whatever page it was done. */
+import { useUndoNotices } from '@/assistant/entity-actions/undo-notices';
+import { Button } from '@/ui/Button';
+
+export function UndoNotices() {
+  const { notices } = useUndoNotices();
+  return (
+    <ul className="undo-notices" role="status" aria-label="To take back">
+      {notices.map(({ id, label, title, restore }) => (
+        <li key={id}>
+          {label}: {title}
+          {/* What fails is told by the store. */}
+          <Button variant="outline" size="sm" onClick={() => void restore().catch(() => undefined)}>
+            Undo
+          </Button>
+        </li>
+      ))}
+    </ul>
+  );
+}
