@@ -5,7 +5,7 @@ import { Button } from '@/ui/Button';
 export function UndoNotices() {
   const { notices } = useUndoNotices();
   return (
-    <ul className="undo-notices" role="status" aria-label="To take back">
+    <ul className="undo-notices" aria-live="polite" aria-label="To take back">
       {notices.map(({ id, label, title, restore }) => (
         <li key={id}>
           {label}: {title}

@@ -1,5 +1,5 @@
 /** Runs actions of the catalog as the assistant does, for those that no store of the workspace carries out. */
-import { fieldsOf, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import type { UnknownRecord } from '@/domain/unknown-value';
 
 /** What the assistant's runtime gives. */
 export interface RegistryResult {
@@ -39,7 +39,7 @@ export async function runRegistryAction(
   if (!registered) throw new Error(`Action is not available here: ${actionId}`);
   const { isError, content, ...published } = await registered(actionId, input, options);
   const text = content
-    .map((item) => textOrNull(fieldsOf(item)['text']) ?? '')
+    .map((item) => item.text ?? '')
     .join('\n')
     .trim();
   if (isError) throw new Error(text || `registry action ${actionId} failed`);

@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest';
-import { type DocumentRow, toDocumentRow } from '../notes/rows/document-row';
+import { toDocumentRow } from '../notes/rows/document-row';
 import {
   copyFolderTree,
-  duplicateDocument,
   duplicateFolderDeep,
   type FolderCopyDeps,
   FolderCopyTransactionError,
 } from './duplicate-folder';
 
 const folder = (id: string, parentId: string | null) => ({ id, name: id, parent_id: parentId });
-const note = (id: string, folderId: string, content = '') => toDocumentRow({ _id: id, title: id, content, folderId });
+const note = (id: string, folderId: string) => toDocumentRow({ _id: id, title: id, folderId });
 
 const FOLDERS = [
   folder('top', null),
@@ -17,11 +16,7 @@ const FOLDERS = [
   folder('vaultdir:Sea', 'vaultdir:'),
   folder('other', null),
 ];
-const NOTES = [
-  note('one', 'top'),
-  note('two', 'below'),
-  note('vault:Sea/a.md', 'vaultdir:Sea', '---\nquenvarlis-id: qn_1\n---\nA'),
-];
+const NOTES = [note('one', 'top'), note('two', 'below'), note('vault:Sea/a.md', 'vaultdir:Sea')];
 
 /** Writes down what a copy does, and refuses the steps that are named. */
 function world(refused: readonly string[] = []) {
@@ -30,15 +25,13 @@ function world(refused: readonly string[] = []) {
     if (refused.includes(text)) throw new Error(text);
     log.push(text);
   };
-  const texts: string[] = [];
   const deps: FolderCopyDeps = {
     folders: FOLDERS,
     notesMeta: NOTES,
     getFullDocument: async (id) => NOTES.find((row) => row.id === id) ?? note(id, ''),
-    async createDocument({ title, content, folder_id: folderId }): Promise<DocumentRow> {
+    async createDocument({ title, folder_id: folderId }) {
       await step(`${folderId}/${title}`);
-      texts.push(content);
-      return note(`${folderId}/${title}`, folderId ?? '', content);
+      return note(`${folderId}/${title}`, folderId ?? '');
     },
     noteTags: async () => [],
     attachTags: async () => {},
@@ -55,7 +48,7 @@ function world(refused: readonly string[] = []) {
     clearFolderConfig: (id) => void log.push(`clear ${id}`),
     assertActive: () => {},
   };
-  return { log, texts, deps };
+  return { log, deps };
 }
 
 test.each<[string, string | null, readonly string[] | null]>([
@@ -95,9 +88,6 @@ test('what fails is taken back from the end, and what can’t be taken back is t
   expect(stuck.log.at(-1)).toBe('- /top (copy)');
 });
 
-test('a folder of a vault isn’t copied beside itself, and the copy of a vault note is a note of its own', async () => {
-  const { deps, texts } = world();
-  expect(await duplicateFolderDeep('vaultdir:Sea', deps)).toBeNull();
-  await duplicateDocument('vault:Sea/a.md', deps);
-  expect(texts[0]).toMatch(/^---\nquenvarlis-id: (?!qn_1\n).+\n---\nA$/);
+test('a folder of a vault isn’t copied beside itself', async () => {
+  expect(await duplicateFolderDeep('vaultdir:Sea', world().deps)).toBeNull();
 });

@@ -130,6 +130,7 @@ function folderCopier(deps: FolderCopyDeps, made: TakeBack[]): CopyFolder {
     deps.assertActive();
     const copy = await deps.createFolder(name, parentId);
     made.push(() => deps.deleteFolder(copy.id));
+    deps.assertActive();
     const isInVault = isVaultFolderId(id);
     if (!isInVault) {
       made.push(() => deps.clearFolderConfig(copy.id));

@@ -1,10 +1,10 @@
 /** Makes a copy of a note or folder of the signed-in person, beside its source. */
-import { logErrorOnly } from '@/foundation/failures/report-error';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
+import { logErrorOnly } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
 import { foldersBackend } from '../folders/folders-backend';
-import { useFoldersStore } from '../folders/folders-store';
 import { folderChanged } from '../folders/folders-state';
+import { useFoldersStore } from '../folders/folders-store';
 import { resolveFolderCanonicalId } from '../folders/pending-folders';
 import { documentsBackend } from '../notes/documents-backend';
 import { useDocumentsStore } from '../notes/documents-store';
@@ -20,7 +20,7 @@ import type { DocumentRow } from '../notes/rows/document-row';
 import { restorePortableTranscriptionArtifacts } from '../notes/transcription-portability';
 import { accountBoundTransferExecution, showTransferred, type TransferExecution } from '../vault/transfer/execution';
 import { createTransferDocument } from '../vault/transfer/imports';
-import { attachLinkedTags, listLinkedNoteTags } from '../vault/transfer/tags';
+import { attachLinkedTags, type LinkedTag, listLinkedNoteTags } from '../vault/transfer/tags';
 import {
   duplicateDocument,
   duplicateFolderDeep,
@@ -75,7 +75,7 @@ function noteServices(execution: TransferExecution) {
   return {
     getFullDocument: documentsBackend.get,
     noteTags: (id: string) => listLinkedNoteTags(id, execution),
-    attachTags: (tags: Parameters<typeof attachLinkedTags>[0], id: string) =>
+    attachTags: (tags: readonly LinkedTag[], id: string) =>
       attachLinkedTags(tags, id, () => Promise.resolve(), execution),
     restoreTranscriptionArtifacts: (id: string, content: string) =>
       restorePortableTranscriptionArtifacts(id, content, execution.ownerMutations),
