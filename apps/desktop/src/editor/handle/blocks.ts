@@ -24,7 +24,7 @@ import { type BlockAlignment, clampIndent } from '../schema/blockLayout';
 import { isListItem, startOfList } from '../schema/lists';
 import { insertBlock, insertCallout, insertToggle } from './insert-block';
 import { type ListKind, setTextblockType, takeOutOfLists, toggleList } from './lists';
-import type { HandlePorts } from './ports';
+import type { EditorPorts } from './ports';
 
 /** Each is one step for undo. */
 export interface Blocks {
@@ -58,7 +58,7 @@ const LIST_KINDS: ReadonlyMap<BlockKind, ListKind> = new Map([
   ['taskList', 'task'],
 ]);
 
-export function blocks({ ctx, view }: HandlePorts): Blocks {
+export function blocks({ ctx, view }: EditorPorts): Blocks {
   const change = (make: Change) => {
     applyAndFocus(view(), (state) => {
       const transaction = make(state);

@@ -10,7 +10,7 @@ import { applyAndFocus, applyAsOwnStep } from '../document/changes';
 import { computeFormatState, DEFAULT_FORMAT_STATE, type EditorFormatState } from '../document/selected-formats';
 import { getPrimaryRanges } from '../plugins/selection/multiSelection';
 import { changeCase } from './case';
-import { type HandlePorts, requireView } from './ports';
+import { type EditorPorts, requireView } from './ports';
 
 export interface Formats {
   /** The formats that cover the whole selection. */
@@ -40,7 +40,7 @@ const TOGGLES: Readonly<Record<InlineFormat, typeof toggleStrongCommand | MarkNa
   superscript: 'superscript',
 };
 
-export function formats(ports: HandlePorts): Formats {
+export function formats(ports: EditorPorts): Formats {
   const setAttribute =
     <Name extends MarkName>(mark: Name, attribute: keyof NoteAttributes<Name>) =>
     (value: string | null) => {

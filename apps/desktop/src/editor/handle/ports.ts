@@ -5,11 +5,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { NoteHead } from '../document/note-head';
 
-export interface HandlePorts {
-  /** The framework's services: parser, schema and commands. */
-  readonly ctx: Ctx;
-  /** Null once the editor is gone. */
-  readonly view: () => EditorView | null;
+export interface HandlePorts extends EditorPorts {
   /** The body of a document as it would be stored. */
   readonly bodyOf: (document: Node) => string;
   /** The host isn't told about what `change` does. */
@@ -23,8 +19,15 @@ export interface HandlePorts {
   readonly head: Pick<NoteHead, 'isLocked' | 'keep' | 'compose'>;
 }
 
+export interface EditorPorts {
+  /** The framework's services: parser, schema and commands. */
+  readonly ctx: Ctx;
+  /** Null once the editor is gone. */
+  readonly view: () => EditorView | null;
+}
+
 /** For commands whose text or format would be lost without a word. */
-export function requireView({ view }: HandlePorts): EditorView {
+export function requireView({ view }: EditorPorts): EditorView {
   const live = view();
   if (!live) throw new Error('editor view unavailable');
   return live;

@@ -1,12 +1,11 @@
 /**
- * The keys for undo and redo. They are taken also when nothing is left to do: a redo that isn't taken is looked up again
- * without Shift, where it finds undo, and at last the browser would undo what it knows of the page. Each line is a step.
+ * The keys for undo and redo. They are taken also when nothing is left to do, for the browser would undo what it knows of the
+ * page. Each line is a step.
  */
 import { closeHistory, redo, undo } from '@milkdown/kit/prose/history';
-import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Command, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
-import { editorKeymapKeys } from '@/foundation/shortcuts/bindings';
+import { shortcutHandler } from './shortcutHandler';
 
 export const historyKeysPlugin = $prose(
   () =>
@@ -21,12 +20,7 @@ export const historyKeysPlugin = $prose(
     }),
 );
 
-export const handleHistoryKeys = keydownHandler(
-  Object.fromEntries([
-    ...editorKeymapKeys('editor.undo').map((key) => [key, taken(undo)]),
-    ...editorKeymapKeys('editor.redo').map((key) => [key, taken(redo)]),
-  ]),
-);
+export const handleHistoryKeys = shortcutHandler({ 'editor.undo': taken(undo), 'editor.redo': taken(redo) });
 
 function taken(command: Command): Command {
   return (state, dispatch, view) => {

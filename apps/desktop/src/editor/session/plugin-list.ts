@@ -33,6 +33,7 @@ import { markdownConventions } from '../markdown/conventions';
 import { imageParagraphsTransform } from '../markdown/image-paragraphs';
 import { markRunPass } from '../markdown/mark-runs';
 import { sourceMarkdownPlugin } from '../markdown/source-markdown-plugin';
+import { formatKeysPlugin } from '../handle/format-keys';
 import { attachmentViewPlugin } from '../plugins/attachments/attachmentView';
 import { ghostTextPlugin } from '../plugins/autocomplete/ghostText';
 import { blockHandlePlugin } from '../plugins/blocks/blockHandle';
@@ -48,7 +49,7 @@ import { drawingAnchorPlugin } from '../plugins/drawing/drawingAnchor';
 import { dropCursorPlugin } from '../plugins/dropCursor';
 import { headingFoldPlugin } from '../plugins/fold/headingFold';
 import { headingFoldKeymapPlugin } from '../plugins/fold/headingFoldKeymap';
-import { formatCommandsPlugin, underlineKeymap } from '../plugins/formats/formatCommands';
+import { formatCommandsPlugin } from '../plugins/formats/formatCommands';
 import { formatInputRules } from '../plugins/formats/formatInputRules';
 import { formatStatePlugin } from '../plugins/formats/formatState';
 import { formatWhileComposingPlugin } from '../plugins/formats/formatWhileComposing';
@@ -233,7 +234,6 @@ export function notePlugins({
     formatCommandsPlugin,
     formatInputRules,
     underlineSchema,
-    underlineKeymap,
     subscriptSchema,
     superscriptSchema,
     spoilerSchema,
@@ -321,6 +321,7 @@ export function notePlugins({
     composeOverNodesPlugin,
     formatWhileComposingPlugin,
     typedRulesPlugin,
+    formatKeysPlugin,
 
     hostPlugins.map((plugin) => $prose(() => plugin)),
     ownPlugin(journalFilter),

@@ -29,11 +29,15 @@ function editorCommandsFor(event: KeyPress, platform: ShortcutPlatform, hotkeys:
 
 test('the same keys mean the same commands on every system', () => {
   const rebound = { 'editor.bold': 'Mod+Alt+Q', 'editor.italic': '' };
+  const ofDigit = { 'editor.bold': 'Mod+Shift+1' };
   // What the person presses: on Linux and Windows, on a Mac, and the commands that follow.
   const cases: [string, KeyPress, KeyPress, ShortcutId[], Hotkeys?][] = [
     ['Mod B', press('C', 'b', 'KeyB'), press('M', 'b', 'KeyB'), ['editor.bold']],
     ['with Caps Lock', press('C', 'B', 'KeyB'), press('M', 'B', 'KeyB'), ['editor.bold']],
     ['Mod Shift B', press('CS', 'B', 'KeyB'), press('MS', 'B', 'KeyB'), ['editor.quote']],
+    ['Mod B on a Cyrillic keyboard', press('C', 'и', 'KeyB'), press('M', 'и', 'KeyB'), ['editor.bold']],
+    ['Mod B where B stands elsewhere', press('C', 'b', 'KeyN'), press('M', 'b', 'KeyN'), ['editor.bold']],
+    ['what stands at its place there', press('C', 'x', 'KeyB'), press('M', 'x', 'KeyB'), []],
     ['Mod Alt 1', press('CA', '1', 'Digit1'), press('MA', '¡', 'Digit1'), ['editor.heading1']],
     ['Mod Alt J', press('CA', 'j', 'KeyJ'), press('MA', '∆', 'KeyJ'), ['editor.askAi']],
     ['an alternate', press('CS', 'Z', 'KeyZ'), press('MS', 'z', 'KeyZ'), ['editor.redo']],
@@ -41,6 +45,7 @@ test('the same keys mean the same commands on every system', () => {
     ['the other system’s modifier', press('M', 'b', 'KeyB'), press('C', 'b', 'KeyB'), []],
 
     ['a rebinding', press('CA', 'q', 'KeyQ'), press('MA', 'œ', 'KeyQ'), ['editor.bold'], rebound],
+    ['Mod Shift 1, which types !', press('CS', '!', 'Digit1'), press('MS', '!', 'Digit1'), ['editor.bold'], ofDigit],
     ['its old keys', press('C', 'b', 'KeyB'), press('M', 'b', 'KeyB'), [], rebound],
     ['a binding taken away', press('C', 'i', 'KeyI'), press('M', 'i', 'KeyI'), [], rebound],
 

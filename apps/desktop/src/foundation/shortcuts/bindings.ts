@@ -107,13 +107,18 @@ export function matchesShortcut(
   );
 }
 
-function matchesKey(event: KeyPress, key: string, platform: ShortcutPlatform): boolean {
-  if (key === 'Space') return event.code === 'Space' || event.key === ' ' || event.key === '\u00a0';
+function matchesKey({ key: typed, code, altKey }: KeyPress, key: string, platform: ShortcutPlatform): boolean {
+  if (key === 'Space') return code === 'Space' || typed === ' ' || typed === '\u00a0';
   const wanted = key.toLowerCase();
-  if (event.key.toLowerCase() === wanted) return true;
-  // Option types another character on a Mac ("∆" for J), so there the physical key decides.
-  const physical = /^(?:Key([A-Z])|Digit(\d))$/.exec(event.code);
-  return platform === 'mac' && event.altKey && (physical?.[1] ?? physical?.[2])?.toLowerCase() === wanted;
+  if (typed.toLowerCase() === wanted) return true;
+
+  // Where another character comes out, the physical key decides.
+  const [, letter, digit] = /^(?:Key([A-Z])|Digit(\d))$/.exec(code) ?? [];
+  const isLetter = letter?.toLowerCase() === wanted;
+  // Option does that on a Mac ("∆" for J). Elsewhere it may be AltGr, and the character is what the person wants.
+  if (altKey) return platform === 'mac' && (isLetter || digit === wanted);
+  // Shift makes "!" of 1, and a Cyrillic or Greek keyboard has no Latin letters.
+  return digit === wanted || (isLetter && typed > '\u007f');
 }
 
 export function resolveModKey(binding: string, platform: ShortcutPlatform = shortcutPlatform()): string {

@@ -1,27 +1,18 @@
-/**
- * Keys that lead into a code block and out of it: into a new paragraph below it, or back to a paragraph at its start. The
- * framework's own key drops links and pictures.
- */
+/** Keys that lead out of a code block: into a new paragraph below it, or back to a paragraph at its start. */
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Command, Plugin, PluginKey, TextSelection } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
-import { editorKeymapKey, editorKeymapKeys } from '@/foundation/shortcuts/bindings';
+import { editorKeymapKeys } from '@/foundation/shortcuts/bindings';
 import { noteTypes } from '@/text/note-schema/note-types';
-import { toCode } from '../../document/code-text';
 import { isInCode } from '../../document/selected-blocks';
-import { noteMarkdown } from '../../markdown/note-markdown';
 
 export const codeBlockExitPlugin = $prose(
-  (ctx) =>
+  () =>
     new Plugin({
       key: new PluginKey('qv-code-block-exit'),
       props: {
         handleKeyDown: keydownHandler({
           ...Object.fromEntries(editorKeymapKeys('editor.codeBlockExit').map((key) => [key, exitCodeBlockBelow])),
-          [editorKeymapKey('editor.codeBlock')]: (state, dispatch) => {
-            dispatch?.(toCode(state, noteMarkdown(ctx)).scrollIntoView());
-            return true;
-          },
           Backspace: unwrapCodeBlockAtStart,
         }),
       },

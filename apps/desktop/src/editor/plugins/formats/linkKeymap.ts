@@ -2,21 +2,18 @@
  * Following and editing links. A link opens with Ctrl or Cmd and a click, and only through the host or the view's own
  * opener: the page itself never goes anywhere.
  */
-import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Command, Plugin, PluginKey, TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { isExternalLink, isSafeLinkHref } from '@/domain/link-schemes';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
 
 export const linkKeymapPlugin = $prose(
   () =>
     new Plugin({
       key: new PluginKey('qv-link-keymap'),
       props: {
-        handleKeyDown: keydownHandler({ [editorKeymapKey('editor.link')]: askForLinkEditor }),
         handleDOMEvents: { click: followLink, auxclick: followLink },
       },
     }),
@@ -33,7 +30,8 @@ export function dispatchOpenLinkEvent(detail?: unknown): boolean {
   return typeof window !== 'undefined' && window.dispatchEvent(new CustomEvent(EDITOR_OPEN_LINK_EVENT, { detail }));
 }
 
-const askForLinkEditor: Command = ({ selection }, _dispatch, view) => {
+/** For the words that are selected. */
+export const askForLinkEditor: Command = ({ selection }, _dispatch, view) => {
   return view?.editable === true && selection instanceof TextSelection && !selection.empty && dispatchOpenLinkEvent();
 };
 

@@ -1,0 +1,21 @@
+/** What the file behind a note can hold. Whatever it can't would be gone when the note is saved. Markdown holds everything. */
+import type { EditorCapability } from '@host-shared/document-editor-capabilities';
+import type { EditorView } from '@milkdown/kit/prose/view';
+
+export interface NoteFormat {
+  readonly supports: (capability: EditorCapability) => boolean;
+  /** The file holds letters and lines, and nothing else. */
+  readonly isTextOnly: boolean;
+}
+
+const MARKDOWN: NoteFormat = { supports: () => true, isTextOnly: false };
+const formats = new WeakMap<EditorView, NoteFormat>();
+
+export function noteFormatOf(view: EditorView): NoteFormat {
+  return formats.get(view) ?? MARKDOWN;
+}
+
+/** For the editor's component. */
+export function setNoteFormat(view: EditorView, format: NoteFormat): void {
+  formats.set(view, format);
+}
