@@ -9,6 +9,7 @@ import { type EditorHandle, getHandleView } from '../handle/editor-handle';
 import { createStandbyEditorHandle } from '../handle/standby-handle';
 import { BlockHandleMenu } from '../menus/BlockHandleMenu';
 import { ImageDialogs } from '../menus/ImageDialogs';
+import { SlashMenu } from '../menus/SlashMenu';
 import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
 import { wordSearchPlugin } from '../plugins/find/wordSearch';
 import { linkPreviewPlugin } from '../plugins/formats/linkPreview';
@@ -112,6 +113,7 @@ export function NoteEditor({
     <>
       <div data-qv-compact={compact || undefined} style={style} ref={root} />
       <BlockHandleMenu hostRef={root} />
+      <SlashMenu handle={handle} documentFormat={documentFormat} />
       {view && <ImageDialogs view={view} readOnly={props.readOnly === true} />}
       <Suspense>{view && isLinking && <WikiSuggestPopup view={view} />}</Suspense>
     </>

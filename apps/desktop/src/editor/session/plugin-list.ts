@@ -78,6 +78,7 @@ import { tableEditingPlugin } from '../plugins/tables/tableEditing';
 import { tableFormulaPlugin } from '../plugins/tables/tableFormula';
 import { tablePastePlugin } from '../plugins/tables/tablePaste';
 import { tableView } from '../plugins/tables/tableView';
+import { slashMenuPlugin } from '../plugins/slash/slashMenu';
 import { taskInputRule } from '../plugins/tasks/taskInputRule';
 import { taskItemPlugin } from '../plugins/tasks/taskItem';
 import { toggleListKeymapPlugin } from '../plugins/toggle/toggleListKeymap';
@@ -169,6 +170,8 @@ export function notePlugins({
     caretLists.map((plugin) => $prose(() => plugin)),
     // Its keys count only while a suggestion is shown, and then before all others.
     ghostTextPlugin,
+    // Its keys come before those of tables and lists.
+    slashMenuPlugin,
     without(
       commonmark,
       emphasisStarInputRule,

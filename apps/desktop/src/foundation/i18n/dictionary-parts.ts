@@ -5,6 +5,7 @@
  */
 import { editorTexts } from '@/editor/editor-texts';
 import { autocompleteTexts } from '@/editor/plugins/autocomplete/autocomplete-texts';
+import type { menuTexts } from '@/editor/menus/menu-texts';
 import type { drawingTexts } from '@/editor/plugins/drawing/screen/drawing-texts';
 import { findTexts } from '@/editor/plugins/find/find-texts';
 import { imageTexts } from '@/editor/plugins/images/image-texts';
@@ -41,7 +42,11 @@ export const DICTIONARY_PARTS = {
 };
 
 type Parts = typeof DICTIONARY_PARTS &
-  typeof WORKSPACE_TEXTS & { readonly guide: typeof guideTexts; readonly drawing: typeof drawingTexts };
+  typeof WORKSPACE_TEXTS & {
+    readonly guide: typeof guideTexts;
+    readonly drawing: typeof drawingTexts;
+    readonly menus: typeof menuTexts;
+  };
 
 /** The key of a text; its plural forms belong to it and are not asked for by themselves. */
 export type TextKey = Exclude<{ [P in keyof Parts]: keyof Parts[P] & string }[keyof Parts], `${string}#${string}`>;

@@ -1,0 +1,202 @@
+/** The list of what can be inserted into a note. The focus stays in the note, whose keys choose in the list. */
+import { editorCapabilitiesForFormat, insertActionAllowed } from '@host-shared/document-editor-capabilities';
+import { Z_INDEX } from '@quenvarlis/design-tokens';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { type CSSProperties, useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react';
+import { MotionPopover } from '@/ui/floating/MotionPopover';
+import { viewportSize } from '@/ui/floating/page-size';
+import { placeFloatingPanel } from '@/ui/floating/place';
+import { indexAfterKey } from '@/ui/focus';
+import { Icon } from '@/ui/Icon';
+import { type EditorHandle, getHandleView } from '../handle/editor-handle';
+import { answerSlashMenuKeys, closeSlashMenu, removeSlashTrigger, useSlashMenu } from '../plugins/slash/slashMenu';
+import { findInsertActions, type InsertAction, runInsertAction } from './insert-actions';
+import { useT } from './use-menu-texts';
+
+interface SlashMenuProps {
+  readonly handle: EditorHandle;
+  readonly documentFormat?: string;
+}
+
+export function SlashMenu({ handle, documentFormat }: SlashMenuProps) {
+  const t = useT();
+  const id = useId();
+  const view = getHandleView(handle);
+  const menu = useSlashMenu();
+  const isOpen = view !== null && menu.view === view;
+
+  const actions = isOpen ? findInsertActions(menu.query, view) : [];
+  // Another query begins with its first action again.
+  const [marked, mark] = useState({ query: '', index: 0 });
+  const index = marked.query === menu.query ? Math.min(marked.index, actions.length - 1) : 0;
+  const capabilities = editorCapabilitiesForFormat(documentFormat);
+  const isAllowed = (action: InsertAction) => insertActionAllowed(capabilities, action.id);
+  const choose = (action: InsertAction) => {
+    if (!view || !isAllowed(action)) return;
+    removeSlashTrigger(view);
+    runInsertAction(action, handle);
+  };
+
+  const answerKey = useEffectEvent((key: string): boolean => {
+    switch (key) {
+      case 'Escape':
+        closeSlashMenu();
+        return true;
+      case 'ArrowDown':
+      case 'ArrowUp':
+        mark({ query: menu.query, index: indexAfterKey(key, index, actions.length) || 0 });
+        return true;
+      case 'Enter':
+      case 'Tab': {
+        const action = actions[index];
+        if (action) choose(action);
+        else closeSlashMenu();
+        return action !== undefined;
+      }
+      default:
+        return false;
+    }
+  });
+  useLayoutEffect(() => {
+    if (isOpen) return answerSlashMenuKeys(view, (key) => answerKey(key));
+  }, [isOpen, view]);
+
+  const list = useRef<HTMLDivElement>(null);
+  const place = usePlace(isOpen ? view : null, menu.from);
+  const markedId = actions.length > 0 ? `${id}${index}` : null;
+  useMarkedForReaders(isOpen ? view : null, id, markedId);
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
+  }, [markedId]);
+
+  return (
+    <MotionPopover
+      open={isOpen && place !== null}
+      onClose={() => {
+        closeSlashMenu();
+        view?.focus();
+      }}
+      closeOn="mouseDown"
+      backdropTestId="slash-menu-overlay"
+      backdropStyle={{ zIndex: Z_INDEX.popover }}
+      surfaceTestId="slash-menu"
+      surfaceClassName="qv-floating qv-slash-menu"
+      surfaceStyle={{ ...place, zIndex: Z_INDEX.popover }}
+      transformOrigin={place?.top === undefined ? 'bottom left' : 'top left'}
+    >
+      <p className="qv-menu-caption">{t('editor.slash.heading_section')}</p>
+      {actions.length === 0 && (
+        <p className="qv-menu-message" data-testid="slash-menu-empty">
+          {t('editor.slash.empty')}
+        </p>
+      )}
+      <div id={id} ref={list} role="listbox" aria-label={t('editor.slash.heading_section')}>
+        {actions.map((action, at) => (
+          <InsertItem
+            key={action.id}
+            id={`${id}${at}`}
+            action={action}
+            label={t(action.label)}
+            isMarked={at === index}
+            refusal={isAllowed(action) ? undefined : t('editor.compatibility.notAvailableInSourceFormat')}
+            isFirstOfAi={action.isAi === true && at > 0 && !actions[at - 1]?.isAi}
+            onPoint={() => mark({ query: menu.query, index: at })}
+            onChoose={() => choose(action)}
+          />
+        ))}
+      </div>
+    </MotionPopover>
+  );
+}
+
+interface InsertItemProps {
+  readonly id: string;
+  readonly action: InsertAction;
+  readonly label: string;
+  readonly isMarked: boolean;
+  /** Why it can't be chosen. */
+  readonly refusal: string | undefined;
+  readonly isFirstOfAi: boolean;
+  readonly onPoint: () => void;
+  readonly onChoose: () => void;
+}
+
+function InsertItem({ id, action, label, isMarked, refusal, isFirstOfAi, onPoint, onChoose }: InsertItemProps) {
+  return (
+    <>
+      {isFirstOfAi && <hr className="qv-menu-line" />}
+      <button
+        type="button"
+        role="option"
+        id={id}
+        className="qv-menu-item"
+        data-tone={action.isAi ? 'ai' : undefined}
+        data-testid={`slash-item-${action.id}`}
+        tabIndex={-1}
+        aria-selected={isMarked}
+        disabled={refusal !== undefined}
+        title={refusal}
+        // A list that scrolls under a resting mouse marks nothing.
+        onMouseMove={onPoint}
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={onChoose}
+      >
+        <Icon name={action.icon} />
+        <span className="qv-menu-label">{label}</span>
+      </button>
+    </>
+  );
+}
+
+const WIDTH = 300;
+const HEIGHT = 400;
+const GAP = 6;
+
+/**
+ * Beside the line of the "/", which it follows when the page scrolls. The room for a full list decides on which side, so that
+ * it doesn't change sides while it gets shorter.
+ */
+function usePlace(view: EditorView | null, from: number): CSSProperties | null {
+  const [place, setPlace] = useState<CSSProperties | null>(null);
+  useLayoutEffect(() => {
+    if (!view) return undefined;
+    const update = () => setPlace(placeAt(view, from));
+    update();
+    window.addEventListener('scroll', update, true);
+    window.addEventListener('resize', update);
+    return () => {
+      window.removeEventListener('scroll', update, true);
+      window.removeEventListener('resize', update);
+    };
+  }, [view, from]);
+  return place;
+}
+
+function placeAt(view: EditorView, from: number): CSSProperties {
+  const { left, top, bottom } = view.coordsAtPos(Math.min(from, view.state.doc.content.size));
+  const viewport = viewportSize();
+  const size = { width: WIDTH, height: HEIGHT };
+  const placed = placeFloatingPanel({ left, right: left, top, bottom }, size, viewport, { gap: GAP });
+  const shared = {
+    left: placed.left,
+    width: WIDTH,
+    maxWidth: placed.maxWidth,
+    maxHeight: Math.min(HEIGHT, placed.maxHeight),
+  };
+  return placed.placement === 'top-start'
+    ? { ...shared, bottom: viewport.height - top + GAP }
+    : { ...shared, top: placed.top };
+}
+
+/** Tells screen readers, which are in the note, what is marked in the list. */
+function useMarkedForReaders(view: EditorView | null, listId: string, markedId: string | null): void {
+  useEffect(() => {
+    if (!view) return undefined;
+    view.dom.setAttribute('aria-controls', listId);
+    if (markedId) view.dom.setAttribute('aria-activedescendant', markedId);
+    return () => {
+      view.dom.removeAttribute('aria-controls');
+      view.dom.removeAttribute('aria-activedescendant');
+    };
+  }, [view, listId, markedId]);
+}
