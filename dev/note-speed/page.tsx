@@ -19,6 +19,7 @@ const editors = {
       createRoot(root).render(
         <NoteEditor
           content={text}
+          hideToolbar
           onCrashJournalTransaction={storeEdit}
           onCrashJournalCompact={storeNote}
           onChange={keepText}

@@ -41,7 +41,7 @@ export async function openNote(content: string, options: Options = {}): Promise<
   const element = document.createElement('div');
   document.body.append(element);
   const root = createRoot(element);
-  let props: NoteEditorProps = { ...options, content };
+  let props: NoteEditorProps = { hideToolbar: true, ...options, content };
   const handle = await new Promise<SessionHandle>((resolve) => {
     props = { ...props, onEditorReady: resolve };
     root.render(createElement(NoteEditor, props));

@@ -9,6 +9,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Tasks: lazy(() => import('./pages/tasks')),
   Review: lazy(() => import('./pages/review')),
   Actions: lazy(() => import('./pages/actions')),
+  'Bar of a note': lazy(() => import('./pages/bar')),
   Processes: lazy(() => import('./pages/processes')),
   Recordings: lazy(() => import('./pages/recordings')),
   Clipboard: lazy(() => import('./pages/clipboard')),

@@ -11,6 +11,7 @@ import { importTxtFile, resolveTextAssetUrl } from '@/workspace/files/txt-import
 import { Corrections } from '../corrections/Corrections';
 import { openPlace } from '../links';
 import { Notices } from '../Notices';
+import '../host-inserts';
 
 setDefaultImageDisplayResolver((src) => (/^https:/i.test(src) ? `/media?u=${encodeURIComponent(src)}` : src));
 setTextAssetResolver(resolveTextAssetUrl);

@@ -1,7 +1,7 @@
 /** A choice of one among a few, all of them in sight. Tab reaches the chosen one, and the arrow keys the others. */
 import type { IconName } from '@quenvarlis/design-tokens';
 import type { KeyboardEvent } from 'react';
-import { focusedElement, indexAfterKey } from './focus';
+import { focusedElement, indexInRowAfterKey } from './focus';
 import { Tooltip } from './floating/Tooltip';
 import { Icon } from './Icon';
 
@@ -77,16 +77,10 @@ export function SegmentedControl<Value extends string>({
   );
 }
 
-/** In a row, left and right lead to the neighbours as well. */
-const SIDEWAYS = new Map([
-  ['ArrowRight', 'ArrowDown'],
-  ['ArrowLeft', 'ArrowUp'],
-]);
-
 function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('button:enabled')];
   const at = buttons.findIndex((button) => button === focusedElement());
-  const next = indexAfterKey(SIDEWAYS.get(event.key) ?? event.key, at, buttons.length);
+  const next = indexInRowAfterKey(event.key, at, buttons.length);
   if (next === undefined) return;
   event.preventDefault();
   buttons[next]?.focus();

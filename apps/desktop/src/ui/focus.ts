@@ -44,6 +44,16 @@ export function indexAfterKey(key: string, at: number, count: number): number | 
   return undefined;
 }
 
+/** The same in a row, where left and right lead to the neighbours as well. */
+export function indexInRowAfterKey(key: string, at: number, count: number): number | undefined {
+  return indexAfterKey(SIDEWAYS.get(key) ?? key, at, count);
+}
+
+const SIDEWAYS = new Map([
+  ['ArrowRight', 'ArrowDown'],
+  ['ArrowLeft', 'ArrowUp'],
+]);
+
 /** Null when nothing in particular has the focus. */
 export function focusedElement(): HTMLElement | null {
   const { activeElement, body } = document;

@@ -8,20 +8,15 @@ import { viewportSize } from '@/ui/floating/page-size';
 import { placeFloatingPanel } from '@/ui/floating/place';
 import { indexAfterKey } from '@/ui/focus';
 import { Icon } from '@/ui/Icon';
-import { type EditorHandle, getHandleView } from '../handle/editor-handle';
 import { answerSlashMenuKeys, closeSlashMenu, removeSlashTrigger, useSlashMenu } from '../plugins/slash/slashMenu';
+import { useEditor } from './editor-context';
 import { findInsertActions, type InsertAction, runInsertAction } from './insert-actions';
 import { useT } from './use-menu-texts';
 
-interface SlashMenuProps {
-  readonly handle: EditorHandle;
-  readonly documentFormat?: string;
-}
-
-export function SlashMenu({ handle, documentFormat }: SlashMenuProps) {
+export function SlashMenu({ documentFormat }: { readonly documentFormat?: string }) {
   const t = useT();
   const id = useId();
-  const view = getHandleView(handle);
+  const { handle, view } = useEditor();
   const menu = useSlashMenu();
   const isOpen = view !== null && menu.view === view;
 

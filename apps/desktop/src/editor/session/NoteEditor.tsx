@@ -1,13 +1,25 @@
 /** The rich-text editor of one note, as a component. The session does the work; the phone's page opens one without this. */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { type CSSProperties, lazy, type Ref, Suspense, useEffect, useImperativeHandle, useRef, useState } from 'react';
-import { capabilitySupports, editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
+import {
+  type CSSProperties,
+  lazy,
+  type Ref,
+  Suspense,
+  useEffect,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import { editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
 import { isVaultId } from '@host-shared/vault-ids';
 import { useT } from '@/foundation/i18n/use-t';
 import { rewriteTexts } from '../document/control-texts';
+import { setNoteFormat } from '../document/note-format';
 import { type EditorHandle, getHandleView } from '../handle/editor-handle';
 import { createStandbyEditorHandle } from '../handle/standby-handle';
 import { BlockHandleMenu } from '../menus/BlockHandleMenu';
+import { EditorContext } from '../menus/editor-context';
 import { ImageDialogs } from '../menus/ImageDialogs';
 import { SlashMenu } from '../menus/SlashMenu';
 import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
@@ -25,15 +37,23 @@ import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
 import '../plugins/transcript/workspaceQuality';
 import { setWikiSuggestEnabled, wikiSuggestPlugin } from '../plugins/wiki/wikiLinkSuggest';
 import { useWikiSuggest } from '../plugins/wiki/wikiSuggestState';
+import { InlineToolbar } from '../toolbar/InlineToolbar';
+import type { PageActions } from '../toolbar/PageButtons';
 import { type NoteSession, type NoteSessionProps, openNoteSession, type PluginList } from './note-session';
 import { notePlugins } from './plugin-list';
+import { noteFormatFor, textOnlyPlugin } from './text-only';
 
-export interface NoteEditorProps extends NoteSessionProps {
+export interface NoteEditorProps extends NoteSessionProps, PageActions {
   readonly ref?: Ref<EditorHandle>;
   /** Shown while the note is empty. */
   readonly placeholder?: string;
   /** The format of the file behind the note, as its extension says it; without one it is Markdown. */
   readonly documentFormat?: string;
+  /** Takes letters and lines only, whatever the file could hold. */
+  readonly textOnly?: boolean;
+  readonly hideToolbar?: boolean;
+  /** "lite" has the most common formats alone. */
+  readonly toolbarVariant?: 'full' | 'lite';
   /** Sets the lines closer. */
   readonly compact?: boolean;
   /** Where the page loads a picture from, when that isn't the address in the note. */
@@ -44,6 +64,7 @@ export interface NoteEditorProps extends NoteSessionProps {
 const windowPlugins: PluginList = (own) =>
   notePlugins({
     ...own,
+    textOnly: textOnlyPlugin(),
     find: wordSearchPlugin(),
     grammar: grammarMarksPlugin({ onDisabled: onGrammarCheckDisabled }),
     caretLists: [wikiSuggestPlugin()],
@@ -59,6 +80,9 @@ export function NoteEditor({
   ref,
   placeholder = '',
   documentFormat,
+  textOnly = false,
+  hideToolbar = false,
+  toolbarVariant,
   compact = false,
   imageDisplayResolver,
   ...props
@@ -87,13 +111,15 @@ export function NoteEditor({
   }, []);
 
   const view = getHandleView(handle);
+  const format = useMemo(() => noteFormatFor(documentFormat, textOnly), [documentFormat, textOnly]);
+  const editor = useMemo(() => ({ handle, view, format }), [handle, view, format]);
   useEffect(() => {
-    const capabilities = editorCapabilitiesForFormat(documentFormat);
     if (!view) return;
-    setTaskToggleEnabled(view, capabilitySupports(capabilities, 'task-list'));
-    setBlockHandleEnabled(view, !capabilities.constrained);
-    setWikiSuggestEnabled(view, capabilitySupports(capabilities, 'insert-wikilink'));
-  }, [view, documentFormat]);
+    setNoteFormat(view, format);
+    setTaskToggleEnabled(view, format.supports('task-list'));
+    setBlockHandleEnabled(view, !editorCapabilitiesForFormat(documentFormat).constrained);
+    setWikiSuggestEnabled(view, format.supports('insert-wikilink'));
+  }, [view, format, documentFormat]);
   useEffect(() => {
     if (view) setImageDisplayResolver(view, imageDisplayResolver ?? null);
   }, [view, imageDisplayResolver]);
@@ -110,13 +136,14 @@ export function NoteEditor({
     '--qv-editor-placeholder': JSON.stringify(placeholder),
   };
   return (
-    <>
+    <EditorContext value={editor}>
+      {!hideToolbar && <InlineToolbar {...props} variant={toolbarVariant} />}
       <div data-qv-compact={compact || undefined} style={style} ref={root} />
       <BlockHandleMenu hostRef={root} />
-      <SlashMenu handle={handle} documentFormat={documentFormat} />
+      {!format.isTextOnly && <SlashMenu documentFormat={documentFormat} />}
       {view && <ImageDialogs view={view} readOnly={props.readOnly === true} />}
       <Suspense>{view && isLinking && <WikiSuggestPopup view={view} />}</Suspense>
-    </>
+    </EditorContext>
   );
 }
 

@@ -145,6 +145,8 @@ export interface PluginListOptions {
   readonly caretLists?: readonly Plugin[];
   /** Hears what changed, to tell the host about it. */
   readonly changeEmitter?: Plugin;
+  /** Keeps notes to letters and lines whose files hold nothing else. */
+  readonly textOnly?: Plugin;
   /** The find bar, where no app around the note brings its own. */
   readonly find?: Plugin;
   /** What a grammar check found, where the app around the note doesn't draw it itself. */
@@ -159,6 +161,7 @@ export interface PluginListOptions {
 
 export function notePlugins({
   caretLists = [],
+  textOnly,
   changeEmitter,
   find,
   grammar,
@@ -167,11 +170,11 @@ export function notePlugins({
   review,
 }: PluginListOptions): MilkdownPlugin[] {
   const plugins = [
+    ownPlugin(textOnly),
+    // Their keys count only while a list or a suggestion is shown, and then before all others.
     caretLists.map((plugin) => $prose(() => plugin)),
-    // Its keys count only while a suggestion is shown, and then before all others.
-    ghostTextPlugin,
-    // Its keys come before those of tables and lists.
     slashMenuPlugin,
+    ghostTextPlugin,
     without(
       commonmark,
       emphasisStarInputRule,

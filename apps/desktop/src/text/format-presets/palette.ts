@@ -1,7 +1,10 @@
 /** The colours that a note's text and its highlights can have. The picker offers them, and quick styles use no others. */
+type ColorName = 'gray' | 'red' | 'orange' | 'yellow' | 'green' | 'teal' | 'blue' | 'purple' | 'pink';
+
 export interface NoteColor {
-  readonly id: string;
-  readonly label: string;
+  readonly id: ColorName;
+  /** Ends the key of its name. */
+  readonly label: ColorName;
   readonly value: string;
 }
 
@@ -29,6 +32,6 @@ export const NOTE_HIGHLIGHT_COLORS = paletteOf({
   pink: 'rgba(230,73,128,0.25)',
 });
 
-function paletteOf(colors: Readonly<Record<string, string>>): readonly NoteColor[] {
-  return Object.entries(colors).map(([id, value]) => ({ id, label: id, value }));
+function paletteOf(colors: Readonly<Record<ColorName, string>>): readonly NoteColor[] {
+  return (Object.keys(colors) as ColorName[]).map((id) => ({ id, label: id, value: colors[id] }));
 }

@@ -7,10 +7,10 @@ import { Plugin, type PluginView } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { subscribeGeneratedDictionaries } from '@/foundation/i18n/locale-files';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { editorKeymapKey } from '@/foundation/shortcuts/bindings';
 import { rewriteTexts } from '../../document/control-texts';
 import { isSameSight, visibleDocRange, watchSight } from '../../scroll/visible-range';
 import { reviewStateOf } from '../review/review-model';
+import { shortcutHandler } from '../shortcutHandler';
 import { drawsOnlyNear } from './drawnMatches';
 import {
   applyFindChange,
@@ -29,25 +29,21 @@ import type { FindToolbar } from './findToolbarParts';
 
 export function wordSearchPlugin(): Plugin<FindState> {
   let toolbar: FindToolbar | null = null;
+  const handleShortcuts = shortcutHandler({
+    'editor.find': (_state, _dispatch, view) => {
+      if (!view || !toolbar) return false;
+      openFind(view);
+      // At once, or the next letter would be written into the note.
+      focusSearch(toolbar);
+      return true;
+    },
+  });
   return new Plugin<FindState>({
     key: FIND_KEY,
     state: { init: () => CLOSED, apply: applyFindChange },
     props: {
       decorations: (state) => findStateOf(state).drawing,
-      handleKeyDown: keydownHandler({
-        [editorKeymapKey('editor.find')]: (_state, _dispatch, view) => {
-          if (!view || !toolbar) return false;
-          openFind(view);
-          // At once, or the next letter would be written into the note.
-          focusSearch(toolbar);
-          return true;
-        },
-        Escape: (state, _dispatch, view) => {
-          if (!view || !findStateOf(state).open) return false;
-          closeFind(view);
-          return true;
-        },
-      }),
+      handleKeyDown: (view, event) => handleShortcuts(view, event) || handleEscape(view, event),
     },
     view: (view) => {
       const shown = buildFindToolbar(view);
@@ -56,6 +52,14 @@ export function wordSearchPlugin(): Plugin<FindState> {
     },
   });
 }
+
+const handleEscape = keydownHandler({
+  Escape: (state, _dispatch, view) => {
+    if (!view || !findStateOf(state).open) return false;
+    closeFind(view);
+    return true;
+  },
+});
 
 function showFindToolbar(view: EditorView, toolbar: FindToolbar): PluginView {
   const { element } = toolbar;

@@ -10,6 +10,7 @@ import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
+import { noteFormatOf } from '../../document/note-format';
 import { mayEndFormat } from '../formats/formatInputRules';
 
 /** The letters before the caret as they were typed, while what a rule made of them is the last thing that happened. */
@@ -22,7 +23,7 @@ export const typedRulesPlugin = $prose((ctx) => {
 
   const run = (view: EditorView, typed: string): boolean => {
     const { selection } = view.state;
-    if (!(selection instanceof TextSelection) || !selection.empty) return false;
+    if (!(selection instanceof TextSelection) || !selection.empty || noteFormatOf(view).isTextOnly) return false;
     const { $from } = selection;
     const letters = lettersBefore($from);
     if (!mayEndFormat(letters, $from.nodeAfter?.text ?? '')) return false;

@@ -1,0 +1,86 @@
+/** Makes a link of the selected words, or writes one where no words are selected. */
+import { TextSelection } from '@milkdown/kit/prose/state';
+import { type RefObject, useState } from 'react';
+import { Button } from '@/ui/Button';
+import { Popover } from '@/ui/floating/Popover';
+import { applyAndFocus } from '../document/changes';
+import type { EditorHandle } from '../handle/editor-handle';
+import { useEditor } from '../menus/editor-context';
+import { useT } from '../menus/use-menu-texts';
+
+interface LinkPopoverProps {
+  readonly open: boolean;
+  readonly anchorRef: RefObject<HTMLElement | null>;
+  readonly onClose: () => void;
+  readonly canCancel: boolean;
+}
+
+export function LinkPopover({ open, anchorRef, onClose, ...props }: LinkPopoverProps) {
+  const t = useT();
+  return (
+    <Popover
+      open={open}
+      onClose={onClose}
+      anchorRef={anchorRef}
+      width={320}
+      ariaLabel={t('editor.link.address')}
+      testId="toolbar-link-popover"
+    >
+      <LinkForm {...props} onClose={onClose} />
+    </Popover>
+  );
+}
+
+function LinkForm({ onClose, canCancel }: Pick<LinkPopoverProps, 'onClose' | 'canCancel'>) {
+  const t = useT();
+  const { handle } = useEditor();
+  const [address, setAddress] = useState('');
+  const apply = () => {
+    onClose();
+    const href = completeAddress(address);
+    if (href !== '') setLinkAtSelection(handle, href);
+  };
+  return (
+    <form
+      className="qv-link-form"
+      onSubmit={(event) => {
+        event.preventDefault();
+        apply();
+      }}
+    >
+      <input
+        type="text"
+        inputMode="url"
+        autoComplete="off"
+        spellCheck={false}
+        placeholder="https://…"
+        aria-label={t('editor.link.address')}
+        data-testid="toolbar-link-input"
+        value={address}
+        onChange={({ target }) => setAddress(target.value)}
+      />
+      <Button type="submit" size="xs" data-testid="toolbar-link-apply">
+        {t('editor.link.apply')}
+      </Button>
+      {canCancel && (
+        <Button variant="ghost" size="icon-xs" leftIcon="close" title={t('editor.cancel')} onClick={onClose} />
+      )}
+    </form>
+  );
+}
+
+/** Whoever writes "example.com" means the web. */
+function completeAddress(given: string): string {
+  const address = given.trim();
+  return address === '' || /^(?:https?|mailto|tel|quenvarlis|obsidian):/i.test(address)
+    ? address
+    : `https://${address}`;
+}
+
+/** What is typed next goes on behind the link. */
+function setLinkAtSelection(handle: EditorHandle, href: string): void {
+  const link = handle.getLinkContext();
+  if (!link) return;
+  handle.setLink(link, href);
+  applyAndFocus(handle.view, ({ tr, selection }) => tr.setSelection(TextSelection.near(selection.$to, -1)));
+}
