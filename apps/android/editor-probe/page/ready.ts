@@ -8,6 +8,7 @@ import { leaveBlockMenuToApp } from '../gestures/block-menu';
 import { offerImageRetries } from '../images/load-retry';
 import { reportMarkTaps } from '../marks';
 import { scheduleSpellCheck } from '../marks/spelling';
+import { offerInserts } from '../insert-list/offer-inserts';
 import { keepCaretVisible, setCaretBounds } from './caret-visible';
 import { currentNote } from './note-text';
 import { reportSelection } from './selection-events';
@@ -43,5 +44,6 @@ export function editorReady(handle: SessionHandle, opened: { at: number; isRepla
   offerDrawings(view);
   tickTasksWhileReading(view);
   scheduleSpellCheck(view);
+  offerInserts(handle);
   return metrics;
 }

@@ -2,6 +2,7 @@
  * Opens the list of what can be inserted: where a line begins with "/", or where the bar's button asks for it. Here stands
  * only where it is open; the list itself comes with whoever shows it, and answers the keys.
  */
+import { closeHistory } from '@milkdown/kit/prose/history';
 import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
@@ -38,12 +39,12 @@ export function openSlashMenuFromButton(view: EditorView): void {
   useSlashMenu.setState({ view, from: view.state.selection.from, query: '', fromButton: true });
 }
 
-/** Takes what was typed for the list out of the note, and closes it. */
+/** Takes what was typed for the list out of the note, and closes it. Undo gives the letters back. */
 export function removeSlashTrigger(view: EditorView): void {
   const { fromButton } = useSlashMenu.getState();
   applyAndFocus(view, (state) => {
     const trigger = fromButton ? null : findSlashTrigger(state);
-    return trigger && state.tr.delete(trigger.from, state.selection.from).scrollIntoView();
+    return trigger && closeHistory(state.tr.delete(trigger.from, state.selection.from));
   });
   closeSlashMenu();
 }
