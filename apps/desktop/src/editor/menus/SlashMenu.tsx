@@ -12,6 +12,7 @@ import { answerSlashMenuKeys, closeSlashMenu, removeSlashTrigger, useSlashMenu }
 import { useEditor } from './editor-context';
 import { findInsertActions, type InsertAction, runInsertAction } from './insert-actions';
 import { useT } from './use-menu-texts';
+import './SlashMenu.css';
 
 export function SlashMenu({ documentFormat }: { readonly documentFormat?: string }) {
   const t = useT();
