@@ -1,7 +1,6 @@
 import { openNote } from '@dev/testing/editor';
 import { afterEach, expect, test } from 'vitest';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { setNoteFormat } from '../document/note-format';
 
 afterEach(() => useSettingsStore.setState({ hotkeys: {} }));
 
@@ -48,10 +47,9 @@ test('a command has the keys that the person gives it, from the next press on, a
 });
 
 test('a format that the note’s file can’t hold has no keys', async () => {
-  const note = await openNote('one\n');
-  setNoteFormat(note.view, { supports: (capability) => capability === 'italic', isTextOnly: false });
+  const note = await openNote('one\n', { documentFormat: 'docx' });
   note.select('one');
-  for (const key of ['Control+b', 'Control+Alt+1', 'Control+Alt+8', 'Control+i']) await note.press(key);
+  for (const key of ['Control+e', 'Control+Alt+8', 'Control+Shift+B', 'Control+i']) await note.press(key);
   expect(note.text()).toBe('*one*\n');
   note.close();
 });

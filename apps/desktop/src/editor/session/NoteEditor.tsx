@@ -92,11 +92,14 @@ export function NoteEditor({
   const latest = useRef<NoteSessionProps>(props);
   const [handle, setHandle] = useState<EditorHandle>(createStandbyEditorHandle);
   useImperativeHandle(ref, () => handle, [handle]);
+  const format = useMemo(() => noteFormatFor(documentFormat, textOnly), [documentFormat, textOnly]);
 
   useEffect(() => {
     latest.current = {
       ...props,
       onEditorReady: (ready) => {
+        // Before the first key.
+        setNoteFormat(ready.view, format);
         setHandle(ready);
         props.onEditorReady?.(ready);
       },
@@ -111,7 +114,6 @@ export function NoteEditor({
   }, []);
 
   const view = getHandleView(handle);
-  const format = useMemo(() => noteFormatFor(documentFormat, textOnly), [documentFormat, textOnly]);
   const editor = useMemo(() => ({ handle, view, format }), [handle, view, format]);
   useEffect(() => {
     if (!view) return;
