@@ -1,3 +1,4 @@
+import { seriousFaults } from '@dev/testing/accessibility';
 import { type OpenNote, openNote } from '@dev/testing/editor';
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
@@ -114,4 +115,20 @@ test('a bar offers only what the note can take', async () => {
   await expect.element(button('undo')).toBeVisible();
   await expect.element(button('bold')).not.toBeInTheDocument();
   await expect.element(button('insert')).not.toBeInTheDocument();
+});
+
+test('everybody can use the bar and what it opens, in every skin', async () => {
+  const note = await open('one\n');
+  expect(await seriousFaults(page.getByTestId('note-format-bar').element())).toEqual([]);
+  const faultsOf = async (id: string) => {
+    const layer = page.getByTestId(id);
+    // As it comes, it is still pale.
+    await expect.element(layer).toHaveStyle({ opacity: '1' });
+    return seriousFaults(layer.element());
+  };
+  await button('color').click();
+  expect(await faultsOf('toolbar-color-popover')).toEqual([]);
+  await note.press('Escape');
+  await button('insert').click();
+  expect(await faultsOf('slash-menu')).toEqual([]);
 });
