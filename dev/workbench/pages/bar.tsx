@@ -66,12 +66,22 @@ export default function BarPage() {
   );
 }
 
+const say = (message: string) => () => void useNotificationsStore.getState().push(message, 'info');
+
+function listenForProperties(section: HTMLElement | null): void {
+  section?.addEventListener('quenvarlis:add-property', say('Another property'));
+}
+
 function Note(props: Partial<NoteEditorProps>) {
   const [saved, setSaved] = useState(NOTE);
   const [isHistoryOpen, setHistoryOpen] = useState(false);
-  const say = (message: string) => () => void useNotificationsStore.getState().push(message, 'info');
   return (
-    <section className="qv-note-editor-scroll" data-testid="note-content-surface" aria-label="Note">
+    <section
+      ref={listenForProperties}
+      className="qv-note-editor-scroll"
+      data-testid="note-content-surface"
+      aria-label="Note"
+    >
       <NoteEditor
         {...props}
         content={saved}

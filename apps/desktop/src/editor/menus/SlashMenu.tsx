@@ -22,9 +22,8 @@ export function SlashMenu({ documentFormat }: { readonly documentFormat?: string
   const isOpen = view !== null && menu.view === view;
 
   const actions = isOpen ? findInsertActions(menu.query, view) : [];
-  // Another query begins with its first action again.
-  const [marked, mark] = useState({ query: '', index: 0 });
-  const index = marked.query === menu.query ? Math.min(marked.index, actions.length - 1) : 0;
+  const index = Math.min(menu.index, actions.length - 1);
+  const mark = (marked: number) => useSlashMenu.setState({ index: marked });
   const capabilities = editorCapabilitiesForFormat(documentFormat);
   const isAllowed = (action: InsertAction) => insertActionAllowed(capabilities, action.id);
   const choose = (action: InsertAction) => {
@@ -40,7 +39,7 @@ export function SlashMenu({ documentFormat }: { readonly documentFormat?: string
         return true;
       case 'ArrowDown':
       case 'ArrowUp':
-        mark({ query: menu.query, index: indexAfterKey(key, index, actions.length) || 0 });
+        if (actions.length > 0) mark(indexAfterKey(key, index, actions.length) ?? 0);
         return true;
       case 'Enter':
       case 'Tab': {
@@ -96,7 +95,7 @@ export function SlashMenu({ documentFormat }: { readonly documentFormat?: string
             isMarked={at === index}
             refusal={isAllowed(action) ? undefined : t('editor.compatibility.notAvailableInSourceFormat')}
             isFirstOfAi={action.isAi === true && at > 0 && !actions[at - 1]?.isAi}
-            onPoint={() => mark({ query: menu.query, index: at })}
+            onPoint={() => mark(at)}
             onChoose={() => choose(action)}
           />
         ))}

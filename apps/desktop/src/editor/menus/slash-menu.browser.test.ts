@@ -40,6 +40,9 @@ test('the keys choose in the list, and are the note’s own again without it', a
   await expect.element(menu.getByRole('option', { selected: true })).toHaveTextContent('Section that folds');
   await note.press('Escape');
   await expect.element(menu).not.toBeInTheDocument();
+  openSlashMenuFromButton(note.view);
+  await expect.element(menu.getByRole('option', { selected: true })).toHaveTextContent('Heading');
+  await note.press('Escape');
   await note.press('Enter');
   await note.type('/nothing');
   await expect.element(page.getByTestId('slash-menu-empty')).toBeVisible();

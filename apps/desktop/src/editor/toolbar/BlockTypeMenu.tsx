@@ -1,14 +1,12 @@
 /** Names the kind of the selected block, and makes another one of it. */
 import type { EditorCapability } from '@host-shared/document-editor-capabilities';
 import type { IconName } from '@quenvarlis/design-tokens';
-import { useState } from 'react';
-import { ContextMenu } from '@/ui/ContextMenu';
 import type { ContextMenuAction } from '@/ui/context-menu-items';
 import type { EditorFormatState } from '../document/selected-formats';
 import type { BlockKind } from '../handle/blocks';
 import { useEditor } from '../menus/editor-context';
 import { useT } from '../menus/use-menu-texts';
-import { ToolbarButton } from './ToolbarButton';
+import { ToolbarMenu } from './ToolbarMenu';
 
 interface BlockType {
   readonly id: string;
@@ -32,7 +30,6 @@ const TYPES = [
 export function BlockTypeMenu({ state }: { readonly state: EditorFormatState }) {
   const t = useT();
   const { handle, format } = useEditor();
-  const [place, setPlace] = useState<{ readonly x: number; readonly y: number } | null>(null);
   const types = TYPES.filter(({ needs }) => format.supports(needs));
   if (types.length === 0) return null;
 
@@ -54,38 +51,26 @@ export function BlockTypeMenu({ state }: { readonly state: EditorFormatState }) 
   });
   const name = t(`editor.block.${current.id}`);
   return (
-    <>
-      <ToolbarButton
-        id="block-type"
-        title={`${t('editor.tb.blockType')}: ${name}`}
-        className="qv-block-type"
-        rightIcon="expand_more"
-        aria-haspopup="menu"
-        aria-expanded={place !== null}
-        onClick={({ currentTarget }) => {
-          const { left, bottom } = currentTarget.getBoundingClientRect();
-          setPlace({ x: left, y: bottom + 4 });
-        }}
-      >
-        <span>{name}</span>
-      </ToolbarButton>
-      <ContextMenu
-        testId="toolbar-block-menu"
-        position={place}
-        onClose={() => setPlace(null)}
-        items={[
-          // What a block is already is taken away by the same command.
-          item('text', 'notes', () => {
-            if (current.id !== 'text') handle.toggleBlock(current.kind, { level: current.level });
+    <ToolbarMenu
+      id="block-type"
+      title={`${t('editor.tb.blockType')}: ${name}`}
+      className="qv-block-type"
+      rightIcon="expand_more"
+      menuTestId="toolbar-block-menu"
+      items={[
+        // What a block is already is taken away by the same command.
+        item('text', 'notes', () => {
+          if (current.id !== 'text') handle.toggleBlock(current.kind, { level: current.level });
+        }),
+        ...types.map((type) =>
+          item(type.id, type.icon, () => {
+            handle.toggleBlock(type.kind, { level: 'level' in type ? type.level : undefined });
           }),
-          ...types.map((type) =>
-            item(type.id, type.icon, () => {
-              handle.toggleBlock(type.kind, { level: 'level' in type ? type.level : undefined });
-            }),
-          ),
-        ]}
-      />
-    </>
+        ),
+      ]}
+    >
+      <span>{name}</span>
+    </ToolbarMenu>
   );
 }
 

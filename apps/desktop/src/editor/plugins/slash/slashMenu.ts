@@ -19,9 +19,11 @@ export interface SlashMenuState {
   /** What is typed behind the "/". */
   readonly query: string;
   readonly fromButton: boolean;
+  /** Which line of the list is marked. */
+  readonly index: number;
 }
 
-const CLOSED: SlashMenuState = { view: null, from: -1, query: '', fromButton: false };
+const CLOSED: SlashMenuState = { view: null, from: -1, query: '', fromButton: false, index: 0 };
 
 export const useSlashMenu = create<SlashMenuState>()(() => CLOSED);
 
@@ -36,7 +38,7 @@ export function openSlashMenuFromButton(view: EditorView): void {
     return;
   }
   view.focus();
-  useSlashMenu.setState({ view, from: view.state.selection.from, query: '', fromButton: true });
+  useSlashMenu.setState({ ...CLOSED, view, from: view.state.selection.from, fromButton: true });
 }
 
 /** Takes what was typed for the list out of the note, and closes it. Undo gives the letters back. */
@@ -121,6 +123,11 @@ function followTyping(view: EditorView, { doc, selection }: EditorState): void {
   const trigger = view.editable && !noteFormatOf(view).isTextOnly ? findSlashTrigger(state) : null;
   const isTyped =
     isChanged && KEY.getState(state) === true && trigger?.query !== findSlashTrigger({ selection })?.query;
-  if (trigger && (isOpen || isTyped)) useSlashMenu.setState({ view, ...trigger, fromButton: false });
-  else if (isOpen) closeSlashMenu();
+  if (trigger && (isOpen || isTyped)) {
+    // Another query begins with the first line again.
+    const index = isOpen && trigger.query === open.query ? open.index : 0;
+    useSlashMenu.setState({ view, ...trigger, fromButton: false, index });
+  } else if (isOpen) {
+    closeSlashMenu();
+  }
 }
