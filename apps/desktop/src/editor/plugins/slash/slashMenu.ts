@@ -9,6 +9,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { create } from 'zustand';
 import { applyAndFocus } from '../../document/changes';
 import { noteFormatOf } from '../../document/note-format';
+import { blockAutocompleteWhile } from '../autocomplete/ghostTextController';
 import { isPlainEdit } from '../upkeep/editOrigin';
 
 export interface SlashMenuState {
@@ -26,6 +27,9 @@ export interface SlashMenuState {
 const CLOSED: SlashMenuState = { view: null, from: -1, query: '', fromButton: false, index: 0 };
 
 export const useSlashMenu = create<SlashMenuState>()(() => CLOSED);
+
+// A suggestion behind what is typed for the list would only be in the way.
+blockAutocompleteWhile((state) => useSlashMenu.getState().view?.state === state);
 
 export function closeSlashMenu(): void {
   useSlashMenu.setState(CLOSED);
