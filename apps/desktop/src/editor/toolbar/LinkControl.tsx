@@ -17,11 +17,12 @@ export function LinkControl({ isOn, insteadOfButton, canCancel = true }: LinkCon
   const t = useT();
   const { handle, view } = useEditor();
   const button = useRef<HTMLButtonElement>(null);
-  const [isOpen, setOpen] = useState(false);
+  /** What is written into the field; null while it is closed. */
+  const [address, setAddress] = useState<string | null>(null);
   const press = () => {
     const link = handle.isActive('link') ? handle.getLinkContext() : null;
     if (link) handle.setLink(link, null);
-    else setOpen(true);
+    else setAddress('');
   };
   const onKey = useEffectEvent((event: Event) => {
     // Every bar of the page hears it; the keys are for the note that has the focus.
@@ -39,10 +40,11 @@ export function LinkControl({ isOn, insteadOfButton, canCancel = true }: LinkCon
         <ToolbarButton ref={button} id="link" leftIcon="link" title={t('editor.tb.link')} isOn={isOn} onClick={press} />
       )}
       <LinkPopover
-        open={isOpen}
+        address={address}
+        onAddress={setAddress}
         anchorRef={insteadOfButton ?? button}
         onClose={() => {
-          setOpen(false);
+          setAddress(null);
           handle.focus();
         }}
         canCancel={canCancel}

@@ -1,6 +1,6 @@
 /** Makes a link of the selected words, or writes one where no words are selected. */
 import { TextSelection } from '@milkdown/kit/prose/state';
-import { type RefObject, useState } from 'react';
+import type { RefObject } from 'react';
 import { Button } from '@/ui/Button';
 import { Popover } from '@/ui/floating/Popover';
 import { applyAndFocus } from '../document/changes';
@@ -9,63 +9,57 @@ import { useEditor } from '../menus/editor-context';
 import { useT } from '../menus/use-menu-texts';
 
 interface LinkPopoverProps {
-  readonly open: boolean;
+  /** Null while it is closed. */
+  readonly address: string | null;
+  readonly onAddress: (address: string) => void;
   readonly anchorRef: RefObject<HTMLElement | null>;
   readonly onClose: () => void;
   readonly canCancel: boolean;
 }
 
-export function LinkPopover({ open, anchorRef, onClose, ...props }: LinkPopoverProps) {
+export function LinkPopover({ address, onAddress, anchorRef, onClose, canCancel }: LinkPopoverProps) {
   const t = useT();
+  const { handle } = useEditor();
+  const apply = () => {
+    onClose();
+    const href = completeAddress(address ?? '');
+    if (href !== '') setLinkAtSelection(handle, href);
+  };
   return (
     <Popover
-      open={open}
+      open={address !== null}
       onClose={onClose}
       anchorRef={anchorRef}
       width={320}
       ariaLabel={t('editor.link.address')}
       testId="toolbar-link-popover"
     >
-      <LinkForm {...props} onClose={onClose} />
+      <form
+        className="qv-link-form"
+        onSubmit={(event) => {
+          event.preventDefault();
+          apply();
+        }}
+      >
+        <input
+          type="text"
+          inputMode="url"
+          autoComplete="off"
+          spellCheck={false}
+          placeholder="https://…"
+          aria-label={t('editor.link.address')}
+          data-testid="toolbar-link-input"
+          value={address ?? ''}
+          onChange={({ target }) => onAddress(target.value)}
+        />
+        <Button type="submit" size="xs" data-testid="toolbar-link-apply">
+          {t('editor.link.apply')}
+        </Button>
+        {canCancel && (
+          <Button variant="ghost" size="icon-xs" leftIcon="close" title={t('editor.cancel')} onClick={onClose} />
+        )}
+      </form>
     </Popover>
-  );
-}
-
-function LinkForm({ onClose, canCancel }: Pick<LinkPopoverProps, 'onClose' | 'canCancel'>) {
-  const t = useT();
-  const { handle } = useEditor();
-  const [address, setAddress] = useState('');
-  const apply = () => {
-    onClose();
-    const href = completeAddress(address);
-    if (href !== '') setLinkAtSelection(handle, href);
-  };
-  return (
-    <form
-      className="qv-link-form"
-      onSubmit={(event) => {
-        event.preventDefault();
-        apply();
-      }}
-    >
-      <input
-        type="text"
-        inputMode="url"
-        autoComplete="off"
-        spellCheck={false}
-        placeholder="https://…"
-        aria-label={t('editor.link.address')}
-        data-testid="toolbar-link-input"
-        value={address}
-        onChange={({ target }) => setAddress(target.value)}
-      />
-      <Button type="submit" size="xs" data-testid="toolbar-link-apply">
-        {t('editor.link.apply')}
-      </Button>
-      {canCancel && (
-        <Button variant="ghost" size="icon-xs" leftIcon="close" title={t('editor.cancel')} onClick={onClose} />
-      )}
-    </form>
   );
 }
 
