@@ -37,7 +37,7 @@ export function closeSlashMenu(): void {
 
 /** Opens it at the caret. Pressed once more, the button closes it. */
 export function openSlashMenuFromButton(view: EditorView): void {
-  if (useSlashMenu.getState().view) {
+  if (useSlashMenu.getState().view === view) {
     closeSlashMenu();
     return;
   }
