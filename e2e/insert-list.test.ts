@@ -16,6 +16,7 @@ test('a finger chooses from the list while a word is composed, and only what thi
   await page.keyboard.type('/');
   const list = page.getByTestId('slash-menu');
   await list.waitFor();
+  expect(await list.getByTestId('slash-item-drawing').count()).toBe(1);
   expect(await list.getByTestId('slash-item-image').count()).toBe(0);
 
   const keyboard = await page.context().newCDPSession(page);

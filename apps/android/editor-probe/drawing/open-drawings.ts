@@ -4,11 +4,13 @@
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { type DrawingRequest, requestDrawingOpen } from '@/editor/plugins/drawing/open-request';
+import { useHostInserts } from '@/editor/plugins/hostInserts';
 import { setDrawingOpener } from '@/editor/plugins/images/imageServices';
 import { reportEditorError } from '../bridge/events';
 
 export function offerDrawings(view: EditorView): void {
   setDrawingOpener(view, (pos) => requestDrawingOpen(view, pos));
+  useHostInserts.setState({ drawing: (note) => void requestDrawingOpen(note) });
   view.dom.addEventListener('qv-drawing-open', (event) => {
     event.preventDefault();
     if (view.editable) openDrawing(event.detail).catch(reportEditorError);
