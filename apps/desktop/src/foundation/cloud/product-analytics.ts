@@ -5,7 +5,6 @@
 import { appendErrorLog } from '@/foundation/failures/error-log';
 import { describeError } from '@/foundation/failures/technical-text';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { backendMutation } from './backend/backend-client';
 
 const REPORT_AFTER_MS = 60_000;
 const KEYS_AT_ONCE = 40;
@@ -59,6 +58,8 @@ async function report(): Promise<void> {
   while (taken.length > 0) {
     const batch = taken.splice(0, KEYS_AT_ONCE);
     try {
+      // The page of a note opens without the client of the cloud.
+      const { backendMutation } = await import('./backend/backend-client');
       await backendMutation('analytics:report', { counts: Object.fromEntries(batch) });
     } catch (failure) {
       appendErrorLog('usage-stats', describeError(failure));
