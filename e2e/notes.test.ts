@@ -161,6 +161,8 @@ test('after a start the notes are there before the cloud has answered anything, 
 
   await page.goto(workbench.address);
   await page.getByRole('radio', { name: 'Ana', checked: true }).waitFor();
+  // Her own list is whole, so that the next pages are his.
+  await page.waitForLoadState('networkidle');
   const call = 'documents:listDisplayPage';
   cloud.order({ call, delayMs: 1 });
   cloud.order({ call, silent: true });
