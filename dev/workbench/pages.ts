@@ -5,6 +5,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   'UI kit': lazy(() => import('./pages/kit')),
   Notes: lazy(() => import('./pages/notes')),
   Folders: lazy(() => import('./pages/folders')),
+  Flows: lazy(() => import('./pages/flows')),
   Note: lazy(() => import('./pages/note')),
   Tasks: lazy(() => import('./pages/tasks')),
   Review: lazy(() => import('./pages/review')),

@@ -6,6 +6,7 @@ import type { BackendCall, BackendFunction, BackendModule } from './backend-modu
 import { analytics } from './functions/analytics';
 import { auth } from './functions/auth';
 import { clipboardSync } from './functions/clipboard-sync';
+import { crm } from './functions/crm';
 import { documentBodies } from './functions/document-bodies';
 import { documents } from './functions/documents';
 import { entityLinks } from './functions/entity-links';
@@ -28,6 +29,7 @@ const MODULES: Readonly<Record<string, BackendModule>> = {
   analytics,
   auth,
   clipboardSync,
+  crm,
   documentBodies,
   documents,
   entityLinks,

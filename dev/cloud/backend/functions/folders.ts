@@ -1,5 +1,6 @@
 /** Folders of notes. One that goes to the archive takes along all that is in it, and brings the same back. */
 import { type BackendModule, mutation, query } from '../backend-module';
+import { flowsOf, isLive } from '../crm/stored-crm';
 import type { Database, Row } from '../database';
 import { notesOf } from '../notes/stored-notes';
 
@@ -14,6 +15,8 @@ export interface Folder {
   /** The request that made it; sent again, it makes no second one. */
   readonly creationRequestId?: string;
   readonly position?: number;
+  readonly mirrorFlowId?: string;
+  readonly isSystemMirror?: boolean;
 }
 
 interface ById {
@@ -25,8 +28,22 @@ export const foldersOf = (db: Database) => db.table<Folder>('folders');
 export const folders: BackendModule = {
   list: query(({ db }) => liveFolders(db).toSorted((a, b) => (a.position ?? 0) - (b.position ?? 0))),
   listArchived: query(({ db }) => foldersOf(db).all().filter(isArchived)),
-  /** There are no flows here. */
-  syncFlowMirrors: mutation(() => null),
+  /** Each flow has a folder of its name. */
+  syncFlowMirrors: mutation(({ account, cloud, db }) => {
+    const flows = flowsOf(db).all();
+    for (const { _id: mirrorFlowId, name, ...flow } of flows) {
+      const folder = foldersOf(db)
+        .all()
+        .find((one) => one.mirrorFlowId === mirrorFlowId);
+      const archivedAt = isLive(flow) ? 0 : cloud.now();
+      const mirror = { name, mirrorFlowId, isSystemMirror: true, archivedAt };
+      if (!folder && isLive(flow)) {
+        foldersOf(db).insert({ ...mirror, parentId: null, userId: account.id, createdAt: cloud.now() });
+      } else if (folder && (folder.name !== name || Boolean(folder.archivedAt) === isLive(flow))) {
+        foldersOf(db).patch(folder._id, mirror);
+      }
+    }
+  }),
   create: mutation(({ account, cloud, db }, sent: Pick<Folder, 'name' | 'parentId' | 'creationRequestId'>) => {
     requireParent(db, sent.parentId);
     const request = sent.creationRequestId;

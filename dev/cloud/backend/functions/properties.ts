@@ -1,42 +1,29 @@
 /** Custom fields of entities, and the receipts by which clients learn that an edit arrived. */
 import { type BackendModule, mutation, query } from '../backend-module';
-import type { Database } from '../database';
+import { showOwnField } from '../crm/own-fields';
 import { editReceipt } from '../entity-edits';
-
-interface Entity {
-  readonly type: string;
-  readonly id: string;
-}
-
-interface Definition {
-  readonly key: string;
-  readonly label?: string;
-  readonly kind?: string;
-  readonly deletedAt: number | null;
-}
-
-interface FieldValue {
-  readonly entity: Entity;
-  readonly fieldId: string;
-  readonly value: unknown;
-  readonly removed: boolean;
-  readonly revision: number;
-  /** Of the write that left it so. */
-  readonly operationId?: string;
-}
+import {
+  definitionFor,
+  definitionsOf,
+  type FieldDefinition,
+  type FieldEntity,
+  type FieldValue,
+  isOf,
+  valuesOf,
+} from '../field-values';
 
 interface FieldWrite extends Omit<FieldValue, 'revision' | 'fieldId'> {
   readonly fieldId?: string;
   /** Of a field that doesn't exist yet. */
-  readonly definition?: Omit<Definition, 'deletedAt'>;
+  readonly definition?: Omit<FieldDefinition, 'deletedAt'>;
   readonly expectedRevision: number;
 }
 
 export const properties: BackendModule = {
-  editReceipt: query(({ db }, { entity, operationId }: { entity: Entity; operationId: string }) =>
+  editReceipt: query(({ db }, { entity, operationId }: { entity: FieldEntity; operationId: string }) =>
     editReceipt(db, entity, operationId),
   ),
-  readEntity: query(({ db }, { entity }: { entity: Entity }) => ({
+  readEntity: query(({ db }, { entity }: { entity: FieldEntity }) => ({
     definitions: definitionsOf(db)
       .all()
       .map(({ _id, ...definition }) => ({ ...definition, id: _id })),
@@ -56,22 +43,7 @@ export const properties: BackendModule = {
     const value = { ...write, fieldId, revision: revision + 1 };
     if (before) valuesOf(db).patch(before._id, value);
     else valuesOf(db).insert(value);
+    if (write.entity.type === 'lead') showOwnField(db, write.entity.id, fieldId, write.removed ? null : write.value);
     return { status: 'saved', fieldId, revision: value.revision, conflictId: null };
   }),
 };
-
-const definitionsOf = (db: Database) => db.table<Definition>('propertyDefinitions');
-const valuesOf = (db: Database) => db.table<FieldValue>('propertyValues');
-
-const isOf =
-  ({ type, id }: Entity) =>
-  ({ entity }: FieldValue) =>
-    entity.type === type && entity.id === id;
-
-function definitionFor(db: Database, definition: FieldWrite['definition']) {
-  if (!definition) throw new Error('A write names its field or defines it.');
-  const known = definitionsOf(db)
-    .all()
-    .find(({ key }) => key === definition.key);
-  return known ?? definitionsOf(db).insert({ ...definition, deletedAt: null });
-}

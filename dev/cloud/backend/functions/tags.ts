@@ -1,5 +1,7 @@
 /** Tags, and what carries them. It takes names as they come: to find the tag of a name is up to the clients. */
 import { type BackendModule, mutation, query } from '../backend-module';
+import { applyTagChanges } from '../../../../apps/desktop/src/workspace/crm/sync/tag-changes';
+import { type Card, type TagChange, tagChangesOf } from '../crm/stored-crm';
 import type { Database, Row } from '../database';
 
 interface Tag {
@@ -39,13 +41,27 @@ export const tags: BackendModule = {
   listAllTagLinks: query(({ db }) => tagLinksOf(db).all()),
   listEntitiesForTag: query(({ db }, { tagId }: Pick<TagLink, 'tagId'>) => linksOfTag(db, tagId)),
 
+  listTagChangesSince: query(({ db }, { after }: { after: number }) => {
+    const changes = tagChangesOf(db)
+      .all()
+      .filter(({ updatedAt }) => updatedAt > after);
+    return { complete: true, changes, at: changes.at(-1)?.updatedAt ?? after };
+  }),
+
   createTag: mutation(({ db }, tag: Tag) => tagsOf(db).insert(tag)),
-  renameTag: mutation(({ db }, { id, name }: ById<Pick<Tag, 'name'>>) => tagsOf(db).patch(id, { name })),
+  renameTag: mutation(({ db }, { id, name }: ById<Pick<Tag, 'name'>>) => {
+    changeOnCards(db, { kind: 'rename', from: nameOf(db, id), to: name });
+    return tagsOf(db).patch(id, { name });
+  }),
   setTagColor: mutation(({ db }, { id, color }: ById<Pick<Tag, 'color'>>) => tagsOf(db).patch(id, { color })),
-  deleteTag: mutation(({ db }, { id }: ById) => deleteTag(db, id)),
+  deleteTag: mutation(({ db }, { id }: ById) => {
+    changeOnCards(db, { kind: 'delete', from: nameOf(db, id) });
+    deleteTag(db, id);
+  }),
   mergeTags: mutation(({ db }, { sourceId, targetId }: { sourceId: string; targetId: string }) => {
     for (const { entityType, entityId } of linksOfTag(db, sourceId))
       attach(db, { tagId: targetId, entityType, entityId });
+    changeOnCards(db, { kind: 'merge', from: nameOf(db, sourceId), to: nameOf(db, targetId) });
     deleteTag(db, sourceId);
   }),
   attachTag: mutation(({ db }, link: TagLink) => attach(db, link)),
@@ -53,6 +69,17 @@ export const tags: BackendModule = {
     for (const { _id } of sameLinks(db, link)) tagLinksOf(db).remove(_id);
   }),
 };
+
+const nameOf = (db: Database, id: string) => tagsOf(db).get(id)?.name ?? '';
+
+/** Clients hear of it as a change of the tag, not of each card. */
+function changeOnCards(db: Database, change: TagChange): void {
+  tagChangesOf(db).insert(change);
+  const cards = db.table<Card>('crmCards');
+  for (const { _id, tags: before = [], updatedAt } of cards.all()) {
+    cards.patch(_id, { tags: applyTagChanges(before, [change]), updatedAt });
+  }
+}
 
 function linksOfTag(db: Database, tagId: string): readonly Row<TagLink>[] {
   return tagLinksOf(db)

@@ -1,9 +1,11 @@
 /** What follows a person from device to device: one record, of which each function writes its own part. */
+import { mergeSavedCrmViewsStates } from '../../../../apps/desktop/src/workspace/crm/legacy/merge-saved-views';
 import { type BackendCall, type BackendModule, mutation, query } from '../backend-module';
 
 interface Preferences {
   readonly appSettings?: object;
   readonly avatar?: string | null;
+  readonly crmUi?: object;
   readonly customDictionary?: readonly string[];
   readonly customPrompts?: readonly object[];
   readonly favoriteIds?: readonly string[];
@@ -11,6 +13,7 @@ interface Preferences {
   readonly formatPresets?: readonly object[];
   readonly grammarCheck?: boolean;
   readonly notesView?: object;
+  readonly savedCrmViews?: object;
   readonly onboarding?: { readonly discovered: readonly string[]; readonly hintsSeen: readonly string[] };
 }
 
@@ -32,11 +35,16 @@ export const userPreferences: BackendModule = {
   }),
   setAppSettings: mutation(save<'appSettings'>),
   setAvatar: mutation(save<'avatar'>),
+  setCrmUi: mutation(save<'crmUi'>),
   setCustomPrompts: mutation(save<'customPrompts'>),
   setFolderOrder: mutation(save<'folderOrder'>),
   setFormatPresets: mutation(save<'formatPresets'>),
   setGrammarCheck: mutation(save<'grammarCheck'>),
   setNotesView: mutation(save<'notesView'>),
+  importSavedCrmViews: mutation((call, { savedCrmViews }: Required<Pick<Preferences, 'savedCrmViews'>>) => {
+    const before = tableOf(call.db).all()[0]?.savedCrmViews;
+    save(call, { savedCrmViews: mergeSavedCrmViewsStates(before, savedCrmViews, call.cloud.now()) });
+  }),
   /** Devices tell only what is new on them. */
   mergeOnboardingProgress: mutation((call, { onboarding }: Required<Pick<Preferences, 'onboarding'>>) => {
     const before = tableOf(call.db).all()[0]?.onboarding;

@@ -57,7 +57,7 @@ const UPDATABLE_FLOW_FIELDS = [
   'stageMoves',
 ] as const;
 
-type FlowPatch = Partial<Record<(typeof UPDATABLE_FLOW_FIELDS)[number], unknown>>;
+export type FlowPatch = Partial<Record<(typeof UPDATABLE_FLOW_FIELDS)[number], unknown>>;
 
 /** An activity that stands for a task is changed through the task. */
 const activityCall = (ofTask: string, plain: string, id: string, taskId: string | null | undefined) =>

@@ -3,8 +3,78 @@ import type { TextTable } from '@/foundation/i18n/text-table';
 
 export const crmTexts = {
   'crmText.cardGone': ['Flow card not found', 'La tarjeta ya no está disponible'],
+  'crmText.createdCardMissing': [
+    'The new card was saved, but it can’t be shown yet. Load the flow again.',
+    'La tarjeta nueva se ha guardado, pero aún no se puede mostrar. Vuelve a cargar el flujo.',
+  ],
+  'crm.bulkDeletePartial': ['Not deleted: {count}', 'Sin eliminar: {count}'],
+  'crm.automation.localUnavailable': [
+    'Automations work once flows are kept in the cloud.',
+    'Las automatizaciones funcionan cuando los flujos se guardan en la nube.',
+  ],
+  'crm.automation.failureTitle': ['An automation failed', 'Ha fallado una automatización'],
+  'tasks.originFlowLookupFailed': [
+    'The card couldn’t be looked up. Try again.',
+    'No se ha podido buscar la tarjeta. Inténtalo de nuevo.',
+  ],
+  'tasks.originFlowUnavailable': ['This card is no longer there.', 'Esta tarjeta ya no está.'],
   'crm.newLead': ['New lead', 'Nuevo lead'],
   'crm.newCard': ['New card', 'Nueva tarjeta'],
+
+  // Cards that were kept on this device
+  'crm.localImport.unreadable': [
+    'The cards on this device couldn’t be read.',
+    'No se han podido leer las tarjetas de este dispositivo.',
+  ],
+  'crm.localImport.failed': [
+    'Cards on this device that couldn’t be moved to the cloud: {count}',
+    'Tarjetas de este dispositivo que no se han podido pasar a la nube: {count}',
+  ],
+  'crm.localImport.done': [
+    'Cards moved from this device to the cloud: {count}',
+    'Tarjetas pasadas de este dispositivo a la nube: {count}',
+  ],
+  'crm.localImport.flowMissing': ['There is no flow for “{name}”.', 'No hay ningún flujo para «{name}».'],
+
+  // Saved filters
+  'crm.views.tooMany': ['There can be at most {max} saved views.', 'Puede haber como máximo {max} vistas guardadas.'],
+  'crm.views.boundedString': [
+    '{label} needs between 1 and {max} characters.',
+    '{label} necesita entre 1 y {max} caracteres.',
+  ],
+  'crm.views.viewIdsUnique': ['Two saved views have the same id.', 'Dos vistas guardadas tienen el mismo id.'],
+  'crm.views.tooManyGroups': [
+    'A view can have at most {max} groups of conditions.',
+    'Una vista puede tener como máximo {max} grupos de condiciones.',
+  ],
+  'crm.views.groupIdsUnique': ['Two groups of a view have the same id.', 'Dos grupos de una vista tienen el mismo id.'],
+  'crm.views.tooManyConditions': [
+    'A group can have at most {max} conditions.',
+    'Un grupo puede tener como máximo {max} condiciones.',
+  ],
+  'crm.views.conditionIdsUnique': [
+    'Two conditions of a group have the same id.',
+    'Dos condiciones de un grupo tienen el mismo id.',
+  ],
+  'crm.views.tooManyValues': ['A condition has too many values.', 'Una condición tiene demasiados valores.'],
+  'crm.views.valueTooLong': ['A value of a condition is too long.', 'Un valor de una condición es demasiado largo.'],
+  'crm.views.tooManyActivations': [
+    'Views can be in use in at most {max} places.',
+    'Puede haber vistas en uso en {max} lugares como máximo.',
+  ],
+  'crm.views.payloadTooLarge': ['The saved views are too large.', 'Las vistas guardadas ocupan demasiado.'],
+  'crm.views.syncFailed': [
+    'The saved views couldn’t be sent to the cloud: {error}',
+    'No se han podido enviar las vistas guardadas a la nube: {error}',
+  ],
+  'crm.views.label.viewId': ['The id of a view', 'El id de una vista'],
+  'crm.views.label.viewName': ['The name of a view', 'El nombre de una vista'],
+  'crm.views.label.flowId': ['The flow of a view', 'El flujo de una vista'],
+  'crm.views.label.groupId': ['The id of a group', 'El id de un grupo'],
+  'crm.views.label.conditionId': ['The id of a condition', 'El id de una condición'],
+  'crm.views.label.conditionField': ['The field of a condition', 'El campo de una condición'],
+  'crm.views.label.activationScope': ['The place of a view', 'El lugar de una vista'],
+  'crm.views.label.activeViewId': ['The view in use', 'La vista en uso'],
 
   // Fields of a card
   'crm.name': ['Name', 'Nombre'],

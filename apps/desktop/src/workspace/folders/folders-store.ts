@@ -4,6 +4,7 @@
  */
 import { create } from 'zustand';
 import { registerAccountSteps } from '@/foundation/account/account-session';
+import { registerFlowMirror } from '../crm/flow-mirrors';
 import { registerFavoritesSink } from './favorites-sync';
 import { folderChanges } from './folder-changes';
 import { folderChoices } from './folder-choices';
@@ -45,6 +46,10 @@ useFoldersStore.subscribe(({ selectedFolderId, expandedIds, favoriteIds }, befor
   if (favoriteIds !== before.favoriteIds) saveFavoriteFolderIds(favoriteIds);
 });
 
+registerFlowMirror(() => {
+  const { hydrated, fetchFolders } = useFoldersStore.getState();
+  return hydrated && fetchFolders();
+});
 registerFavoritesSink((favoriteIds) => useFoldersStore.setState({ favoriteIds }));
 
 export function resetFoldersForAccountSwitch(): void {

@@ -1,0 +1,43 @@
+/** Sends the saved filters of older versions to the cloud, again only after they changed. */
+import { plainText } from '@/foundation/failures/technical-text';
+import { reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/workspace/translate';
+import { compactSavedCrmViewsState } from './merge-saved-views';
+import { emptySavedCrmViewsState, latestOf, normalizeSavedCrmViewsState, type SavedCrmViewsState } from './saved-views';
+import { assertSavedCrmViewsLimits } from './saved-views-limits';
+
+export const SAVED_CRM_VIEWS_STORAGE_KEY = 'quenvarlis.crm.saved-views.v2';
+const OLDER_KEYS = [SAVED_CRM_VIEWS_STORAGE_KEY, 'quenvarlis-crm-saved-views-v1', 'quenvarlis.crm.saved-views.v1'];
+/** Says of what was sent last how many there were, and the time of the latest change. */
+const UPLOADED_KEY = 'quenvarlis.crm.saved-views.uploaded';
+
+type Mutate = (name: string, args: Readonly<Record<string, unknown>>) => Promise<unknown>;
+
+/** It never fails. */
+export async function uploadLegacySavedCrmViews(userId: string, mutate: Mutate): Promise<void> {
+  try {
+    const savedCrmViews = compactSavedCrmViewsState(readLegacySavedCrmViews(userId));
+    if (savedCrmViews.views.length === 0) return;
+    const marker = `${UPLOADED_KEY}:${encodeURIComponent(userId)}`;
+    const version = `${savedCrmViews.views.length}:${latestOf(savedCrmViews.views)}`;
+    if (localStorage.getItem(marker) === version) return;
+    assertSavedCrmViewsLimits(savedCrmViews);
+    await mutate('userPreferences:importSavedCrmViews', { savedCrmViews, userId });
+    localStorage.setItem(marker, version);
+  } catch (failure) {
+    const message = translateNow('crm.views.syncFailed', { error: plainText(failure) });
+    reportError('crm.savedViews.upload', failure, { message });
+  }
+}
+
+/** What can't be read counts as nothing. */
+export function readLegacySavedCrmViews(userId: string): SavedCrmViewsState {
+  const user = userId.trim();
+  const ownKey = `${SAVED_CRM_VIEWS_STORAGE_KEY}:${encodeURIComponent(user || 'anonymous')}`;
+  try {
+    const texts = [ownKey, ...(user ? [] : OLDER_KEYS)].map((key) => localStorage.getItem(key));
+    return normalizeSavedCrmViewsState(JSON.parse(texts.find((text) => text !== null) ?? 'null'));
+  } catch {
+    return emptySavedCrmViewsState();
+  }
+}
