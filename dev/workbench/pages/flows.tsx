@@ -24,6 +24,7 @@ import type { NewFlow } from '@/workspace/crm/store/flow-actions';
 import { Notices } from '../Notices';
 import { Board } from './flows/Board';
 import { CardForm } from './flows/CardForm';
+import { columnsOf } from './flows/columns';
 import './flows/flows.css';
 
 const crm = useCrmStore.getState;
@@ -36,7 +37,8 @@ export default function FlowsPage() {
   useEffect(() => {
     if (owner) void crm().fetchCrm();
   }, [owner]);
-  const { flows, activeFlowId, error, loading, saving } = useCrmStore();
+  const flows = useCrmStore((state) => state.flows);
+  const activeFlowId = useCrmStore((state) => state.activeFlowId);
   const flow = flows.find(({ id }) => id === activeFlowId) ?? flows[0];
   const openId = useUiStore(({ pendingOpenLeadId }) => pendingOpenLeadId);
   const { requestOpenLead, clearPendingOpenLead } = useUiStore.getState();
@@ -49,7 +51,7 @@ export default function FlowsPage() {
         a second.
       </p>
       <NewFlows />
-      <p role="status">{error ?? (loading ? 'Loading…' : saving ? 'Saving…' : 'All is saved.')}</p>
+      <Status />
       <Notices />
       <div className="buttons" role="tablist" aria-label="Flows">
         {flows.map(({ id, name }) => (
@@ -71,6 +73,11 @@ export default function FlowsPage() {
       <Archive />
     </>
   );
+}
+
+function Status() {
+  const { error, loading, saving } = useCrmStore();
+  return <p role="status">{error ?? (loading ? 'Loading…' : saving ? 'Saving…' : 'All is saved.')}</p>;
 }
 
 function NewFlows() {
@@ -132,7 +139,7 @@ function FlowTools({ flow }: { readonly flow: CrmFlow }) {
   const { id, name, stages, automations } = flow;
   const [written, setWritten] = useState<string | null>(null);
   const addCard = () => {
-    const column = crm().leads.filter((lead) => lead.flowId === id && lead.stage === stages[0]?.id);
+    const [column = []] = columnsOf(flow, crm().leads);
     const card = { name: `Card ${crm().leads.length + 1}`, flowId: id, requestId: crypto.randomUUID() };
     quietly(crm().createLeadAndReturn(card, { appendTo: column.map((lead) => lead.id) }));
   };

@@ -1,4 +1,5 @@
 /** What clients are told of flows and cards: everything, what changed since a time, or what one write changed. */
+import type { BackendCall } from '../backend-module';
 import type { Database, Row } from '../database';
 import {
   type Activity,
@@ -16,7 +17,7 @@ import {
 const EVENTS_WINDOW = 500;
 const ROWS_AT_ONCE = 500;
 /** Two writes can end in another order than they began. */
-const REPLAYED_MS = 5_000;
+const REPLAYED_MS = 10_000;
 
 export function everything(db: Database) {
   const events = liveEvents(db);
@@ -51,7 +52,7 @@ export interface Cursors {
   readonly tasksAfter: number;
 }
 
-export function changedSince(db: Database, after: Cursors, replay: boolean) {
+export function changedSince({ cloud, db }: BackendCall, after: Cursors, replay: boolean) {
   const { plain, ofTasks } = activityKinds(db);
   const flows = pageAfter(flowsOf(db).all(), after.flowsAfter);
   const leads = pageAfter(cardsOf(db).all(), after.leadsAfter);
@@ -60,7 +61,7 @@ export function changedSince(db: Database, after: Cursors, replay: boolean) {
   const latestKnown = Math.max(...Object.values(after));
   return {
     ...toldRows(db, flows.rows, leads.rows, [...activities.rows, ...tasks.rows]),
-    ...(replay && { replay: rowsWithin(db, latestKnown - REPLAYED_MS, latestKnown) }),
+    ...(replay && { replay: rowsWithin(db, cloud.now() - REPLAYED_MS, latestKnown) }),
     hasMore: [flows, leads, activities, tasks].some(({ hasMore }) => hasMore),
     flowsCursor: flows.cursor,
     leadsCursor: leads.cursor,

@@ -31,6 +31,7 @@ export interface Card extends Leaving {
   readonly name: string;
   readonly flowId: string;
   readonly stage: string;
+  readonly company?: string;
   readonly orderIndex?: number;
   readonly createdAt: number;
   /** The request that made it; sent again, it makes no second one. */

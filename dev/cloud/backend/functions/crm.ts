@@ -49,8 +49,8 @@ function write<Args>(run: (call: BackendCall, args: Args) => object | void): Bac
 export const crm: BackendModule = {
   list: query(({ db }) => everything(db)),
   syncHead: query(({ db }) => syncHead(db)),
-  listChangedSince: query(({ db }, { replay, ...after }: Cursors & { replay: boolean }) =>
-    changedSince(db, after, replay),
+  listChangedSince: query((call, { replay, ...after }: Cursors & { replay: boolean }) =>
+    changedSince(call, after, replay),
   ),
 
   // Flows

@@ -1,8 +1,9 @@
 /** A plain board: the stages of a flow side by side, with cards to move by mouse and by keys. */
-import { type DragEvent, type KeyboardEvent, useMemo, useRef, useState } from 'react';
+import { type DragEvent, type KeyboardEvent, memo, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { Button } from '@/ui/Button';
 import { useCrmStore } from '@/workspace/crm/crm-store';
 import type { CrmFlow, CrmFlowStage, CrmLead } from '@/workspace/crm/flow-records';
+import { columnsOf } from './columns';
 
 interface BoardProps {
   readonly flow: CrmFlow;
@@ -18,37 +19,38 @@ const SHOWN_AT_FIRST = 50;
 export function Board({ flow, openId, onOpen }: BoardProps) {
   const leads = useCrmStore((state) => state.leads);
   const columns = useMemo(() => columnsOf(flow, leads), [flow, leads]);
+  const board = useRef<HTMLDivElement>(null);
   /** A card that is moved by keys keeps the focus in its new place. */
-  const focused = useRef<string | null>(null);
+  const moved = useRef<string | null>(null);
+  useLayoutEffect(() => {
+    if (document.activeElement !== document.body || moved.current === null) return;
+    board.current?.querySelector<HTMLElement>(`[data-card="${moved.current}"]`)?.focus();
+  }, [columns]);
 
-  const onKeyDown = (event: KeyboardEvent, card: CrmLead, column: number) => {
+  const onKeyDown = (event: KeyboardEvent) => {
     const step = STEPS.get(event.key);
-    if (!step) return;
+    const card = leads.find(({ id }) => id === cardAt(event.target));
+    if (!step || !card) return;
     event.preventDefault();
-    focused.current = card.id;
+    moved.current = card.id;
+    const column = flow.stages.findIndex(({ id }) => id === card.stage);
     const stage = flow.stages[column + step.columns];
-    if (step.columns !== 0) return stage && move(card, stage.id);
-    return moveWithin(columns[column] ?? [], card, step.rows);
+    if (step.rows !== 0) moveWithin(columns[column] ?? [], card, step.rows);
+    else if (stage) move(card, stage.id);
   };
 
   return (
-    <div className="board">
+    <div className="board" ref={board} onKeyDown={onKeyDown}>
       {flow.stages.map((stage, column) => (
-        <Column key={stage.id} stage={stage} cards={columns[column] ?? []}>
-          {(card) => (
-            <Card
-              key={card.id}
-              card={card}
-              isOpen={card.id === openId}
-              takesFocus={card.id === focused.current}
-              onOpen={onOpen}
-              onKeyDown={(event) => onKeyDown(event, card, column)}
-            />
-          )}
-        </Column>
+        <Column key={stage.id} stage={stage} cards={columns[column] ?? []} openId={openId} onOpen={onOpen} />
       ))}
     </div>
   );
+}
+
+/** The id of the card that something on the board belongs to. */
+function cardAt(target: EventTarget): string | undefined {
+  return target instanceof Element ? target.closest<HTMLElement>('[data-card]')?.dataset['card'] : undefined;
 }
 
 const STEPS = new Map([
@@ -57,12 +59,6 @@ const STEPS = new Map([
   ['ArrowUp', { columns: 0, rows: -1 }],
   ['ArrowDown', { columns: 0, rows: 1 }],
 ]);
-
-function columnsOf({ id, stages }: CrmFlow, leads: Cards): readonly Cards[] {
-  const byStage = new Map<string, CrmLead[]>(stages.map((stage) => [stage.id, []]));
-  for (const lead of leads) if (lead.flowId === id) byStage.get(lead.stage)?.push(lead);
-  return [...byStage.values()].map((cards) => cards.toSorted((a, b) => a.orderIndex - b.orderIndex));
-}
 
 function reorder(ids: readonly string[], card?: CrmLead, stage?: string): void {
   const move = card && stage && card.stage !== stage ? { leadId: card.id, flowId: card.flowId, stage } : undefined;
@@ -84,23 +80,22 @@ function moveWithin(cards: Cards, card: CrmLead, rows: number): void {
   reorder(ids.filter((id) => id !== card.id).toSpliced(place, 0, card.id));
 }
 
-interface ColumnProps {
+interface ColumnProps extends Omit<BoardProps, 'flow'> {
   readonly stage: CrmFlowStage;
   readonly cards: Cards;
-  readonly children: (card: CrmLead) => React.ReactNode;
 }
 
-function Column({ stage, cards, children }: ColumnProps) {
+function Column({ stage, cards, openId, onOpen }: ColumnProps) {
   const [shown, setShown] = useState(SHOWN_AT_FIRST);
   /** On a card: before it. Else the card only changes its stage. */
   const drop = (event: DragEvent) => {
     event.preventDefault();
     const dragged = useCrmStore.getState().leads.find(({ id }) => id === event.dataTransfer.getData(DRAGGED));
-    const target = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-card]') : null;
-    if (!dragged || target?.dataset['card'] === dragged.id) return;
-    if (!target) return move(dragged, stage.id);
+    const target = cardAt(event.target);
+    if (!dragged || target === dragged.id) return;
+    if (target === undefined) return move(dragged, stage.id);
     const ids = cards.map(({ id }) => id).filter((id) => id !== dragged.id);
-    reorder(ids.toSpliced(ids.indexOf(target.dataset['card'] ?? ''), 0, dragged.id), dragged, stage.id);
+    reorder(ids.toSpliced(ids.indexOf(target), 0, dragged.id), dragged, stage.id);
   };
   return (
     <section
@@ -111,7 +106,11 @@ function Column({ stage, cards, children }: ColumnProps) {
       <h4>
         {stage.name} <small>{cards.length}</small>
       </h4>
-      <ul aria-label={stage.name}>{cards.slice(0, shown).map(children)}</ul>
+      <ul aria-label={stage.name}>
+        {cards.slice(0, shown).map((card) => (
+          <Card key={card.id} card={card} isOpen={card.id === openId} onOpen={onOpen} />
+        ))}
+      </ul>
       {cards.length > shown && (
         <Button size="xs" variant="ghost" onClick={() => setShown(shown + 200)}>
           More
@@ -124,28 +123,21 @@ function Column({ stage, cards, children }: ColumnProps) {
 interface CardProps {
   readonly card: CrmLead;
   readonly isOpen: boolean;
-  readonly takesFocus: boolean;
   readonly onOpen: (cardId: string) => void;
-  readonly onKeyDown: (event: KeyboardEvent) => void;
 }
 
-function Card({ card, isOpen, takesFocus, onOpen, onKeyDown }: CardProps) {
-  const { id, name, company, tags } = card;
-  return (
-    <li>
-      <button
-        type="button"
-        autoFocus={takesFocus}
-        data-card={id}
-        draggable
-        aria-current={isOpen || undefined}
-        onClick={() => onOpen(id)}
-        onKeyDown={onKeyDown}
-        onDragStart={({ dataTransfer }) => dataTransfer.setData(DRAGGED, id)}
-      >
-        {name}
-        <small>{[company, ...tags].filter(Boolean).join(' · ')}</small>
-      </button>
-    </li>
-  );
-}
+const Card = memo(({ card: { id, name, company, tags }, isOpen, onOpen }: CardProps) => (
+  <li>
+    <button
+      type="button"
+      data-card={id}
+      draggable
+      aria-current={isOpen || undefined}
+      onClick={() => onOpen(id)}
+      onDragStart={({ dataTransfer }) => dataTransfer.setData(DRAGGED, id)}
+    >
+      {name}
+      <small>{[company, ...tags].filter(Boolean).join(' · ')}</small>
+    </button>
+  </li>
+));

@@ -71,31 +71,38 @@ interface FieldProps {
 }
 
 function Field({ label, value, onSave }: FieldProps) {
-  const [written, setWritten] = useState<string | null>(null);
+  /** What the person writes, and over which value. */
+  const [edit, setEdit] = useState<{ readonly text: string; readonly over: string } | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const save = async () => {
-    if (written === null || written === value) return setWritten(null);
     setProblem(null);
+    if (edit === null || edit.text === value) return setEdit(null);
+    if (edit.over !== value) {
+      setEdit({ ...edit, over: value });
+      return setProblem(`Another device wrote “${value}”. Leave the field again to keep yours.`);
+    }
     try {
-      await onSave(written);
-      setWritten((now) => (now === written ? null : now));
+      await onSave(edit.text);
+      setEdit((now) => (now === edit ? null : now));
     } catch (failure) {
       setProblem(personFacingMessage(failure));
     }
     return undefined;
   };
   return (
-    <label>
-      {label}
-      <textarea
-        rows={1}
-        value={written ?? value}
-        aria-invalid={problem !== null}
-        onChange={({ target }) => setWritten(target.value)}
-        onBlur={() => void save()}
-      />
+    <div>
+      <label>
+        {label}
+        <textarea
+          rows={1}
+          value={edit?.text ?? value}
+          aria-invalid={problem !== null}
+          onChange={({ target }) => setEdit({ text: target.value, over: edit?.over ?? value })}
+          onBlur={() => void save()}
+        />
+      </label>
       {problem !== null && <small role="alert">{problem}</small>}
-    </label>
+    </div>
   );
 }
 

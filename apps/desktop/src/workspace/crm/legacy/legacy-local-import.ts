@@ -88,7 +88,7 @@ async function importCards({ flows, leads }: LegacyCrm, ownerId: string) {
       await crmBackend.createLead(legacyLeadCreateInput(lead, flow, legacyFlow));
       made += 1;
     } catch (failure) {
-      if (failure instanceof OwnerLeftError) return { made, failed, isOwner: false };
+      if (!isAccountLocalOwner(ownerId)) break;
       failed += 1;
       reportError('crm.localImport.card', failure);
     }
@@ -96,11 +96,9 @@ async function importCards({ flows, leads }: LegacyCrm, ownerId: string) {
   return { made, failed, isOwner: isAccountLocalOwner(ownerId) };
 }
 
-/** Another account has signed in, and nothing more is to be written. */
-class OwnerLeftError extends Error {}
-
+/** To be called before each write, which would land in the account of now. */
 function requireOwner(ownerId: string): void {
-  if (!isAccountLocalOwner(ownerId)) throw new OwnerLeftError();
+  if (!isAccountLocalOwner(ownerId)) throw new Error('Another account has signed in');
 }
 
 /** Gives the function that finds the flow of the cloud for a card, or makes it as it was on this device. */

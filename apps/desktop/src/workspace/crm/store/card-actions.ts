@@ -11,7 +11,7 @@ import { crmBackend, type LeadImport } from '../crm-backend';
 import type { CrmLead } from '../flow-records';
 import { sortByArchivedNewestFirst } from '../normalize-card';
 import { crmErrorText } from './crm-error-text';
-import { type CrmPorts, crmRestores } from './crm-state';
+import { type CrmPorts, crmRestores, findCard } from './crm-state';
 import { byLatestChange } from './merge-rows';
 import type { CrmWrites } from './writes';
 
@@ -152,7 +152,7 @@ export function cardActions({ get, set }: CrmPorts, { write, shown }: CrmWrites)
     async archiveLead(cardId: string): Promise<void> {
       const isOurs = followAccount();
       const { leads, archivedLeads, archivingLeadIds } = get();
-      const card = find(cardId, leads, archivedLeads);
+      const card = findCard(cardId, leads, archivedLeads);
       const archived = card && {
         ...card,
         archivedAt: card.archivedAt ?? new Date().toISOString(),
@@ -190,7 +190,7 @@ export function cardActions({ get, set }: CrmPorts, { write, shown }: CrmWrites)
     },
     async deleteLead(cardId: string, retentionDays = useSettingsStore.getState().archiveRetentionDays): Promise<void> {
       const before = get();
-      const card = find(cardId, before.leads, before.archivedLeads, before.trashedLeads);
+      const card = findCard(cardId, before.leads, before.archivedLeads, before.trashedLeads);
       const trashed = card && { ...card, deletedAt: card.deletedAt ?? new Date().toISOString(), archivedAt: null };
       await write(
         () => crmBackend.deleteLead(cardId, retentionDays),
@@ -227,17 +227,13 @@ function cardsOf(result: CrmWriteResult): readonly CrmLead[] {
   return result.kind === 'snapshot' ? result.snapshot.leads : result.changed.leads;
 }
 
-export function find(cardId: string, ...lists: readonly (readonly CrmLead[])[]): CrmLead | undefined {
-  return lists.flat().find(({ id }) => id === cardId);
-}
-
 function without(cards: readonly CrmLead[], cardId: string): readonly CrmLead[] {
   return cards.filter(({ id }) => id !== cardId);
 }
 
 /** The card in front of those that stood behind it before. */
 function putBack(cards: readonly CrmLead[], card: CrmLead, before: readonly CrmLead[]): readonly CrmLead[] {
-  if (find(card.id, cards)) return cards;
+  if (findCard(card.id, cards)) return cards;
   const behind = new Set(before.slice(before.indexOf(card) + 1).map(({ id }) => id));
   const place = cards.findIndex(({ id }) => behind.has(id));
   return cards.toSpliced(place < 0 ? cards.length : place, 0, card);

@@ -14,15 +14,14 @@ import { crmBackend } from '../crm-backend';
 import type { CustomFieldValue, FlowFieldConfig } from '../field-configs';
 import type { CrmFlow, CrmLead } from '../flow-records';
 import { normalizeCrmLead } from '../normalize-card';
-import { find } from './card-actions';
-import type { CrmPorts } from './crm-state';
+import { type CrmPorts, findCard } from './crm-state';
 import type { CrmWrites } from './writes';
 
 export type CardPatch = Partial<Omit<CrmLead, 'id'>>;
 
 /** `loadChanges` asks the backend for what changed on it. */
 export function cardEdits({ get }: CrmPorts, { write }: CrmWrites, loadChanges: () => Promise<unknown>) {
-  const shownCard = (id: string): CrmLead | undefined => find(id, get().leads, get().archivedLeads);
+  const shownCard = (id: string): CrmLead | undefined => findCard(id, get().leads, get().archivedLeads);
 
   const send = (id: string, patch: EntityFields, expectedUpdatedAt?: number, operationId?: string) =>
     write(() => crmBackend.updateLead(id, patch, expectedUpdatedAt, operationId));

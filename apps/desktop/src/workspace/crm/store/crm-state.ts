@@ -80,6 +80,11 @@ export function isCrmBusy({ saving, loading, archivingLeadIds, restoringFlowIds 
   return saving || loading || archivingLeadIds.length > 0 || restoringFlowIds.length > 0;
 }
 
+/** In the first of the lists that has it. */
+export function findCard(cardId: string, ...lists: readonly (readonly CrmLead[])[]): CrmLead | undefined {
+  return lists.flat().find(({ id }) => id === cardId);
+}
+
 export function cursorsOf(state: CrmSyncCursors): CrmCursors {
   return {
     leads: state.leadsSyncCursor,

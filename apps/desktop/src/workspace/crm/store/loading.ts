@@ -2,6 +2,7 @@
 import { followAccount } from '@/foundation/account/account-action';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { reportError } from '@/foundation/failures/report-error';
+import type { CrmSnapshot } from '../crm-answers';
 import { crmBackend } from '../crm-backend';
 import { runLegacyCrmImportOnce } from '../legacy/legacy-local-import';
 import { applyCrmSnapshot } from './answers';
@@ -23,13 +24,22 @@ export function crmLoading({ get, set }: CrmPorts): CrmLoading {
     return () => load === loads && isOurs();
   };
 
+  /** Asks again when something was written here meanwhile, because the list may be older. */
+  const listAll = async (): Promise<CrmSnapshot> => {
+    for (;;) {
+      const { snapshotRevision } = get();
+      const snapshot = await crmBackend.list();
+      if (get().snapshotRevision === snapshotRevision) return snapshot;
+    }
+  };
+
   const fetchCrm = async (): Promise<void> => {
     loads += 1;
     const isWanted = followLoads();
     const automationEngineAvailable = crmBackend.isAutomationEngineAvailable();
     set({ loading: true, error: null, automationEngineAvailable, automationEventPollingReady: false });
     try {
-      const snapshot = await crmBackend.list();
+      const snapshot = await listAll();
       if (!isWanted()) return;
       const known = get().automationEventCursor;
       const cursor = automationEngineAvailable ? Math.max(known, snapshot.automationEventWatermark ?? 0) : known;

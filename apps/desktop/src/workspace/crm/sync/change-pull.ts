@@ -13,8 +13,8 @@ const MOST_CARDS = 10;
 /** What others were writing while a page was made may come a moment later, and so may a backend that failed. */
 const SETTLE_MS = 5_000;
 
-/** Unfinished with as many pages as it asks for in one go. */
-type PullOutcome = 'done' | 'unfinished' | 'failed';
+/** Unfinished after as many pages as are asked for in one go; put off while this device writes. */
+type PullOutcome = 'done' | 'unfinished' | 'put off' | 'failed';
 
 export interface ChangePull {
   /** One at a time: whoever asks while it runs makes it run once more. It never throws. */
@@ -52,6 +52,7 @@ export function changePull({ get, set }: CrmPorts, fetchCrm: () => Promise<void>
     const outcome = await pullPages(isOurs);
     if (!isOurs()) return outcome;
     running = null;
+    if (outcome === 'put off') isWantedAgain = true;
     const soon = (ms: number) => setTimeout(() => isOurs() && void pullCrmChanges(), ms);
     if (outcome === 'failed' || cursorKey(get()) !== before) {
       clearTimeout(settling);
@@ -67,7 +68,7 @@ export function changePull({ get, set }: CrmPorts, fetchCrm: () => Promise<void>
   const pullPages = async (isOurs: () => boolean): Promise<PullOutcome> => {
     for (let page = 0; page < PAGES_AT_ONCE; page += 1) {
       if (!isOurs() || !isReady(get())) return 'done';
-      if (isCrmBusy(get())) return putOff();
+      if (isCrmBusy(get())) return 'put off';
       const { snapshotRevision } = get();
       let changes: CrmChangePage;
       try {
@@ -78,7 +79,7 @@ export function changePull({ get, set }: CrmPorts, fetchCrm: () => Promise<void>
       }
       if (!isOurs()) return 'done';
       // What was written here meanwhile may be newer than the page.
-      if (isCrmBusy(get()) || get().snapshotRevision !== snapshotRevision) return putOff();
+      if (isCrmBusy(get()) || get().snapshotRevision !== snapshotRevision) return 'put off';
       if (told !== null) tell(null);
       if (changes.resync || bringsUnknownFlow(get(), changes)) {
         return loadAll(changes, isOurs);
@@ -90,11 +91,6 @@ export function changePull({ get, set }: CrmPorts, fetchCrm: () => Promise<void>
       if (!isNews) return leaveDeadEnd();
     }
     return 'unfinished';
-  };
-
-  const putOff = (): 'done' => {
-    isWantedAgain = true;
-    return 'done';
   };
 
   /** Shows a failure, and takes it back once the backend answers again. */
@@ -135,9 +131,8 @@ export function changePull({ get, set }: CrmPorts, fetchCrm: () => Promise<void>
       const isOurs = followAccount();
       try {
         await running?.end;
-        isWantedAgain = false;
         const outcome = await pullCrmChanges();
-        if (!isOurs() || isWantedAgain || !canSync() || outcome === 'failed') return false;
+        if (outcome !== 'done' || !isOurs() || !canSync()) return false;
         const events = (await Promise.all(ids.map((id) => crmBackend.listLeadEvents(id)))).flat();
         if (isOurs() && events.length > 0) set(withinWindow(mergeEvents(get().events, events)));
         return isOurs();
