@@ -71,20 +71,21 @@ interface FieldProps {
 }
 
 function Field({ label, value, onSave }: FieldProps) {
-  /** What the person writes, and over which value. */
-  const [edit, setEdit] = useState<{ readonly text: string; readonly over: string } | null>(null);
+  /** What the person writes, and over which value; null once they were told of another one. */
+  const [edit, setEdit] = useState<{ readonly text: string; readonly over: string | null } | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const save = async () => {
     setProblem(null);
     if (edit === null || edit.text === value) return setEdit(null);
-    if (edit.over !== value) {
-      setEdit({ ...edit, over: value });
+    if (edit.over !== null && edit.over !== value) {
+      setEdit({ ...edit, over: null });
       return setProblem(`Another device wrote “${value}”. Leave the field again to keep yours.`);
     }
     try {
       await onSave(edit.text);
       setEdit((now) => (now === edit ? null : now));
     } catch (failure) {
+      setEdit((now) => now && { ...now, over: null });
       setProblem(personFacingMessage(failure));
     }
     return undefined;
@@ -97,7 +98,7 @@ function Field({ label, value, onSave }: FieldProps) {
           rows={1}
           value={edit?.text ?? value}
           aria-invalid={problem !== null}
-          onChange={({ target }) => setEdit({ text: target.value, over: edit?.over ?? value })}
+          onChange={({ target }) => setEdit({ text: target.value, over: edit ? edit.over : value })}
           onBlur={() => void save()}
         />
       </label>
