@@ -12,9 +12,9 @@ import {
   receiptSince,
   syncHead,
 } from '../crm/changes';
+import { changeActivity, placeTask, scheduleLeadTask, taskOf } from '../crm/lead-tasks';
 import { storeOwnFields } from '../crm/own-fields';
 import {
-  activitiesOf,
   type Activity,
   addEvent,
   type Card,
@@ -31,11 +31,17 @@ import {
 import type { Database, Row } from '../database';
 import { editEntity, type EntityEdit } from '../entity-edits';
 import { type PageRequest, paginate } from '../paginate';
+import { projectsOf, tasksOf } from '../tasks/stored-tasks';
 
 const DAY_MS = 86_400_000;
 
 type ById<Fields = object> = Fields & { readonly id: string };
 type OfTask<Fields = object> = Fields & { readonly taskId: string };
+
+interface Membership {
+  readonly leadId: string | null;
+  readonly previous: { readonly leadId: string | null };
+}
 
 function write<Args>(run: (call: BackendCall, args: Args) => object | void): BackendFunction {
   return mutation((call, { withReceipt, ...args }: Args & { readonly withReceipt?: boolean }) => {
@@ -136,13 +142,8 @@ export const crm: BackendModule = {
   /** There are none here. */
   migrateLegacyCrmArchives: mutation(() => ({ migrated: 0 })),
 
-  // What is planned for a card. There are no tasks here: an activity has the id of the task that it would be.
-  scheduleLeadTask: write(({ cloud, db }, sent: Pick<Activity, 'leadId' | 'summary'>) => {
-    cardOf(db, sent.leadId);
-    const activity = activitiesOf(db).insert({ ...sent, status: 'planned', createdAt: cloud.now() });
-    activitiesOf(db).patch(activity._id, { taskId: `task-${activity._id}` });
-    addEvent(db, sent.leadId, 'activity_scheduled', sent.summary);
-  }),
+  // What is planned for a card, and its tasks
+  scheduleLeadTask: write(scheduleLeadTask),
   completeActivity: write(({ db }, { id }: ById) => changeActivity(db, id, { status: 'done' })),
   completeLeadTask: write(({ db }, { taskId }: OfTask) => changeActivity(db, taskId, { status: 'done' })),
   cancelActivity: write(({ db }, { id }: ById) => changeActivity(db, id, { status: 'canceled' })),
@@ -152,7 +153,24 @@ export const crm: BackendModule = {
     changeActivity(db, taskId, changes),
   ),
   deleteActivity: write(({ cloud, db }, { id }: ById) => changeActivity(db, id, { deletedAt: cloud.now() })),
-  removeLeadTask: write(({ cloud, db }, { taskId }: OfTask) => changeActivity(db, taskId, { deletedAt: cloud.now() })),
+  removeLeadTask: write(({ cloud, db }, { taskId }: OfTask) => {
+    changeActivity(db, taskId, { deletedAt: cloud.now() });
+    tasksOf(db).patch(taskId, { deletedAt: cloud.now() });
+  }),
+  attachTaskToLead: write((call, { taskId, leadId }: OfTask<{ leadId: string }>) => placeTask(call, taskId, leadId)),
+  detachTaskFromLead: write((call, { taskId }: OfTask) => placeTask(call, taskId, null)),
+  taskLeadMembership: query(({ cloud, db }, { taskId }: OfTask) => {
+    const { leadId = null, projectId = null } = taskOf(db, taskId);
+    const leadName = leadId && cardsOf(db).get(leadId)?.name;
+    const projectName = projectId && projectsOf(db).get(projectId)?.name;
+    return { leadId, leadName, projectId, projectName, at: cloud.now() };
+  }),
+  /** Only while the task is still where the change had put it. */
+  restoreTaskLeadMembership: write((call, { taskId, leadId, previous }: OfTask<Membership>) => {
+    const restored = (taskOf(call.db, taskId).leadId ?? null) === leadId;
+    if (restored) placeTask(call, taskId, previous.leadId);
+    return { restore: { restored } };
+  }),
 
   // What happened to a card
   listEventsPage: query(({ db }, { leadId, paginationOpts }: { leadId: string; paginationOpts: PageRequest }) => {
@@ -257,12 +275,4 @@ function requireStage({ stages }: Flow, stage: string): void {
 
 function changeCard(db: Database, id: string, changes: Partial<Card>): void {
   cardsOf(db).patch(cardOf(db, id)._id, changes);
-}
-
-function changeActivity(db: Database, id: string, changes: Partial<Activity>): void {
-  const activity = activitiesOf(db)
-    .all()
-    .find(({ _id, taskId }) => _id === id || taskId === id);
-  if (!activity) throw new Error('Activity not found');
-  activitiesOf(db).patch(activity._id, changes);
 }

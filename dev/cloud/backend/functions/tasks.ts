@@ -2,7 +2,7 @@
 import { type BackendCall, type BackendModule, mutation, query } from '../backend-module';
 import type { Database, Row } from '../database';
 import { editEntity, type EntityEdit } from '../entity-edits';
-import { isLive, projectsOf, type Task, tasksOf } from '../tasks/stored-tasks';
+import { createTask, isLive, projectsOf, type Task, tasksOf } from '../tasks/stored-tasks';
 
 const DAY_MS = 86_400_000;
 
@@ -155,18 +155,6 @@ function requireTask(db: Database, id: string): Row<Task> {
   const task = tasksOf(db).get(id);
   if (!task) throw new Error('Task not found');
   return task;
-}
-
-function createTask({ account, cloud, db }: BackendCall, input: Partial<Task>): Row<Task> {
-  const orderIndex =
-    Math.max(
-      0,
-      ...tasksOf(db)
-        .all()
-        .map((task) => task.orderIndex),
-    ) + 1;
-  const defaults = { title: '', status: 'inbox', orderIndex, metadata: {}, createdAt: cloud.now() };
-  return tasksOf(db).insert({ ...defaults, ...input, userId: account.id });
 }
 
 function trash({ cloud, db }: BackendCall, id: string, retentionDays = 30) {

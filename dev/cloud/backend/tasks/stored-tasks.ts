@@ -1,6 +1,7 @@
 /** Tasks and their projects, as the backend keeps them. */
 import type { CrmAutomationRule } from '../../../../apps/desktop/src/workspace/crm/flow-records';
-import type { Database } from '../database';
+import type { BackendCall } from '../backend-module';
+import type { Database, Row } from '../database';
 
 export interface Task {
   readonly title: string;
@@ -10,6 +11,8 @@ export interface Task {
   readonly metadata: Readonly<Record<string, unknown>>;
   readonly taskType?: string;
   readonly projectId?: string | null;
+  /** The card of a flow that it belongs to. */
+  readonly leadId?: string | null;
   readonly dueAt?: number | null;
   readonly remindAt?: number | null;
   readonly completedAt?: number | null;
@@ -36,3 +39,15 @@ export const tasksOf = (db: Database) => db.table<Task>('tasks');
 export const projectsOf = (db: Database) => db.table<Project>('taskProjects');
 
 export const isLive = ({ archivedAt, deletedAt }: Task) => !archivedAt && !deletedAt;
+
+export function createTask({ account, cloud, db }: BackendCall, input: Partial<Task>): Row<Task> {
+  const orderIndex =
+    Math.max(
+      0,
+      ...tasksOf(db)
+        .all()
+        .map((task) => task.orderIndex),
+    ) + 1;
+  const defaults = { title: '', status: 'inbox', orderIndex, metadata: {}, createdAt: cloud.now() };
+  return tasksOf(db).insert({ ...defaults, ...input, userId: account.id });
+}

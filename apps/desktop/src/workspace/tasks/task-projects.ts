@@ -3,6 +3,7 @@ import { create } from 'zustand';
 import { followAccount, runAccountAction } from '@/foundation/account/account-action';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { isMissingPublicFunction } from '../crm/crm-backend';
+import { registerFlowMirror } from '../crm/flow-mirrors';
 import { bumpDocumentsRevision } from '../notes/documents-revision';
 import { readTasksProjectSelection, writeTasksProjectSelection } from '../references/graph-view';
 import {
@@ -171,6 +172,11 @@ registerAccountSteps({
     synchronizing = undefined;
     useTaskProjectsStore.setState({ ...NO_PROJECTS, activeProject: readTasksProjectSelection() });
   },
+});
+
+registerFlowMirror(() => {
+  const { hydrated, fetchProjects } = useTaskProjectsStore.getState();
+  return hydrated && fetchProjects();
 });
 
 // What the projects of tasks ask for

@@ -8,9 +8,11 @@ import { registerAccountSteps } from '@/foundation/account/account-session';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
+import { registerFlowMirror } from '../crm/flow-mirrors';
 import { bumpDocumentsRevision } from '../notes/documents-revision';
 import { taskEdits } from './task-edits';
 import { pullRuleFollowUpTasks } from './task-follow-ups';
+import { taskLeads } from './task-leads';
 import { taskLists } from './task-lists';
 import { projectCreatesFollowUpTasks, registerProjectTasks } from './task-projects';
 import { deviceTimeZone } from './task-reminders';
@@ -82,6 +84,7 @@ function tasksActions(ports: TasksPorts) {
   const actions = {
     ...lists,
     ...sessions.actions,
+    ...taskLeads(ports),
     updateTask,
 
     fetchTaskById: (id: string): Promise<TaskRow> =>
@@ -190,5 +193,6 @@ function tasksActions(ports: TasksPorts) {
     },
     reload: () => lists.fetchTasks(),
   });
+  registerFlowMirror(() => get().hydrated && lists.fetchTasks());
   return { actions, forget: sessions.forget };
 }

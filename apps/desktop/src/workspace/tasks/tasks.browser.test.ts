@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { toggleHabitCheckIn } from '@quenvarlis/api-client';
 import { connectToCloud } from '@dev/testing/cloud-page';
+import { fieldsOf } from '@/domain/unknown-value';
 import type { CrmAutomationRule } from '../crm/flow-records';
 import type { TaskRow } from './task-rows';
 import type { TaskInput } from './tasks-backend';
@@ -8,6 +9,8 @@ import type { TaskInput } from './tasks-backend';
 const cloud = await connectToCloud();
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { backendMutation } = await import('@/foundation/cloud/backend/backend-client');
+const { crmBackend } = await import('../crm/crm-backend');
+const { useCrmStore } = await import('../crm/crm-store');
 const { useTasksStore } = await import('./tasks-store');
 const { useTaskProjectsStore } = await import('./task-projects');
 const { tasksBackend } = await import('./tasks-backend');
@@ -153,4 +156,34 @@ test('another account sees nothing of the first', async () => {
   await make('secret');
   await signInAsNew();
   expect([tasks().tasks, tasks().sessionsByTask.size, projects().projects]).toEqual([[], 0, []]);
+});
+
+test('a task that joins a card shows there, and goes back to where it was', async () => {
+  await signInAsNew();
+  await tasks().fetchTasks();
+  const crm = useCrmStore.getState;
+  await crm().fetchCrm();
+  const flow = await crm().createFlow({ name: 'Board' });
+  const [lamp, table] = [
+    await crm().createLeadAndReturn({ name: 'Lamp', flowId: flow?.id ?? '' }),
+    await crm().createLeadAndReturn({ name: 'Table', flowId: flow?.id ?? '' }),
+  ];
+  const { id } = await make('Buy wood');
+  const shown = () => crm().activities.map(({ leadId, summary, taskId }) => [leadId, summary, taskId]);
+  await tasks().attachToLead(id, lamp.id);
+  expect([byId(id)?.lead_id, shown()]).toEqual([lamp.id, [[lamp.id, 'Buy wood', id]]]);
+  const before = fieldsOf(await crmBackend.taskLeadMembership(id));
+  await tasks().attachToLead(id, table.id);
+  expect(shown()).toEqual([[table.id, 'Buy wood', id]]);
+  expect(await tasks().restoreLeadMembership(id, table.id, before)).toEqual({ restored: true });
+  expect([byId(id)?.lead_id, shown()]).toEqual([lamp.id, [[lamp.id, 'Buy wood', id]]]);
+  expect(await tasks().restoreLeadMembership(id, table.id, before)).toEqual({ restored: false });
+  await tasks().detachFromLead(id);
+  expect([byId(id)?.lead_id, shown()]).toEqual([null, []]);
+  await expect(tasks().attachToLead(id, 'gone')).rejects.toThrow();
+
+  // What mirrors flows is loaded anew when one gets another name.
+  const lists = (await callsOf('taskPages:listActive')).length;
+  await crm().updateFlow(flow?.id ?? '', { name: 'Workshop' });
+  await expect.poll(async () => (await callsOf('taskPages:listActive')).length).toBeGreaterThan(lists);
 });
