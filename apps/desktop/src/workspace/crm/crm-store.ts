@@ -8,7 +8,7 @@ import { isBackendCrmEnabled } from '@/foundation/cloud/backend/backend-areas';
 import { activityActions } from './store/activity-actions';
 import { cardActions } from './store/card-actions';
 import { cardEdits } from './store/card-edits';
-import { type CrmFields, crmRestores, emptyCrm } from './store/crm-state';
+import { type CrmFields, crmRestores, emptyCrm, type SubscribedCrmPorts } from './store/crm-state';
 import { forgetFailedRuns } from './store/failed-runs';
 import { flowActions } from './store/flow-actions';
 import { crmLoading } from './store/loading';
@@ -16,9 +16,10 @@ import { navigationActions } from './store/navigation-actions';
 import { crmWrites } from './store/writes';
 import { automationPull } from './sync/automation-pull';
 import { changePull, isReady } from './sync/change-pull';
-import { startCrmLoadRecovery, startCrmSyncWatch, type WatchPorts } from './sync/sync-watch';
+import { startCrmLoadRecovery } from './sync/load-recovery';
+import { startCrmSyncWatch } from './sync/sync-watch';
 
-const ports: WatchPorts = {
+const ports: SubscribedCrmPorts = {
   get: () => useCrmStore.getState(),
   set: (change) => useCrmStore.setState(change),
   subscribe: (listener) => useCrmStore.subscribe(listener),

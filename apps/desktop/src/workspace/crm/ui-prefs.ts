@@ -10,8 +10,8 @@ import { fireAndForgetCloudMutation } from '@/foundation/cloud/backend/backend-f
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { tryStorage } from '@/foundation/storage/try-storage';
 
-export const BASE_CURRENCY_KEY = 'quenvarlis-crm-base-currency';
-export const ACTIVE_FLOW_KEY = 'quenvarlis-crm-active-flow';
+const BASE_CURRENCY_KEY = 'quenvarlis-crm-base-currency';
+const ACTIVE_FLOW_KEY = 'quenvarlis-crm-active-flow';
 const FLOWS_HOME_KEY = 'quenvarlis-crm-flows-home';
 const FLOWS_HOME_TOOLBAR_KEY = 'quenvarlis-crm-home-toolbar';
 

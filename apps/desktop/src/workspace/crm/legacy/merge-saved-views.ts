@@ -5,7 +5,7 @@
 import { normalizeSavedCrmViewsState, type SavedCrmViewsState } from './saved-views';
 import { assertSavedCrmViewsLimits } from './saved-views-limits';
 
-export const SAVED_CRM_VIEW_TOMBSTONE_MS = 180 * 86_400_000;
+const SAVED_CRM_VIEW_TOMBSTONE_MS = 180 * 86_400_000;
 
 /** Without what was deleted long ago. */
 export function compactSavedCrmViewsState(raw: unknown, now = Date.now()): SavedCrmViewsState {

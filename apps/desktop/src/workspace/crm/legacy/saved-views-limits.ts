@@ -3,11 +3,11 @@ import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { translateNow } from '@/workspace/translate';
 import type { SavedCrmViewPredicate, SavedCrmViewsState } from './saved-views';
 
-export const MAX_SAVED_CRM_VIEWS = 100;
-export const MAX_SAVED_CRM_VIEW_GROUPS = 10;
-export const MAX_SAVED_CRM_VIEW_PREDICATES = 20;
-export const MAX_SAVED_CRM_VIEW_ACTIVATIONS = 200;
-export const MAX_SAVED_CRM_VIEW_PAYLOAD_CHARS = 80_000;
+const MAX_SAVED_CRM_VIEWS = 100;
+const MAX_SAVED_CRM_VIEW_GROUPS = 10;
+const MAX_SAVED_CRM_VIEW_PREDICATES = 20;
+const MAX_SAVED_CRM_VIEW_ACTIVATIONS = 200;
+const MAX_SAVED_CRM_VIEW_PAYLOAD_CHARS = 80_000;
 const MAX_VALUES = 50;
 const MAX_VALUE_CHARS = 2_000;
 

@@ -10,7 +10,7 @@ import {
 } from '@/domain/unknown-value';
 import { finiteNumber } from '../primitives';
 
-export const SAVED_CRM_VIEWS_VERSION = 2;
+const SAVED_CRM_VIEWS_VERSION = 2;
 /** How far another device's clock may be ahead. */
 const MOST_AHEAD_MS = 300_000;
 
@@ -39,7 +39,7 @@ export interface SavedCrmViewPredicate {
   readonly value?: string | readonly string[];
 }
 
-export interface SavedCrmViewGroup {
+interface SavedCrmViewGroup {
   readonly id: string;
   readonly combinator: Combinator;
   readonly predicates: readonly SavedCrmViewPredicate[];
@@ -58,7 +58,7 @@ export interface SavedCrmView {
   readonly deletedAt: number | null;
 }
 
-export interface SavedCrmViewActivation {
+interface SavedCrmViewActivation {
   /** Null for none. */
   readonly viewId: string | null;
   readonly updatedAt: number;
@@ -132,7 +132,7 @@ function readPredicate(raw: unknown, place: string): SavedCrmViewPredicate | nul
   return {
     id: trimmedText(id) || `legacy-p-${place}`,
     field,
-    op: oneOf(PREDICATE_OPS, op, 'eq'),
+    op: isSavedViewPredicateOp(op) ? op : 'eq',
     ...(value !== undefined && { value }),
   };
 }

@@ -43,7 +43,7 @@ export type NewCard = Pick<CrmLead, 'name' | 'flowId'> &
     readonly sourceNoteId?: string;
   };
 
-export interface CardMove {
+interface CardMove {
   readonly leadId: string;
   readonly flowId: string;
   readonly stage: string;

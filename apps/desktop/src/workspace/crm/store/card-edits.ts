@@ -11,7 +11,7 @@ import { syncEntityDraft } from '../../entities/drafts/draft-sync';
 import type { EntityFields, EntitySnapshot } from '../../entities/drafts/draft-record';
 import type { CrmWriteResult } from '../crm-answers';
 import { crmBackend } from '../crm-backend';
-import type { CustomFieldValue, FlowFieldConfig } from '../field-configs';
+import type { CustomFieldValue } from '../field-configs';
 import type { CrmFlow, CrmLead } from '../flow-records';
 import { normalizeCrmLead } from '../normalize-card';
 import { type CrmPorts, findCard } from './crm-state';
@@ -53,9 +53,7 @@ export function cardEdits({ get }: CrmPorts, { write }: CrmWrites, loadChanges: 
       const card = shownCard(cardId);
       if (!card) throw new Error(translateNow('crmText.cardGone'));
       const flow = get().flows.find(({ id }) => id === card.flowId);
-      const edits = customFields
-        .filter(({ key, value }) => value !== ownValue(card, key))
-        .map((written) => ownFieldEdit(card, flow, written));
+      const edits = customFields.map((written) => ownFieldEdit(card, flow, written));
       const entity = { type: 'lead', id: cardId };
       await Promise.all(edits.map(({ name, edit }) => stageEntityDraft(entity, name, edit)));
       if (Object.keys(fields).length > 0) await save(cardId, fields);
@@ -73,38 +71,26 @@ function snapshotOf(card: CrmLead | undefined): EntitySnapshot {
 /** As the card will come back: any other form would look like a change by somebody else. */
 function storedForm(patch: EntityFields, card: CrmLead | undefined): EntityFields {
   const stored: EntityFields = { ...normalizeCrmLead({ ...card, ...patch }, { allowBlankName: true }) };
-  return Object.fromEntries(
-    Object.keys(patch).map((name) => [name, name in stored || name === 'probability' ? stored[name] : patch[name]]),
-  );
+  return Object.fromEntries(Object.keys(patch).map((name) => [name, stored[name]]));
 }
 
 // A flow's own fields
 
-function ownValue({ customFields }: CrmLead, fieldKey: string): CustomFieldValue['value'] | undefined {
-  return customFields.find(({ key }) => key === fieldKey)?.value;
-}
-
 /** Throws what is wrong with the value. */
 function ownFieldEdit(card: CrmLead, flow: CrmFlow | undefined, { key, value: written }: CustomFieldValue) {
-  const definition = ownFieldDefinition(card.flowId, flow?.fields.find((field) => field.key === key) ?? { key });
+  const isMeant = (field: { readonly key: string }) => field.key === key;
+  const definition = fieldFromLegacyProperty('flow', card.flowId, flow?.fields.find(isMeant) ?? { key });
   const { value, issue } = validatePropertyValue(definition, written);
   if (issue !== null) throw new PersonFacingError(issue);
-  const before = validatePropertyValue(definition, ownValue(card, key)).value;
+  const before = validatePropertyValue(definition, card.customFields.find(isMeant)?.value).value;
   const { id: _id, revision: _revision, deletedAt: _deletedAt, ...made } = definition;
   return {
     name: `property:${definition.key}`,
     edit: {
       patch: { value, removed: false },
+      // With a revision, whichever it is, what the card shows counts as the start of the edit.
       snapshot: { fields: { value: before, removed: false }, revision: 0 },
       meta: [{ entity: { type: 'lead', id: card.id }, definition: made, removed: false }],
     },
   };
-}
-
-/** How the backend knows the field, and how its values are checked. */
-export function ownFieldDefinition(
-  flowId: string,
-  field: Pick<FlowFieldConfig, 'key' | 'label' | 'type' | 'options'>,
-): ReturnType<typeof fieldFromLegacyProperty> {
-  return fieldFromLegacyProperty('flow', flowId, field);
 }

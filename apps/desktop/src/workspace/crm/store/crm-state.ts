@@ -72,6 +72,10 @@ export interface CrmPorts {
   readonly set: (change: Partial<CrmFields>) => void;
 }
 
+export interface SubscribedCrmPorts extends CrmPorts {
+  readonly subscribe: (listener: (state: CrmFields, before: CrmFields) => void) => () => void;
+}
+
 /** Keeps an archived list that is on its way from showing a flow or a card that was restored meanwhile. */
 export const crmRestores = createRestoreTicket();
 

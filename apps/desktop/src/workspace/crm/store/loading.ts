@@ -9,7 +9,7 @@ import { applyCrmSnapshot } from './answers';
 import { crmErrorText } from './crm-error-text';
 import type { CrmPorts } from './crm-state';
 
-export interface CrmLoading {
+interface CrmLoading {
   /** It never fails. */
   fetchCrm(): Promise<void>;
   /** Gives what tells whether nobody has begun to load everything since. */
@@ -25,11 +25,11 @@ export function crmLoading({ get, set }: CrmPorts): CrmLoading {
   };
 
   /** Asks again when something was written here meanwhile, because the list may be older. */
-  const listAll = async (): Promise<CrmSnapshot> => {
+  const listAll = async (isWanted: () => boolean): Promise<CrmSnapshot> => {
     for (;;) {
       const { snapshotRevision } = get();
       const snapshot = await crmBackend.list();
-      if (get().snapshotRevision === snapshotRevision) return snapshot;
+      if (get().snapshotRevision === snapshotRevision || !isWanted()) return snapshot;
     }
   };
 
@@ -39,7 +39,7 @@ export function crmLoading({ get, set }: CrmPorts): CrmLoading {
     const automationEngineAvailable = crmBackend.isAutomationEngineAvailable();
     set({ loading: true, error: null, automationEngineAvailable, automationEventPollingReady: false });
     try {
-      const snapshot = await listAll();
+      const snapshot = await listAll(isWanted);
       if (!isWanted()) return;
       const known = get().automationEventCursor;
       const cursor = automationEngineAvailable ? Math.max(known, snapshot.automationEventWatermark ?? 0) : known;

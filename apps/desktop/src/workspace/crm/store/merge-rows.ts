@@ -8,7 +8,7 @@ import { reconcileLeadStage } from '../normalize-card';
 import { compareFlowsByOrder } from '../normalize-flow';
 import { type CrmFields, type CrmSyncCursors, cursorsOf, toSyncCursors } from './crm-state';
 
-export type CrmRows = Pick<CrmFields, 'flows' | 'leads' | 'activities'>;
+type CrmRows = Pick<CrmFields, 'flows' | 'leads' | 'activities'>;
 
 /** Rows that are sent again come before those of the page, which hold where both have one. */
 export function mergeChangedRows(

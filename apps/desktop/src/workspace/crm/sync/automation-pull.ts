@@ -70,9 +70,11 @@ export function automationPull({ get, set }: CrmPorts, followLoads: () => () => 
   return (options = {}) => {
     if (running?.isOurs()) return running.end;
     const isOurs = followAccount();
-    const run = { isOurs, end: pull(isOurs, options).finally(() => running === run && (running = null)) };
-    running = run;
-    return run.end;
+    const end = pull(isOurs, options).finally(() => {
+      if (running?.end === end) running = null;
+    });
+    running = { isOurs, end };
+    return end;
   };
 }
 

@@ -81,9 +81,7 @@ export function changePull({ get, set }: CrmPorts, fetchCrm: () => Promise<void>
       // What was written here meanwhile may be newer than the page.
       if (isCrmBusy(get()) || get().snapshotRevision !== snapshotRevision) return 'put off';
       if (told !== null) tell(null);
-      if (changes.resync || bringsUnknownFlow(get(), changes)) {
-        return loadAll(changes, isOurs);
-      }
+      if (changes.resync || bringsUnknownFlow(get(), changes)) return loadAll(changes, isOurs);
       const merged = mergeChangedRows(get(), changes);
       const isNews = Object.entries(merged).some(([name, value]) => get()[name as keyof typeof merged] !== value);
       if (isNews) set(merged);

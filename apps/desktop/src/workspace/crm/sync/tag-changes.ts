@@ -21,7 +21,7 @@ export function applyTagChanges(tags: readonly string[], changes: readonly TagCh
 
 const formOf = (tag: string): string => tag.trim().toLowerCase();
 
-export interface TagChangePage {
+interface TagChangePage {
   /** False when the backend doesn't know all changes any more. */
   readonly complete: boolean;
   readonly changes: readonly TagChange[];
