@@ -1,6 +1,7 @@
 import { PROPERTY_FIELD_KINDS, type PropertyFieldKind } from '@quenvarlis/api-client';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { connectToCloud } from '@dev/testing/cloud-page';
+import { fieldsOf } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { t } from '@/workspace/translate';
 import { seedFieldsForNewFlow } from './flow-preset';
@@ -8,6 +9,7 @@ import { templateStages } from './flow-templates';
 
 const cloud = await connectToCloud();
 const { backendMutation, backendQuery } = await import('@/foundation/cloud/backend/backend-client');
+const { propertiesBackend } = await import('../entities/properties-backend');
 const { tagsBackend } = await import('../folders/tags-backend');
 const { crmBackend } = await import('./crm-backend');
 const { useCrmStore } = await import('./crm-store');
@@ -199,6 +201,33 @@ test('each kind of field takes what it should, twice over, and says what is wron
   }
   expect(told()).toEqual([]);
 }, 30_000);
+
+test('of one field of a flow that two devices write at once both values are kept', async () => {
+  const fields = ['wood', 'size'].map((key) => ({ key, label: key, type: 'text', custom: true }));
+  await crm().updateFlow(flowId, { fields });
+  const { id } = await add('Lamp', { customFields: [{ key: 'wood', value: 'Pine' }] });
+  const { definitions, values } = fieldsOf(await propertiesBackend.readEntity({ type: 'lead', id }));
+  const [known] = Array.isArray(values) ? values.map(fieldsOf) : [];
+  expect([definitions, known]).toMatchObject([[{ label: 'wood' }], { value: 'Pine', revision: 1 }]);
+  await settled();
+
+  await cloud.order({ call: 'crm:listChangedSince', delayMs: 800, times: 3 });
+  const entity = { type: 'lead', id };
+  const write = { entity, fieldId: known?.['fieldId'], removed: false, expectedRevision: 1, operationId: 'other' };
+  await propertiesBackend.write({ ...write, value: 'Oak' });
+  const writing = crm().updateLead(id, {
+    customFields: [
+      { key: 'wood', value: 'Ash' },
+      { key: 'size', value: 'Small' },
+    ],
+  });
+  await expect(writing).rejects.toThrow(/Oak.*Ash/);
+  const shown = () => Object.fromEntries(named('Lamp')?.customFields.map(({ key, value }) => [key, value]) ?? []);
+  await vi.waitFor(() => expect(shown()).toEqual({ wood: 'Oak', size: 'Small' }), 5_000);
+  await crm().updateLead(id, { customFields: [{ key: 'wood', value: 'Oak' }] });
+  await crm().updateLead(id, { customFields: [{ key: 'wood', value: 'Ash' }] });
+  expect(shown()).toEqual({ wood: 'Ash', size: 'Small' });
+});
 
 test('a new card stands at the end of its column, and is found wherever the answer names it', async () => {
   const [first, second] = [await add('First'), await add('Second')];

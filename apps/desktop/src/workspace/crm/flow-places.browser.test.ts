@@ -9,7 +9,6 @@ const { backendMutation, backendQuery } = await import('@/foundation/cloud/backe
 const { captureProcessEntityOrigin, openEntityOrigin } = await import('../processes/entity-origin');
 const { openInternalReference } = await import('../references/open-reference');
 const { useCrmStore } = await import('./crm-store');
-await import('./flow-places');
 const { SAVED_CRM_VIEWS_STORAGE_KEY } = await import('./legacy/saved-views-upload');
 const { loadCrmActiveFlowId } = await import('./ui-prefs');
 
@@ -30,6 +29,10 @@ beforeAll(async () => {
   await backendMutation('crm:createLead', { name: 'Lamp', flowId, requestId: 'lamp' });
   const { leads } = (await backendQuery('crm:list')) as { leads: { _id: string }[] };
   cardId = leads[0]?._id ?? '';
+  await import('../preferences/cloud-preferences');
+  await vi.waitFor(async () => expect(await callsOf('userPreferences:get')).toBeGreaterThan(0));
+  // As on a screen that is opened long after the sign-in.
+  await import('./flow-places');
 });
 
 test('a card is found before anything was loaded, in the archive, and not at all once it is gone', async () => {
@@ -51,6 +54,7 @@ test('links lead to a flow, and say when it is archived or gone', async () => {
   expect(formatInternalReference({ kind: 'flow', id: flowId })).toContain(flowId);
   expect(await open(flowId)).toMatchObject({ status: 'opened' });
   expect(crm()).toMatchObject({ activeFlowId: flowId, flowsHome: false });
+  await vi.waitFor(async () => expect(await preferences()).toMatchObject({ crmUi: { activeFlowId: flowId } }));
   expect(await openInternalReference({ kind: 'module-view', id: 'crm:all' })).toMatchObject({ status: 'opened' });
   expect(crm().flowsHome).toBe(true);
   await crm().archiveFlow(flowId);

@@ -64,6 +64,7 @@ export async function rehydrateUserPreferences(
   const preferences = await fetchUserPreferences();
   if (!isCurrent()) return;
   if (preferences) takeOver(preferences, setGrammarCheck, accountId);
+  refreshed = { preferences, accountId, owner: getAccountLocalOwner() };
   await Promise.allSettled([
     rehydrateFolderPrefs(accountId).then(({ folderOrder }) => {
       if (folderOrder && isCurrent()) useFoldersStore.setState({ folderOrder });
@@ -72,7 +73,7 @@ export async function rehydrateUserPreferences(
     rehydrateCustomPrompts(),
     rehydrateFormatPresets(),
     rehydrateNotesView(),
-    ...Array.from(refreshes, async (refresh) => refresh(preferences, accountId)),
+    ...Array.from(refreshes, runRefresh),
   ]);
 }
 
@@ -94,9 +95,27 @@ type Refresh = (preferences: UserPreferences | null, accountId: string | undefin
 
 const refreshes = new Set<Refresh>();
 
-/** For features that keep preferences of their own: runs with each sign-in. Null stands for a cloud that couldn't be asked. */
+/** What the last sign-in brought. */
+let refreshed:
+  | {
+      readonly preferences: UserPreferences | null;
+      readonly accountId: string | undefined;
+      readonly owner: string | null;
+    }
+  | undefined;
+
+/**
+ * For features that keep preferences of their own: runs with each sign-in, and at once in a module that comes after it. Null stands
+ * for a cloud that couldn't be asked.
+ */
 export function registerPreferenceRefresh(refresh: Refresh): void {
   refreshes.add(refresh);
+  // A preference that can't be taken over is left as it is on this device.
+  if (refreshed && isAccountLocalOwner(refreshed.owner)) runRefresh(refresh).catch(() => undefined);
+}
+
+async function runRefresh(refresh: Refresh): Promise<void> {
+  await refresh(refreshed?.preferences ?? null, refreshed?.accountId);
 }
 
 /** How far the person has come in getting to know the app, on any device. */
