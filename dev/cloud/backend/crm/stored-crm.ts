@@ -113,9 +113,14 @@ export function liveFlow(db: Database, id: string): Row<Flow> {
   return flow;
 }
 
-export function cardOf(db: Database, id: string): Row<Card> {
+export function findCard(db: Database, id: string): Row<Card> | undefined {
   const card = cardsOf(db).get(id);
-  if (!card || card.isPurged) throw new Error('Flow card not found');
+  return card?.isPurged ? undefined : card;
+}
+
+export function cardOf(db: Database, id: string): Row<Card> {
+  const card = findCard(db, id);
+  if (!card) throw new Error('Flow card not found');
   return card;
 }
 

@@ -21,6 +21,7 @@ import {
   cardOf,
   cardsOf,
   eventsOf,
+  findCard,
   type Flow,
   flowsOf,
   isLive,
@@ -93,10 +94,7 @@ export const crm: BackendModule = {
   ),
 
   // Cards
-  getLead: query(({ db }, { id }: ById) => {
-    const card = cardsOf(db).get(id);
-    return card && !card.isPurged ? card : null;
-  }),
+  getLead: query(({ db }, { id }: ById) => findCard(db, id)),
   createLead: write(createCard),
   importLeads: write((call, { leads, skippedRows = 0 }: { leads: readonly NewCard[]; skippedRows?: number }) => {
     leads.forEach((card) => createCard(call, card));
@@ -105,23 +103,25 @@ export const crm: BackendModule = {
   }),
   updateLead: write((call, args: ById<EntityEdit & { patch: Partial<Card> }>) => {
     const { patch, ...edit } = args;
-    cardOf(call.db, edit.id);
+    const { updatedAt } = cardOf(call.db, edit.id);
     const answer = editEntity(call, 'lead', cardsOf(call.db), edit, patch);
     if ('editConflict' in answer) return { editConflict: true };
-    addEvent(call.db, edit.id, 'lead_updated');
+    // An edit that is sent again happens once.
+    if (cardOf(call.db, edit.id).updatedAt !== updatedAt) addEvent(call.db, edit.id, 'lead_updated');
     return undefined;
   }),
   reorderLeads: write(({ db }, { orderedIds, move }: { orderedIds: readonly string[]; move?: Move }) => {
     if (move) moveCard(db, move);
-    orderedIds.forEach((id, index) => cardsOf(db).patch(id, { orderIndex: index + 1 }));
+    for (const [index, id] of orderedIds.entries()) {
+      if (cardOf(db, id).orderIndex !== index + 1) changeCard(db, id, { orderIndex: index + 1 });
+    }
   }),
   archiveLead: write(({ cloud, db }, { id }: ById) => changeCard(db, id, { archivedAt: cloud.now() })),
   deleteLead: write(({ cloud, db }, { id }: ById) => changeCard(db, id, { deletedAt: cloud.now(), archivedAt: null })),
   deleteLeads: write(({ cloud, db }, { ids }: { ids: readonly string[] }) => {
-    const isThere = (id: string) => cardsOf(db).get(id)?.isPurged === undefined && cardsOf(db).get(id) !== undefined;
-    const deleted = ids.filter(isThere);
+    const deleted = ids.filter((id) => findCard(db, id));
     for (const id of deleted) changeCard(db, id, { deletedAt: cloud.now(), archivedAt: null });
-    return { deleteSummary: { deleted, failed: ids.filter((id) => !isThere(id)) } };
+    return { deleteSummary: { deleted, failed: ids.filter((id) => !deleted.includes(id)) } };
   }),
   restoreLead: write(({ db }, { id }: ById) => changeCard(db, id, { archivedAt: null, deletedAt: null })),
   purgeLead: write(({ db }, { id }: ById) => changeCard(db, id, { isPurged: true })),
@@ -251,8 +251,8 @@ const isArchived = (card: Card) => Boolean(card.archivedAt) && isLive({ ...card,
 
 function createCard({ account, cloud, db }: BackendCall, sent: NewCard): void {
   const { requestId } = sent;
-  const isKnown = (card: Card) => requestId !== undefined && card.requestId === requestId;
-  if (cardsOf(db).all().some(isKnown)) return;
+  const isKnown = (card: Card) => card.requestId === requestId;
+  if (requestId !== undefined && cardsOf(db).all().some(isKnown)) return;
   if (!sent.name.trim()) throw new ConvexError({ code: 'CRM_FIELD_REQUIRED' });
   const flow = liveFlow(db, sent.flowId);
   const stage = sent.stage ?? flow.stages[0]?.id ?? '';
