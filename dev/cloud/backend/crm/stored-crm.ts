@@ -1,6 +1,6 @@
 /**
- * Flows and their cards, as an account keeps them. Each changed row gets a time of its own, because clients ask for what is newer than
- * the latest time that they know.
+ * Flows and their cards, as an account keeps them. Each changed row gets a time of its own, because clients ask for what is newer
+ * than the latest time that they know.
  */
 import { ConvexError } from 'convex/values';
 import type { FlowFieldConfig } from '../../../../apps/desktop/src/workspace/crm/field-configs';

@@ -1,6 +1,6 @@
 /**
- * Brings to the cloud the cards that an older version kept on this device alone. Each is sent under an id made of its old one, so that
- * nothing arrives twice, and what failed is tried again after the next start.
+ * Brings to the cloud the cards that an older version kept on this device alone. Each is sent under an id made of its old one, so
+ * that nothing arrives twice, and what failed is tried again after the next start.
  */
 import { fieldsOf, trimmedText } from '@/domain/unknown-value';
 import { accountScopedKey, isAccountLocalOwner, readAccountLocal } from '@/foundation/account/account-local';

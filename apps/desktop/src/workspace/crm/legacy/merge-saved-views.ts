@@ -1,6 +1,6 @@
 /**
- * Brings the saved filters of two devices together. Deleted ones stay for half a year, so that they don't come back from a device that
- * hasn't heard of it.
+ * Brings the saved filters of two devices together. Deleted ones stay for half a year, so that they don't come back from a device
+ * that hasn't heard of it.
  */
 import { normalizeSavedCrmViewsState, type SavedCrmViewsState } from './saved-views';
 import { assertSavedCrmViewsLimits } from './saved-views-limits';

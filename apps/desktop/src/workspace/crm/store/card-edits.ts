@@ -1,6 +1,6 @@
 /**
- * Edits of a card become drafts on this device before anything is sent. A flow's own fields are edits by themselves: in one list, what
- * two devices write into two of them at once would be one change against the other.
+ * Edits of a card become drafts on this device before anything is sent. A flow's own fields are edits by themselves: in one list,
+ * what two devices write into two of them at once would be one change against the other.
  */
 import { fieldFromLegacyProperty, validatePropertyValue } from '@quenvarlis/api-client';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
@@ -44,8 +44,8 @@ export function cardEdits({ get }: CrmPorts, { write }: CrmWrites, loadChanges: 
 
   return {
     /**
-     * Ends once the backend has the edit, with what it answered, or with the card's fields when nothing had to be sent. Of the flow's own
-     * fields those that `customFields` names are written, and the others stay.
+     * Ends once the backend has the edit, with what it answered, or with the card's fields when nothing had to be sent. Of the
+     * flow's own fields those that `customFields` names are written, and the others stay.
      */
     async updateLead(cardId: string, patch: CardPatch): Promise<CrmWriteResult | EntityFields> {
       const { customFields = [], ...fields } = patch;

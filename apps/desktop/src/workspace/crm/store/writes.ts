@@ -1,4 +1,7 @@
-/** The one way in which flows and cards are changed on the backend: what it answers is shown at once, together with the end of `saving`. */
+/**
+ * The one way in which flows and cards are changed on the backend: what it answers is shown at once, together with the end of
+ * `saving`.
+ */
 import { followAccount } from '@/foundation/account/account-action';
 import type { CrmWriteResult } from '../crm-answers';
 import { applyCrmWriteResult } from './answers';
