@@ -1,4 +1,4 @@
-/** Stands in for the menus of notes, folders and tasks, and for the assistant that asks for the same. */
+/** Stands in for the menus of notes, folders, tasks, flows and their cards, and for the assistant that asks for the same. */
 import { useEffect, useState } from 'react';
 import type { EntityKind } from '@quenvarlis/action-registry';
 import { type EntityActionRequest, listEntityActionAudit, runEntityAction } from '@/assistant/entity-actions/contract';
@@ -6,6 +6,7 @@ import { useAuthStore } from '@/foundation/account/auth-store';
 import { Button } from '@/ui/Button';
 import { Radio } from '@/ui/Choice';
 import { entityUndoStack } from '@/workspace/entity-actions/undo-registry';
+import { useCrmStore } from '@/workspace/crm/crm-store';
 import { useFoldersStore } from '@/workspace/folders/folders-store';
 import { resolveFolderCanonicalId } from '@/workspace/folders/pending-folders';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
@@ -18,7 +19,12 @@ const folders = useFoldersStore.getState;
 const tasks = useTasksStore.getState;
 
 async function lookAgain(): Promise<void> {
-  await Promise.all([folders().fetchFolders(), notes().refreshLists(), tasks().fetchTasks()]);
+  await Promise.all([
+    folders().fetchFolders(),
+    notes().refreshLists(),
+    tasks().fetchTasks(),
+    useCrmStore.getState().fetchCrm(),
+  ]);
 }
 
 const ASKING = {
@@ -116,6 +122,7 @@ function useThings(): readonly Thing[] {
   const allFolders = useFoldersStore((state) => state.folders);
   const allNotes = useDocumentsStore((state) => state.treeDocuments);
   const allTasks = useTasksStore((state) => state.tasks);
+  const { flows, leads } = useCrmStore();
   const nameOf = (folderId: string | null) => allFolders.find(({ id }) => id === folderId)?.name;
   return [
     ...allFolders.map(({ id, name, parent_id: parent }): Thing => ({
@@ -124,6 +131,8 @@ function useThings(): readonly Thing[] {
       name,
       place: nameOf(parent),
     })),
+    ...flows.map(({ id, name }): Thing => ({ kind: 'flow', id, name })),
+    ...leads.map(({ id, name }): Thing => ({ kind: 'flow_card', id, name })),
     ...allTasks.map(({ id, title }): Thing => ({ kind: 'task', id, name: title })),
     ...allNotes.map(({ id, title, folder_id: folder }): Thing => ({
       kind: 'note',

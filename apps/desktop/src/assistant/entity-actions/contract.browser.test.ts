@@ -11,8 +11,8 @@ const { entityUndoStack } = await import('@/workspace/entity-actions/undo-regist
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { useDocumentsStore } = await import('@/workspace/notes/documents-store');
 const { useTasksStore } = await import('@/workspace/tasks/tasks-store');
+const { useCrmStore } = await import('@/workspace/crm/crm-store');
 const { listEntityActionAudit, runEntityAction } = await import('./contract');
-const { registerFlowStore } = await import('./flow-actions');
 const { useUndoNotices } = await import('./undo-notices');
 
 const notes = useDocumentsStore.getState;
@@ -135,33 +135,23 @@ test('nothing happens that isn’t approved, possible there, or meant for this a
 });
 
 test('a card that is archived can be taken back from one of the three latest notices', async () => {
-  const leads = ['a', 'b', 'c', 'd'].map((id) => ({ id, name: `Card ${id}` }));
-  const [archiveLead, restoreLead] = [vi.fn(async () => {}), vi.fn(async () => {})];
-  const missing = () => Promise.reject(new Error('Not expected'));
-  registerFlowStore(() => ({
-    flows: [],
-    leads,
-    archiveLead,
-    restoreLead,
-    purgeLead: missing,
-    createFlow: () => Promise.resolve(null),
-    updateFlow: missing,
-    archiveFlow: missing,
-    restoreFlow: missing,
-    deleteFlow: missing,
-    reorderFlows: missing,
-  }));
-  for (const { id } of leads) await act('flow_card', 'trash', { id });
+  const crm = useCrmStore.getState;
+  await crm().fetchCrm();
+  expect((await act('flow', 'flows.create', { name: 'Sales' })).status).toBe('applied');
+  const flowId = crm().flows[0]?.id ?? '';
+  const ids: string[] = [];
+  for (const name of ['a', 'b', 'c', 'd']) ids.push((await crm().createLeadAndReturn({ name, flowId })).id);
+  for (const id of ids) await act('flow_card', 'trash', { id });
   const shown = () => useUndoNotices.getState().notices;
-  expect(shown().map(({ label, title }) => `${label}: ${title}`)).toEqual([
-    'Card deleted: Card d',
-    'Card deleted: Card c',
-    'Card deleted: Card b',
-  ]);
+  const labels = () => shown().map(({ label, title }) => `${label}: ${title}`);
+  expect([labels(), crm().leads]).toEqual([['Card deleted: d', 'Card deleted: c', 'Card deleted: b'], []]);
   await shown()[1]?.restore();
-  expect(restoreLead.mock.calls).toEqual([['c']]);
-  expect(shown().map(({ id }) => id)).toEqual(['flow-card:d', 'flow-card:b']);
-  expect((await act('flow', 'flows.create', { name: 'Sales' })).status).toBe('failed');
+  expect([labels(), crm().leads]).toMatchObject([['Card deleted: d', 'Card deleted: b'], [{ name: 'c' }]]);
+
+  // The store makes no flow while another change is on its way.
+  const first = act('flow', 'flows.create', { name: 'First' });
+  expect((await act('flow', 'flows.create', { name: 'Second' })).status).toBe('failed');
+  expect((await first).status).toBe('applied');
 
   await cloud.signIn(`person${++people}@example.org`);
   expect(shown()).toEqual([]);

@@ -2,48 +2,23 @@
 import { textOrNull, textsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import { useCrmStore } from '@/workspace/crm/crm-store';
 import { translateNow } from '@/workspace/translate';
 import { type DirectActions, idOf, onOne, undoneBy } from './direct-action';
 
-interface Named {
-  readonly id: string;
-  readonly name: string;
-}
-
-/** What the actions need of the store of flows. */
-export interface FlowStore {
-  readonly flows: readonly Named[];
-  readonly leads: readonly Named[];
-  archiveLead(id: string): Promise<unknown>;
-  restoreLead(id: string): Promise<unknown>;
-  purgeLead(id: string): Promise<unknown>;
-  /** Null when it made none, because another change was on its way. */
-  createFlow(flow: UnknownRecord & { readonly name: string }): Promise<unknown>;
-  updateFlow(id: string, changes: UnknownRecord): Promise<unknown>;
-  archiveFlow(id: string): Promise<unknown>;
-  restoreFlow(id: string): Promise<unknown>;
-  deleteFlow(id: string): Promise<unknown>;
-  reorderFlows(ids: readonly string[]): Promise<unknown>;
-}
-
-let readStore: (() => FlowStore) | undefined;
-
-/** For the store of flows. */
-export function registerFlowStore(read: () => FlowStore): void {
-  readStore = read;
-}
-
-function flows(): FlowStore {
-  if (!readStore) throw new Error('Flows are not available here');
-  return readStore();
-}
+const flows = useCrmStore.getState;
 
 const archiveCard = (id: string) => flows().archiveLead(id);
 const restoreCard = (id: string) => flows().restoreLead(id);
 const archiveFlow = (id: string) => flows().archiveFlow(id);
 const restoreFlow = (id: string) => flows().restoreFlow(id);
 
-function noticeOf(kind: string, key: TextKey, rows: readonly Named[], input: UnknownRecord) {
+function noticeOf(
+  kind: string,
+  key: TextKey,
+  rows: readonly { readonly id: string; readonly name: string }[],
+  input: UnknownRecord,
+) {
   const row = rows.find(({ id }) => id === idOf(input));
   return row ? { id: `${kind}:${row.id}`, label: translateNow(key), title: row.name } : null;
 }
@@ -58,6 +33,7 @@ export const flowActions: DirectActions = {
   'flows.create': {
     async run(input) {
       const made = await flows().createFlow({ ...input, name: textOrNull(input['name']) ?? '' });
+      // Another change was on its way.
       if (made === null) throw new PersonFacingError(translateNow('crm.flowNotCreated'));
     },
   },
