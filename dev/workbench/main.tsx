@@ -22,6 +22,8 @@ const [
   import('@/foundation/screens/modules-store'),
   // Each sign-in takes over what other devices changed.
   import('@/workspace/preferences/cloud-preferences'),
+  // Links lead to flows and tasks on every page.
+  import('@/workspace/crm/flow-places'),
   import('@/workspace/tasks/task-places'),
 ]);
 

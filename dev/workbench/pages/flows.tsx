@@ -10,7 +10,6 @@ import { useUiStore } from '@/foundation/screens/ui-store';
 import { Button } from '@/ui/Button';
 import { useCrmStore } from '@/workspace/crm/crm-store';
 import type { FlowFieldConfig } from '@/workspace/crm/field-configs';
-import '@/workspace/crm/flow-places';
 import { createFlowParamsFromPreset, seedFieldsForNewFlow } from '@/workspace/crm/flow-preset';
 import type { CrmAutomationRule, CrmFlow } from '@/workspace/crm/flow-records';
 import {

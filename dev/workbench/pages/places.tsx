@@ -3,7 +3,6 @@ import { useEffect, useState } from 'react';
 import { formatInternalReference } from '@quenvarlis/connector-core/references/internal-references';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { Button } from '@/ui/Button';
-import '@/workspace/crm/flow-places';
 import { useFoldersStore } from '@/workspace/folders/folders-store';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { useNoteSplitStore } from '@/workspace/notes/note-split';
