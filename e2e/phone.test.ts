@@ -69,6 +69,26 @@ test('neither a picture nor a link of a note reaches the app’s journal', async
   await hand.close();
 });
 
+test.each(['', '?editable=false'])(
+  'what is typed while a long note opens stands where it was tapped (%j)',
+  async (search) => {
+    const long = longNote(2_000_000);
+    const hand = await phoneWithNote(`One\n\n<br />\n\n${long}`);
+    const page = await hand.show(search);
+    const line = page.locator('.ProseMirror > p').nth(1);
+    await line.click();
+    await page.keyboard.type('# Plan');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('uno');
+    const editable = page.locator('.ProseMirror[contenteditable=true]');
+    expect(await editable.count()).toBe(0);
+    await editable.waitFor();
+    await page.keyboard.type(' dos');
+    await vi.waitFor(() => expect(hand.file()).toBe(`One\n\n# Plan\n\nuno dos\n\n${long}`), 10_000);
+    await hand.close();
+  },
+);
+
 test('a long note opens in a page that isn’t painted yet', async () => {
   const hand = await phoneWithNote(longNote(20_000));
   const page = await hand.show();

@@ -15,6 +15,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Recordings: lazy(() => import('./pages/recordings')),
   Clipboard: lazy(() => import('./pages/clipboard')),
   Transcript: lazy(() => import('./pages/transcript')),
+  'Work in a note': lazy(() => import('./pages/work-in-note')),
   Formulas: lazy(() => import('./pages/formulas')),
   Guide: lazy(() => import('./pages/guide')),
   Places: lazy(() => import('./pages/places')),

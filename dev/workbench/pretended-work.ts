@@ -7,6 +7,15 @@ interface Work {
   readonly type: ProcessType;
   readonly title: string;
   readonly stageLabelKey: string;
+  /** The id of the note that it belongs to. */
+  readonly documentId?: string;
+}
+
+interface StartedWork {
+  readonly id: string;
+  readonly pause: () => void;
+  readonly resume: () => void;
+  readonly cancel: () => void;
 }
 
 const STEPS = 100;
@@ -14,13 +23,15 @@ const STEP_MS = 200;
 
 const store = useProcessesStore.getState;
 
-export function startWork(work: Work): void {
+/** `deliver` is called right before the work counts as done. */
+export function startWork(work: Work, deliver = () => {}): StartedWork {
   let done = 0;
   let timer: ReturnType<typeof setInterval> | undefined;
 
   const job = registerProcess({ ...work, total: STEPS, actions: { cancel } });
   store().updateDock(job.id, { status: 'starting' });
   const run = store().enqueueRun({ kind: work.type, label: work.title, run: resume, pause, resume });
+  return { id: job.id, pause, resume, cancel };
 
   function resume() {
     clearInterval(timer);
@@ -41,6 +52,7 @@ export function startWork(work: Work): void {
     done += 1;
     if (done < STEPS) return job.progress(done);
     end();
+    deliver();
     job.complete();
   }
   function end() {

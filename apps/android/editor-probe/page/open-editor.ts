@@ -9,7 +9,7 @@ import { notePlugins } from '@/editor/session/plugin-list';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { appendDurableTransaction, compactDurableNote, handleJournalReplay, noteChanged } from '../bridge/durability';
-import { reportEditorError } from '../bridge/events';
+import { reportEditorError, sendEditorEvent } from '../bridge/events';
 import { deliveryPlugins } from '../deliveries';
 import { pageMarkPlugins } from '../marks';
 import { page } from './state';
@@ -36,6 +36,10 @@ export function openEditor(root: HTMLElement, { content, replay, onReady }: Open
     onCrashJournalCompact: compactDurableNote,
     onCrashJournalReplay: handleJournalReplay,
     onEditRefused: reportEditorError,
+    onTypingAwaited: () => {
+      page.setEditable(true);
+      sendEditorEvent('editAt');
+    },
     onEditorReady: onReady,
   };
   const element = root.appendChild(document.createElement('div'));

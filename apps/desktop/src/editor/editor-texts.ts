@@ -20,6 +20,13 @@ export const editorTexts = {
     'Eso cambiaría los párrafos del documento del que salió esta nota. La nota está como antes.',
   ],
 
+  // Typing before a note is open
+  'editor.lockedTyping.field': ['Text for the note that is opening', 'Texto para la nota que se está abriendo'],
+  'editor.lockedTyping.lost': [
+    'The place where you were typing is gone. This is your text: {text}',
+    'El lugar donde escribías ya no existe. Este es tu texto: {text}',
+  ],
+
   // Blocks
   'editor.toggle.expand': ['Expand', 'Desplegar'],
   'editor.toggle.collapse': ['Collapse', 'Plegar'],

@@ -4,6 +4,8 @@ import { holdsBlocks, replaceTagPairs } from '../markdown/tag-pairs';
 import { attachmentBlock } from './attachmentBlock';
 import { calloutBlock } from './calloutBlock';
 import { htmlComment } from './htmlComment';
+import { meetingRecordingBlock } from './meetingRecordingBlock';
+import { processingBlock } from './processingBlock';
 import type { StoredBlock } from './storedBlock';
 import { toggleBlock } from './toggleBlock';
 import { joinSplitSections, transcriptionBlock, transcriptionBody, transcriptTurn } from './transcription';
@@ -16,6 +18,8 @@ export const STORED_BLOCKS: readonly StoredBlock[] = [
   calloutBlock,
   toggleBlock,
   attachmentBlock,
+  processingBlock,
+  meetingRecordingBlock,
   htmlComment,
 ];
 

@@ -14,6 +14,7 @@ import {
 import { editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
 import { isVaultId } from '@host-shared/vault-ids';
 import { useT } from '@/foundation/i18n/use-t';
+import { useBackgroundProcessingStore } from '@/recordings/inline-processing/background-store';
 import { rewriteTexts } from '../document/control-texts';
 import { setNoteFormat } from '../document/note-format';
 import { type EditorHandle, getHandleView } from '../handle/editor-handle';
@@ -22,7 +23,14 @@ import { BlockHandleMenu } from '../menus/BlockHandleMenu';
 import { EditorContext } from '../menus/editor-context';
 import { ImageDialogs } from '../menus/ImageDialogs';
 import { SlashMenu } from '../menus/SlashMenu';
+import { inlineAiAnchorPlugin } from '../plugins/ai/inlineAiAnchor';
+import {
+  type ImproveSelectionHandler,
+  registerImproveSelectionHandler,
+  selectionImprovePlugin,
+} from '../plugins/ai/selectionImprove';
 import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
+import { dictationRevealPlugin } from '../plugins/dictation/dictationReveal';
 import { wordSearchPlugin } from '../plugins/find/wordSearch';
 import { linkPreviewPlugin } from '../plugins/formats/linkPreview';
 import { onGrammarCheckDisabled } from '../plugins/grammar/grammarCheck';
@@ -32,9 +40,12 @@ import {
   setImageDisplayResolver,
   setVaultImageResolver,
 } from '../plugins/images/imageServices';
+import { processingViewPlugin } from '../plugins/processing/processingView';
 import { assistantDiffPlugin } from '../plugins/review/assistantDiff';
 import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
 import '../plugins/transcript/workspaceQuality';
+import { registerTypingHome } from '../plugins/typing/keptTyping';
+import { keepTypingInNewNote } from '../plugins/typing/typingHome';
 import { setWikiSuggestEnabled, wikiSuggestPlugin } from '../plugins/wiki/wikiLinkSuggest';
 import { useWikiSuggest } from '../plugins/wiki/wikiSuggestState';
 import { InlineToolbar } from '../toolbar/InlineToolbar';
@@ -58,7 +69,11 @@ export interface NoteEditorProps extends NoteSessionProps, PageActions {
   readonly compact?: boolean;
   /** Where the page loads a picture from, when that isn't the address in the note. */
   readonly imageDisplayResolver?: ImageDisplayResolver;
+  /** Takes a selected passage to rewrite it. Without it the key for that keeps its usual meaning. */
+  readonly onImproveSelection?: ImproveSelectionHandler;
 }
+
+registerTypingHome(keepTypingInNewNote);
 
 /** Outside the common list, so that the phone doesn't load what it never shows. */
 const windowPlugins: PluginList = (own) =>
@@ -70,6 +85,7 @@ const windowPlugins: PluginList = (own) =>
     caretLists: [wikiSuggestPlugin()],
     hostPlugins: [linkPreviewPlugin(), ...own.hostPlugins],
     review: assistantDiffPlugin,
+    windowOnly: [processingViewPlugin, dictationRevealPlugin, inlineAiAnchorPlugin, selectionImprovePlugin].flat(),
   });
 
 const WikiSuggestPopup = lazy(async () => ({
@@ -85,6 +101,7 @@ export function NoteEditor({
   toolbarVariant,
   compact = false,
   imageDisplayResolver,
+  onImproveSelection,
   ...props
 }: NoteEditorProps) {
   const root = useRef<HTMLDivElement>(null);
@@ -102,6 +119,10 @@ export function NoteEditor({
         setNoteFormat(ready.view, format);
         setHandle(ready);
         props.onEditorReady?.(ready);
+      },
+      onNoteOpen: (opened) => {
+        bringBackProcesses(opened, props.documentId);
+        props.onNoteOpen?.(opened);
       },
     };
     session.current?.update();
@@ -127,6 +148,11 @@ export function NoteEditor({
   }, [view, imageDisplayResolver]);
   const { documentId } = props;
   useEffect(() => (view ? showVaultImages(view, documentId) : undefined), [view, documentId]);
+  useEffect(
+    () =>
+      view && onImproveSelection ? registerImproveSelectionHandler(view, onImproveSelection, documentId) : undefined,
+    [view, onImproveSelection, documentId],
+  );
 
   const isLinking = useWikiSuggest((list) => view !== null && list.view === view);
   const t = useT();
@@ -146,6 +172,14 @@ export function NoteEditor({
       {view && <ImageDialogs view={view} readOnly={props.readOnly === true} />}
       <Suspense>{view && isLinking && <WikiSuggestPopup view={view} />}</Suspense>
     </EditorContext>
+  );
+}
+
+/** What the note still waits for shows in it again. */
+function bringBackProcesses(view: EditorView, noteId: string | undefined): void {
+  if (!noteId || useBackgroundProcessingStore.getState().entries.size === 0) return;
+  void import('@/recordings/inline-processing/placement').then(({ restoreOwnedProcessingBlocks }) =>
+    restoreOwnedProcessingBlocks(view, noteId),
   );
 }
 

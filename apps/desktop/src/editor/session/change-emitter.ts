@@ -4,7 +4,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
-import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
+import { EXTERNAL_SYNC_META, TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
 
 export interface ChangeEmitter {
   /** Watches the editor's transactions. */
@@ -120,6 +120,10 @@ export function createChangeEmitter({ document: liveDocument, noteText, emit }: 
             transaction.getMeta('addToHistory') !== false &&
             transaction.getMeta(EXTERNAL_SYNC_META) !== true;
           if (isEdit) wait();
+          // A block without a text is no news, but the host's next text is compared with the note that holds it.
+          else if (transaction.getMeta(TRANSIENT_ANCHOR_META) && known && timer === undefined) {
+            known = { ...known, document: transaction.doc };
+          }
           return null;
         },
       },

@@ -149,16 +149,16 @@ test('a new note that gets its id stays as it is; another note takes the editor 
   };
   onChange.mockClear();
   await note.give({ documentId: 'two', content: '# Two\n', onCrashJournalCompact });
-  await note.type('lost');
+  await note.type('Kept');
   expect(note.text()).toBe('# Two\n');
   expect(compactions.at(-1)).toMatchObject({ arm: false, throughSeq: 0, body: '# Two\n' });
   expect(onChange).not.toHaveBeenCalled();
 
   isTaken = true;
-  await vi.waitFor(() => expect(note.view.editable).toBe(true), 3_000);
+  await vi.waitFor(() => expect(note.text()).toBe('# KeptTwo\n'), 3_000);
+  expect(transactions.at(-1)).toMatchObject({ txSeq: 1, generation: compactions.at(-1)?.generation });
   note.select('Two', 'after');
   await note.type('!');
-  expect(transactions.at(-1)).toMatchObject({ txSeq: 1, generation: compactions.at(-1)?.generation });
   await note.press('Control+z');
   await note.press('Control+z');
   expect(note.text()).toBe('# Two\n');

@@ -18,6 +18,7 @@ import '../editor.css';
 import type { JournalHost } from '../journal/contract';
 import { noteMarkdown } from '../markdown/note-markdown';
 import { setImageErrorReporter, setImageStorage } from '../plugins/images/imageServices';
+import { createLockedTyping } from '../plugins/typing/lockedTyping';
 import { armNote } from './arm-note';
 import { createChangeEmitter } from './change-emitter';
 import { COMPOSITION_CHECK_MS, takeGiven, takeText } from './content-sync';
@@ -46,6 +47,13 @@ export interface NoteSessionProps extends JournalHost, OfficeHost, GivenNote {
   readonly onChange?: (markdown: string, text: string) => void;
   /** Hears a code when an edit was refused because the note can only be read. */
   readonly onEditRefused?: (code: string) => void;
+  /**
+   * Hears that somebody typed into a note that is only read, before it was open: the text is written as soon as the note can
+   * be edited. Without it nothing can be typed there.
+   */
+  readonly onTypingAwaited?: () => void;
+  /** Called for each note that the editor shows, as soon as it takes edits. */
+  readonly onNoteOpen?: (view: EditorView) => void;
   /** Called once, when the note can be read and its journal is armed. */
   readonly onEditorReady?: (handle: SessionHandle) => void;
 }
@@ -60,6 +68,7 @@ export interface NoteSession {
 export type PluginList = (own: {
   readonly changeEmitter: Plugin;
   readonly hostPlugins: readonly Plugin[];
+  readonly lockedTyping: Plugin;
   readonly journalFilter: Plugin;
 }) => MilkdownPlugin[];
 
@@ -99,11 +108,19 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     },
   };
 
+  const isReadable = () => !session.note.isUnreadable && !session.note.head.isLocked();
   const isEditable = () => {
     const { readOnly, crashJournalReady } = props();
-    const { phase, isUnreadable, head } = session.note;
-    return !readOnly && crashJournalReady !== false && phase === 'live' && !isUnreadable && !head.isLocked();
+    return !readOnly && crashJournalReady !== false && session.note.phase === 'live' && isReadable();
   };
+  const lockedTyping = createLockedTyping({
+    isOpening: () => {
+      const { readOnly, onTypingAwaited } = props();
+      const isAwaited = !readOnly || (onTypingAwaited !== undefined && session.note.phase !== 'live');
+      return isAwaited && isReadable();
+    },
+    noteId: () => session.note.given.documentId,
+  });
 
   const first = readNote(latest.content);
   const editor = Editor.make()
@@ -114,7 +131,14 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
       ctx.update(editorViewOptionsCtx, (options) => ({ ...options, editable: isEditable, transformCopied }));
       ctx.update(nodeViewCtx, (views) => [...views, ...Object.entries(props().nodeViews ?? {})]);
     })
-    .use(plugins({ changeEmitter: emitter.plugin, hostPlugins: latest.hostPlugins ?? [], journalFilter }))
+    .use(
+      plugins({
+        changeEmitter: emitter.plugin,
+        hostPlugins: latest.hostPlugins ?? [],
+        lockedTyping: lockedTyping.plugin,
+        journalFilter,
+      }),
+    )
     .use(first.isPlainText ? [] : firstNotePlugin((text) => opener.readFirst(first, text)));
 
   const session: SessionParts = {
@@ -147,7 +171,12 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
   };
 
   const arm = async (view: EditorView) => {
-    if (!(await armNote(session, view)) || isClosed || session.handle) return;
+    if (!(await armNote(session, view)) || isClosed) return;
+    props().onNoteOpen?.(view);
+    if (!session.handle) tellReady();
+    if (props().readOnly && lockedTyping.isWaiting()) props().onTypingAwaited?.();
+  };
+  const tellReady = () => {
     session.handle = createSessionHandle({
       ctx: editor.ctx,
       view: () => session.view,

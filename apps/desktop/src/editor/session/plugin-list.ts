@@ -155,8 +155,12 @@ export interface PluginListOptions {
   readonly hostPlugins?: readonly Plugin[];
   /** Hands every edit to the host before it applies. No filter stands behind it. */
   readonly journalFilter?: Plugin;
+  /** Catches what is typed before the note can be edited. */
+  readonly lockedTyping?: Plugin;
   /** Reviews what an assistant proposes, where one can. */
   readonly review?: MilkdownPlugin;
+  /** What only a window shows: work under way, dictated words, what an assistant does with a selection. */
+  readonly windowOnly?: readonly MilkdownPlugin[];
 }
 
 export function notePlugins({
@@ -167,7 +171,9 @@ export function notePlugins({
   grammar,
   hostPlugins = [],
   journalFilter,
+  lockedTyping,
   review,
+  windowOnly = [],
 }: PluginListOptions): MilkdownPlugin[] {
   const plugins = [
     ownPlugin(textOnly),
@@ -296,6 +302,8 @@ export function notePlugins({
     attachmentViewPlugin,
 
     // Behaviour
+    // Before all else that Tab does.
+    windowOnly,
     ownPlugin(find),
     tableFormulaPlugin,
     codeBlockExitPlugin,
@@ -330,6 +338,7 @@ export function notePlugins({
     formatKeysPlugin,
 
     hostPlugins.map((plugin) => $prose(() => plugin)),
+    ownPlugin(lockedTyping),
     ownPlugin(journalFilter),
   ];
   return withSafeLinkMark(plugins.flat());

@@ -15,6 +15,7 @@ import { failureTexts } from '@/foundation/failures/failure-texts';
 import { settingsTexts } from '@/foundation/settings/settings-texts';
 import { shortcutTexts } from '@/foundation/shortcuts/shortcut-texts';
 import type { guideTexts } from '@/guide/guide-texts';
+import type { RECORDING_TEXTS } from '@/recordings/recording-texts';
 import { noteTexts } from '@/text/note-text/note-texts';
 import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
 import { transcriptTexts } from '@/text/transcript/transcript-texts';
@@ -42,6 +43,7 @@ export const DICTIONARY_PARTS = {
 };
 
 type Parts = typeof DICTIONARY_PARTS &
+  typeof RECORDING_TEXTS &
   typeof WORKSPACE_TEXTS & {
     readonly guide: typeof guideTexts;
     readonly drawing: typeof drawingTexts;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { drawingTexts } from '@/editor/plugins/drawing/screen/drawing-texts';
+import { RECORDING_TEXTS } from '@/recordings/recording-texts';
 import { WORKSPACE_TEXTS } from '@/workspace/workspace-texts';
 import { dictionaryPartCollisions } from './dictionaries';
 import { DICTIONARY_PARTS } from './dictionary-parts';
@@ -15,7 +16,8 @@ test('a key that does not exist does not compile, and shows itself', () => {
 });
 
 test('no key stands in two tables', () => {
-  expect(dictionaryPartCollisions({ ...DICTIONARY_PARTS, ...WORKSPACE_TEXTS, drawing: drawingTexts })).toEqual([]);
+  const loadedLater = { ...WORKSPACE_TEXTS, ...RECORDING_TEXTS, drawing: drawingTexts };
+  expect(dictionaryPartCollisions({ ...DICTIONARY_PARTS, ...loadedLater })).toEqual([]);
   const table = { 'notes.new': ['New', 'Nueva'] } as const;
   expect(dictionaryPartCollisions({ notes: table, sidebar: table })).toEqual(['notes.new']);
 });

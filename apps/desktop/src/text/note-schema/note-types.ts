@@ -57,6 +57,8 @@ const NODES = {
     'bilingual',
   ],
   attachment_block: ['name', 'size', 'mime', 'source', 'url', 'storageId', 'artifactId'],
+  processing_block: ['processId', 'kind', 'label'],
+  meeting_recording_block: ['recordingId'],
   html_comment: ['value'],
   office_anchor: ['value'],
   office_empty_paragraph: ['value'],
@@ -104,13 +106,11 @@ const MARKS = {
 export type NodeName = keyof typeof NODES;
 export type MarkName = keyof typeof MARKS;
 
-/** Blocks that rules already reckon with, though no editor of ours makes them yet. */
-type AwaitedNodeName = 'processing_block' | 'meeting_recording_block';
 /**
  * For sets that are asked for the name of any node:
  * `const OPAQUE: ReadonlySet<string> = new Set<KnownNodeName>(['table'])`.
  */
-export type KnownNodeName = NodeName | AwaitedNodeName;
+export type KnownNodeName = NodeName;
 
 type AttributeName<Name> = Name extends NodeName
   ? (typeof NODES)[Name][number]

@@ -110,6 +110,10 @@ export const transcriptTexts = {
   'notes.audioShort': ['Recording', 'Grabación'],
   'notes.audioSlower': ['Slower', 'Más lento'],
   'notes.audioSpeed': ['Speed', 'Velocidad'],
+  'transcriptionNotice.positionChanged': [
+    'The note has changed where this transcript belongs, so it could not be put there.',
+    'La nota ha cambiado en el lugar de esta transcripción, así que no se pudo poner allí.',
+  ],
   'transcriptionNotice.positionUnavailable': [
     'This note has no place for the transcript. Open the note and check its first lines.',
     'Esta nota no tiene sitio para la transcripción. Abre la nota y revisa sus primeras líneas.',

@@ -63,6 +63,11 @@ export const draftTexts = {
     '«{title}» se eliminó en otro lugar, y con ello tus últimos cambios.',
   ],
   'entityEdits.openCopy': ['Open the note', 'Abrir la nota'],
+  'editor.lockedTyping.copyTitle': ['Text without its place', 'Texto sin su lugar'],
+  'editor.lockedTyping.kept': [
+    'The place where you were typing is gone. Your text is in a new note.',
+    'El lugar donde escribías ya no existe. Tu texto está en una nota nueva.',
+  ],
   'editor.keptNote.open': ['Open the note', 'Abrir la nota'],
   'notes.saveConflictReview': ['Compare versions', 'Comparar versiones'],
 } as const satisfies TextTable;

@@ -1,0 +1,58 @@
+/** When a process can be paused, resumed or tried again from its block in a note. */
+import { reportError } from '@/foundation/failures/report-error';
+import { dockFlags } from '@/workspace/processes/dock';
+import { processById } from '@/workspace/processes/processes-state';
+import { useProcessesStore } from '@/workspace/processes/processes-store';
+import { translateNow } from '@/workspace/translate';
+import { removeProcessingBlock } from './placement';
+import {
+  type CaptureOptions,
+  clearProcessingRetryHandler,
+  type PauseActions,
+  processControls,
+  registeredMediaStarter,
+  setProcessingCancel,
+  setProcessingRetryHandler,
+} from './registries';
+
+/** What pauses the process now; nothing where that isn't possible. */
+export function capturePause(processId: string): PauseActions['pause'] | undefined {
+  const { isRunning, canPause } = pauseState(processId);
+  return isRunning && canPause ? processControls(processId).pauseActions?.pause : undefined;
+}
+
+/** What goes on with a paused process. */
+export function pausedCaptureResume(processId: string): PauseActions['resume'] | undefined {
+  const { isPaused, canResume } = pauseState(processId);
+  return isPaused && canResume ? processControls(processId).pauseActions?.resume : undefined;
+}
+
+function pauseState(processId: string) {
+  const processes = useProcessesStore.getState();
+  const status = processById(processes, processId)?.status;
+  const flags = dockFlags(processes.processActions.get(processId) ?? {});
+  return { ...flags, isRunning: status === 'running', isPaused: status === 'paused' };
+}
+
+/**
+ * Leaves the block of a recording without speech in the note, so that the person can have the kept file transcribed again, or
+ * dismiss it.
+ */
+export function keepBlockWithoutSpeech(processId: string, source: File, options: Partial<CaptureOptions> = {}): void {
+  const { language = 'auto', diarization = false } = options;
+  const forget = () => clearProcessingRetryHandler(processId);
+  setProcessingCancel(processId, forget);
+  setProcessingRetryHandler(processId, (view) => {
+    const start = registeredMediaStarter(view);
+    if (!start) {
+      const message = translateNow('transcribe.failed');
+      reportError('editor.processing.noSpeechRetry', new Error('no transcriber for this editor'), { message });
+      return;
+    }
+    const position = removeProcessingBlock(view, processId);
+    if (position === null) return;
+    forget();
+    // A fresh copy, since the one before may be in use until it is forgotten.
+    start(new File([source], source.name, { type: source.type }), position, { language, diarization });
+  });
+}

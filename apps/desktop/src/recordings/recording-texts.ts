@@ -1,0 +1,5 @@
+/** Every table of texts of this floor that pages load only when they need it. */
+import { processingTexts } from './inline-processing/processing-texts';
+import { mediaBatchTexts } from './transcription/media-batch-texts';
+
+export const RECORDING_TEXTS = { processing: processingTexts, mediaBatch: mediaBatchTexts };
