@@ -9,8 +9,8 @@ import { commonSubsequence, type DiffSpan, diffWords } from '@/domain/text-diff'
 import { sizeOfChildren } from '@/editor/document/changed-ranges';
 import { readNote } from '@/editor/document/note-head';
 import { isTypingArea } from '@/editor/markdown/empty-lines';
-import { applyTextMinimally } from '@/editor/plugins/review/minimal-text-apply';
-import { DEFAULT_REVIEW_LABELS } from '@/editor/plugins/review/review-labels';
+import { applyTextMinimally } from '@/editor/plugins/review/landing/minimal-text-apply';
+import { DEFAULT_REVIEW_LABELS } from '@/editor/plugins/review/view/review-labels';
 import {
   type ReviewHunk,
   type ReviewMeta,

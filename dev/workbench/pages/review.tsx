@@ -3,7 +3,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { type ChangeEvent, useEffect, useRef, useState } from 'react';
 import { propose } from '@dev/testing/proposal';
 import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle';
-import { acceptReviewHunk, clearReview, rejectReviewHunk } from '@/editor/plugins/review/apply-review';
+import { acceptReviewHunk, clearReview, rejectReviewHunk } from '@/editor/plugins/review/landing/apply-review';
 import { leadingHunks } from '@/editor/plugins/review/hunk-groups';
 import { setPreviewFocus, setRearrangeSections } from '@/editor/plugins/review/preview/preview-focus';
 import { keptTextChanged } from '@/editor/plugins/review/preview/preview-selection';

@@ -41,7 +41,7 @@ import {
   setVaultImageResolver,
 } from '../plugins/images/imageServices';
 import { processingViewPlugin } from '../plugins/processing/processingView';
-import { assistantDiffPlugin } from '../plugins/review/assistantDiff';
+import { assistantDiffPlugin } from '../plugins/review/view/assistantDiff';
 import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
 import '../plugins/transcript/workspaceQuality';
 import { registerTypingHome } from '../plugins/typing/keptTyping';

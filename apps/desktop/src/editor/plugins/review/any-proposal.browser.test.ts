@@ -2,9 +2,9 @@ import { openNote } from '@dev/testing/editor';
 import { propose } from '@dev/testing/proposal';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { acceptReviewHunk, rejectReviewHunk } from './apply-review';
+import { acceptReviewHunk, rejectReviewHunk } from './landing/apply-review';
 import { reviewStateOf } from './review-model';
-import { sameNote } from './same-content';
+import { sameNote } from './landing/same-content';
 
 const word = fc.constantFrom(
   'one',

@@ -9,9 +9,9 @@ import type { TextRange } from '@/domain/text-ranges';
 import { changesOnlyLooks, isFoldReveal } from './change-kinds';
 import { mergeOverlapping } from './merge-hunks';
 import { editedBlocks, textOfPassage } from './passage';
-import type { ParseMarkdown } from './proposal-markdown';
+import type { ParseMarkdown } from './landing/proposal-markdown';
 import { type ReviewHunk, type ReviewInnerChange, reviewMetaOf } from './review-model';
-import { sameSlice } from './same-content';
+import { sameSlice } from './landing/same-content';
 
 export function mapReviewHunks(
   hunks: readonly ReviewHunk[],

@@ -2,8 +2,8 @@
 import { Transform } from '@milkdown/kit/prose/transform';
 import type { Transaction } from '@milkdown/kit/prose/state';
 import { reportError } from '@/foundation/failures/report-error';
-import { applyTextMinimally, fromLastToFirst } from './minimal-text-apply';
-import { type ParseMarkdown, readMarkdown } from './proposal-markdown';
+import { applyTextMinimally, fromLastToFirst } from './landing/minimal-text-apply';
+import { type ParseMarkdown, readMarkdown } from './landing/proposal-markdown';
 import type { ReviewHunk } from './review-model';
 
 /** `old` are the same changes before the transaction. */

@@ -1,7 +1,7 @@
 /** What a review tells the panel around the note, and what the panel tells the review. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
-import type { ReviewApplyResult } from './apply-result';
+import type { ReviewApplyResult } from './landing/apply-result';
 
 type Listener<Event> = (event: Event) => void;
 

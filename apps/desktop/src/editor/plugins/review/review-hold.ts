@@ -3,7 +3,7 @@
  * else holds the note.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import type { ReviewApplyResult } from './apply-result';
+import type { ReviewApplyResult } from './landing/apply-result';
 import { reviewHeld } from './review-events';
 
 const HELD_CLASS = 'qv-diff-held';

@@ -6,7 +6,7 @@ import type { Slice } from '@milkdown/kit/prose/model';
 import { type EditorState, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import type { TextRange } from '@/domain/text-ranges';
 import { hasVisibleChange } from '@/text/spellcheck/editorial-hunks';
-import type { ReviewLabels } from './review-labels';
+import type { ReviewLabels } from './view/review-labels';
 
 /** An empty range is a place where something comes in. */
 export interface ReviewInnerChange extends TextRange {

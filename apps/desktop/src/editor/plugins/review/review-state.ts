@@ -9,8 +9,8 @@ import { originOf } from '../upkeep/editOrigin';
 import { changesOnlyLooks, changesOnlyPictures, isFoldReveal } from './change-kinds';
 import { hunkDisplay } from './hunk-display';
 import { mapReviewHunks } from './map-hunks';
-import type { ParseMarkdown } from './proposal-markdown';
-import { DEFAULT_REVIEW_LABELS } from './review-labels';
+import type { ParseMarkdown } from './landing/proposal-markdown';
+import { DEFAULT_REVIEW_LABELS } from './view/review-labels';
 import { type AssistantDiffState, type ReviewMeta, reviewMetaOf, type ReviewViewMode } from './review-model';
 
 export const NO_REVIEW: AssistantDiffState = {

@@ -3,7 +3,7 @@ import { openNote } from '@dev/testing/editor';
 import { longNote } from '@dev/testing/long-note';
 import { propose } from '@dev/testing/proposal';
 import { bench, describe } from 'vitest';
-import { clearReview } from './apply-review';
+import { clearReview } from './landing/apply-review';
 
 const { view, text } = await openNote(longNote(100_000));
 const middle = view.state.doc.content.size / 2;

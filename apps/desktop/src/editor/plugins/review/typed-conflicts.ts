@@ -10,17 +10,17 @@ import type { TextRange } from '@/domain/text-ranges';
 import { reportError } from '@/foundation/failures/report-error';
 import { docPosAtSegmentOffset, segmentOffsetAtDocPos } from '@/text/note-text/text-segments';
 import { COMPOSITION_CHECK_MS } from '../upkeepPlugin';
-import { isFormatOnly } from './apply-hunks';
+import { isFormatOnly } from './landing/apply-hunks';
 import { decide, endReview } from './decisions';
-import { dispatchReview } from './land-change';
+import { dispatchReview } from './landing/land-change';
 import { holdsProposal } from './map-hunks';
-import { applyTextMinimally, fromLastToFirst } from './minimal-text-apply';
+import { applyTextMinimally, fromLastToFirst } from './landing/minimal-text-apply';
 import { textOfPassage } from './passage';
-import { parserOf, proposedDocument, readNoteText } from './proposal-markdown';
+import { parserOf, proposedDocument, readNoteText } from './landing/proposal-markdown';
 import { heldApply } from './review-hold';
 import { type AssistantDiffState, countDecisions, type ReviewHunk, reviewStateOf } from './review-model';
-import { sameNote } from './same-content';
-import { type ComparedTexts, compareTexts, looksAsProposed, readsTheSame } from './verify-hunks';
+import { sameNote } from './landing/same-content';
+import { type ComparedTexts, compareTexts, looksAsProposed, readsTheSame } from './landing/verify-hunks';
 
 const waiting = new WeakSet<EditorView>();
 

@@ -5,7 +5,7 @@
 import type { TextRange } from '@/domain/text-ranges';
 import { joinTextAndImageMarkdown } from '../../../markdown/image-markdown';
 import { hasCommandModifier } from '../../selection/multiSelection';
-import { renderedImageMarkdown } from '../renderedText';
+import { renderedImageMarkdown } from '../view/renderedText';
 import { reviewEvent } from '../review-events';
 import { textNodes, unwrap, wrapText } from './marked-text';
 

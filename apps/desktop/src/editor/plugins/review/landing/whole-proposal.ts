@@ -4,12 +4,12 @@ import type { EditorState } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { isNode } from '@/text/note-schema/note-types';
 import { collectTextSegments } from '@/text/note-text/text-segments';
-import { turnInto } from '../../document/turn-into';
+import { turnInto } from '../../../document/turn-into';
 import { type ApplyStep, failed } from './apply-result';
 import { awaitDurableLanding } from './durable-landing';
 import { dispatchReview, landChange, noteLanding } from './land-change';
 import { proposedDocument } from './proposal-markdown';
-import { type AssistantDiffState, reviewStateOf, withReviewMeta } from './review-model';
+import { type AssistantDiffState, reviewStateOf, withReviewMeta } from '../review-model';
 import { backTo } from './take-back';
 import { lostImages, readsTheSame } from './verify-hunks';
 

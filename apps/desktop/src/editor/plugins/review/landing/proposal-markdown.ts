@@ -3,8 +3,8 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorState } from '@milkdown/kit/prose/state';
 import { isNode } from '@/text/note-schema/note-types';
 import { paragraphBreaksFromLines } from '@/text/spellcheck/paragraph-breaks';
-import { withoutConventionMarks } from '../../schema/markdownConvention';
-import { REVIEW_KEY, type ReviewProposal } from './review-model';
+import { withoutConventionMarks } from '../../../schema/markdownConvention';
+import { REVIEW_KEY, type ReviewProposal } from '../review-model';
 
 /** Throws for a text that the editor can't take. */
 export type ParseMarkdown = (markdown: string) => Node;

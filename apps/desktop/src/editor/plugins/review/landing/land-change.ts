@@ -5,10 +5,10 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import { REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
 import { scrollIntoViewFolded } from '@/ui/scroll-into-view';
-import { changedRangesOfTransaction, findChangedRange } from '../../document/changed-ranges';
-import { applyBesideTyping } from '../../document/changes';
-import { visibleDocRange } from '../../scroll/visible-range';
-import { type ReviewMeta, withReviewMeta } from './review-model';
+import { changedRangesOfTransaction, findChangedRange } from '../../../document/changed-ranges';
+import { applyBesideTyping } from '../../../document/changes';
+import { visibleDocRange } from '../../../scroll/visible-range';
+import { type ReviewMeta, withReviewMeta } from '../review-model';
 
 /** Answers whether the editor took the change. */
 export function landChange(view: EditorView, transaction: Transaction, meta: ReviewMeta): boolean {

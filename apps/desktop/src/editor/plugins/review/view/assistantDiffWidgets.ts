@@ -2,12 +2,12 @@
 import type { Node as DocumentNode } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { wholeCharacters } from '@/domain/whole-characters';
-import { markChangedBlocks } from './changed-blocks';
+import { markChangedBlocks } from '../changed-blocks';
 import { drawnElement, reviewColumn } from './drawnElement';
-import { textOfPassage } from './passage';
+import { textOfPassage } from '../passage';
 import { plainTextOf, renderContent, renderInLine, renderMarkdown } from './renderedText';
 import type { ReviewLabels } from './review-labels';
-import { decisionKey, type ReviewHunk, type ReviewInnerChange } from './review-model';
+import { decisionKey, type ReviewHunk, type ReviewInnerChange } from '../review-model';
 import { actionBar } from './reviewControls';
 
 /** A change, those that are decided on with it, and the note that they are for. */

@@ -3,7 +3,7 @@ import { propose } from '@dev/testing/proposal';
 import type { EditorState } from '@milkdown/kit/prose/state';
 import { expect, test } from 'vitest';
 import { drawReview } from './assistantDiffView';
-import { REVIEW_KEY, reviewStateOf } from './review-model';
+import { REVIEW_KEY, reviewStateOf } from '../review-model';
 
 const LINES = Array.from({ length: 12 }, (_, index) => `Line ${index} has some words that go on and on.`).join('\n\n');
 const NOTE = `${LINES}\n\n- item one\n- item two\n\n| a | b |\n| --- | --- |\n| a cell | more |\n`;

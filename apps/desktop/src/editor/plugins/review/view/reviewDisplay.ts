@@ -1,14 +1,14 @@
 /** What the review's plugin shows around its state: the drawing, the keys, and where the focus is while the note is hidden. */
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorProps, EditorView } from '@milkdown/kit/prose/view';
-import { clearReview } from './apply-review';
+import { clearReview } from '../landing/apply-review';
 import { drawReview, keepDrawing } from './assistantDiffView';
-import { isEditBesideHunks } from './edit-beside';
-import { type AssistantDiffState, pendingReviewCount, reviewStateOf } from './review-model';
+import { isEditBesideHunks } from '../landing/edit-beside';
+import { type AssistantDiffState, pendingReviewCount, reviewStateOf } from '../review-model';
 import { refreshAcceptButtons, toNextDecision } from './reviewControls';
-import { keepShape } from './summary/review-shape';
-import { buildReviewSummary } from './summary/review-summary';
-import { publishSummary, withdrawSummary } from './summary/published-summary';
+import { keepShape } from '../summary/review-shape';
+import { buildReviewSummary } from '../summary/review-summary';
+import { publishSummary, withdrawSummary } from '../summary/published-summary';
 
 export const reviewProps: EditorProps = {
   decorations: drawReview,

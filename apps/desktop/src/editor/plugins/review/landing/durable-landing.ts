@@ -6,7 +6,7 @@ import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { transcriptPublicationOf } from '@/text/transcript/publications';
 import { type ApplyStep, failed } from './apply-result';
-import { reviewGeneration } from './review-hold';
+import { reviewGeneration } from '../review-hold';
 import { sameNote } from './same-content';
 import { backTo } from './take-back';
 

@@ -3,8 +3,8 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { canSplit, type Transform } from '@milkdown/kit/prose/transform';
 import { diffWords } from '@/domain/text-diff';
 import type { TextRange } from '@/domain/text-ranges';
-import { withoutConventionMarks } from '../../schema/markdownConvention';
-import type { ReviewInnerChange } from './review-model';
+import { withoutConventionMarks } from '../../../schema/markdownConvention';
+import type { ReviewInnerChange } from '../review-model';
 
 export function applyTextMinimally(transform: Transform, change: ReviewInnerChange): void {
   const words = changedWords(transform.doc, change) ?? [change];

@@ -4,13 +4,13 @@
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { hashText36 } from '@/domain/text-hash';
-import { markChangedBlocks } from './changed-blocks';
+import { markChangedBlocks } from '../changed-blocks';
 import { drawnElement, reviewColumn } from './drawnElement';
-import { refreshDocumentPreview } from './preview/preview-focus';
-import { registerDocumentPreview } from './preview/preview-registry';
-import { installKeptSelectionHandlers } from './preview/preview-selection';
+import { refreshDocumentPreview } from '../preview/preview-focus';
+import { registerDocumentPreview } from '../preview/preview-registry';
+import { installKeptSelectionHandlers } from '../preview/preview-selection';
 import { renderMarkdown } from './renderedText';
-import type { AssistantDiffState, ReviewProposal, ReviewViewMode } from './review-model';
+import type { AssistantDiffState, ReviewProposal, ReviewViewMode } from '../review-model';
 
 type Shown = Pick<AssistantDiffState, 'labels' | 'viewMode'>;
 

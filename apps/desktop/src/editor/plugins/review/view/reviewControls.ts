@@ -5,13 +5,13 @@
 import { Selection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { showIcon } from '@/ui/Icon';
-import { hasCommandModifier } from '../selection/multiSelection';
-import { acceptReviewHunk, rejectReviewHunk } from './apply-review';
+import { hasCommandModifier } from '../../selection/multiSelection';
+import { acceptReviewHunk, rejectReviewHunk } from '../landing/apply-review';
 import { drawnElement } from './drawnElement';
-import { reviewHeld } from './review-events';
-import { heldApply } from './review-hold';
+import { reviewHeld } from '../review-events';
+import { heldApply } from '../review-hold';
 import type { ReviewLabels } from './review-labels';
-import { decisionKey, type ReviewHunk } from './review-model';
+import { decisionKey, type ReviewHunk } from '../review-model';
 
 interface BarOptions {
   /** Says which group the buttons decide on. */

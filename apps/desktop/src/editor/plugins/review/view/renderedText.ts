@@ -6,10 +6,10 @@ import { DOMSerializer, type Fragment, type Node as DocumentNode } from '@milkdo
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { IMAGE_CROP_FRAME_ATTR } from '@/text/images/image-html';
 import { isNode } from '@/text/note-schema/note-types';
-import { imageElementMarkdown, type ImageMarkdown } from '../../markdown/image-markdown';
-import { resolveImageDisplaySrc } from '../images/imageServices';
-import { parserOf, readMarkdown } from './proposal-markdown';
-import { reviewCleared } from './review-events';
+import { imageElementMarkdown, type ImageMarkdown } from '../../../markdown/image-markdown';
+import { resolveImageDisplaySrc } from '../../images/imageServices';
+import { parserOf, readMarkdown } from '../landing/proposal-markdown';
+import { reviewCleared } from '../review-events';
 
 const readTexts = new WeakMap<EditorView, Map<string, DocumentNode | null>>();
 reviewCleared.listen((view) => readTexts.delete(view));

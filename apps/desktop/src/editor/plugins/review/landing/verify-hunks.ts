@@ -10,8 +10,8 @@ import {
   segmentOffsetAtDocPos,
   type SegmentedText,
 } from '@/text/note-text/text-segments';
-import { clampRange } from '../../document/changed-ranges';
-import { editedBlocks } from './passage';
+import { clampRange } from '../../../document/changed-ranges';
+import { editedBlocks } from '../passage';
 import { sameSlice, visibleMarks } from './same-content';
 import { textOfContent, withoutBlanks, type WrittenHunk } from './write-hunks';
 

@@ -1,9 +1,9 @@
 /** Whether two stretches of a note look the same: what is folded, and how a format is written in Markdown, shows nowhere. */
 import { Fragment, type Mark, type Node, type Slice } from '@milkdown/kit/prose/model';
 import { isMark } from '@/text/note-schema/note-types';
-import { sameAttrsIgnoringFold } from '../../document/changed-ranges';
-import { isTypingArea } from '../../markdown/empty-lines';
-import { withoutConventionMarks } from '../../schema/markdownConvention';
+import { sameAttrsIgnoringFold } from '../../../document/changed-ranges';
+import { isTypingArea } from '../../../markdown/empty-lines';
+import { withoutConventionMarks } from '../../../schema/markdownConvention';
 
 export function sameSlice(a: Slice, b: Slice): boolean {
   return a.openStart === b.openStart && a.openEnd === b.openEnd && sameContent(a.content, b.content);

@@ -1,7 +1,7 @@
 /** Tells edits that leave a review as it is, but for the places of its changes: most keys, in a note with many of them. */
 import type { Transaction } from '@milkdown/kit/prose/state';
-import { changedRangesOfTransaction, stepsStayInTextblocks } from '../../document/changed-ranges';
-import { type ReviewHunk, reviewMetaOf } from './review-model';
+import { changedRangesOfTransaction, stepsStayInTextblocks } from '../../../document/changed-ranges';
+import { type ReviewHunk, reviewMetaOf } from '../review-model';
 
 /** `hunks` are those after the edit. */
 export function isEditBesideHunks(transaction: Transaction, hunks: readonly ReviewHunk[]): boolean {

@@ -2,10 +2,10 @@ import { openNote, type OpenNote } from '@dev/testing/editor';
 import { propose } from '@dev/testing/proposal';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type CompletionAssistant, setCompletionAssistant } from '../autocomplete/completion-assistant';
-import { acceptReviewHunk } from './apply-review';
+import { type CompletionAssistant, setCompletionAssistant } from '../../autocomplete/completion-assistant';
+import { acceptReviewHunk } from '../landing/apply-review';
 import { DEFAULT_REVIEW_LABELS } from './review-labels';
-import { pendingReviewCount, type ReviewGroup, type ReviewHunk, withReviewMeta } from './review-model';
+import { pendingReviewCount, type ReviewGroup, type ReviewHunk, withReviewMeta } from '../review-model';
 
 const NOTE = 'We meet at the old gate.\n\nBring a coat.\n';
 let note: OpenNote;

@@ -11,10 +11,10 @@ import { isNode } from '@/text/note-schema/note-types';
 import { hasVisibleChange } from '@/text/spellcheck/editorial-hunks';
 import { comparePanel, type Decision, decisionCard, inlineInsertion, insertedBlock } from './assistantDiffWidgets';
 import { documentPreview, documentPreviewKey } from './documentPreview';
-import { hunkDisplay } from './hunk-display';
-import { hunksDecidedWith, leadingHunks, visibleChangesOf } from './hunk-groups';
-import { textOfPassage } from './passage';
-import { type AssistantDiffState, type ReviewHunk, type ReviewProposal, reviewStateOf } from './review-model';
+import { hunkDisplay } from '../hunk-display';
+import { hunksDecidedWith, leadingHunks, visibleChangesOf } from '../hunk-groups';
+import { textOfPassage } from '../passage';
+import { type AssistantDiffState, type ReviewHunk, type ReviewProposal, reviewStateOf } from '../review-model';
 import { actionBar } from './reviewControls';
 import { isForControl, isForNote, isForNoteFromPreview } from './reviewKeys';
 

@@ -4,13 +4,13 @@
  */
 import { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
-import { noteMarkdown } from '../../markdown/note-markdown';
-import { blockAutocompleteWhile } from '../autocomplete/ghostTextController';
-import type { ParseMarkdown } from './proposal-markdown';
-import { type AssistantDiffState, pendingReviewCount, REVIEW_KEY } from './review-model';
-import { NO_REVIEW, reviewAfter } from './review-state';
+import { noteMarkdown } from '../../../markdown/note-markdown';
+import { blockAutocompleteWhile } from '../../autocomplete/ghostTextController';
+import type { ParseMarkdown } from '../landing/proposal-markdown';
+import { type AssistantDiffState, pendingReviewCount, REVIEW_KEY } from '../review-model';
+import { NO_REVIEW, reviewAfter } from '../review-state';
 import { keepShown, reviewProps, showReview } from './reviewDisplay';
-import { settleTypedConflicts } from './typed-conflicts';
+import { settleTypedConflicts } from '../typed-conflicts';
 
 interface ReviewOptions {
   readonly parseMarkdown: ParseMarkdown;

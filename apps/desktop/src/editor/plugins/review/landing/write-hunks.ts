@@ -6,9 +6,9 @@ import { Fragment, type Node, type ResolvedPos, Slice } from '@milkdown/kit/pros
 import type { Transaction } from '@milkdown/kit/prose/state';
 import type { TextRange } from '@/domain/text-ranges';
 import { noteTypes } from '@/text/note-schema/note-types';
-import { isTypingArea } from '../../markdown/empty-lines';
+import { isTypingArea } from '../../../markdown/empty-lines';
 import { applyTextMinimally, fromLastToFirst } from './minimal-text-apply';
-import { isInside, textOfPassage } from './passage';
+import { isInside, textOfPassage } from '../passage';
 import {
   holdsOnlyParagraphs,
   isPlainInline,
@@ -18,7 +18,7 @@ import {
   readLines,
   readMarkdown,
 } from './proposal-markdown';
-import type { ReviewHunk, ReviewInnerChange } from './review-model';
+import type { ReviewHunk, ReviewInnerChange } from '../review-model';
 
 /** What came into the note. */
 interface Written {

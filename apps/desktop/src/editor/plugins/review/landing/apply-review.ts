@@ -7,22 +7,22 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { appendErrorLog } from '@/foundation/failures/error-log';
 import { hasVisibleChange } from '@/text/spellcheck/editorial-hunks';
 import { collectTextSegments } from '@/text/note-text/text-segments';
-import { endComposition } from '../../document/changes';
+import { endComposition } from '../../../document/changes';
 import { applyReviewHunks, isFormatOnly } from './apply-hunks';
 import { type ApplyStep, failed, type ReviewApplyResult, type ReviewFailureCode, withReceipt } from './apply-result';
-import { decide, endReview } from './decisions';
+import { decide, endReview } from '../decisions';
 import { dispatchReview } from './land-change';
-import { applyFailed, reviewCleared } from './review-events';
-import { heldApply, holdReview, nextReviewGeneration, reviewConflict } from './review-hold';
+import { applyFailed, reviewCleared } from '../review-events';
+import { heldApply, holdReview, nextReviewGeneration, reviewConflict } from '../review-hold';
 import {
   type AssistantDiffState,
   needsDecision,
   pendingReviewCount,
   type ReviewHunk,
   reviewStateOf,
-} from './review-model';
-import { NO_REVIEW } from './review-state';
-import { leavesFormats, typedConflicts } from './typed-conflicts';
+} from '../review-model';
+import { NO_REVIEW } from '../review-state';
+import { leavesFormats, typedConflicts } from '../typed-conflicts';
 import { applyWholeProposal } from './whole-proposal';
 
 /** The note and its review as they were when the person decided. */

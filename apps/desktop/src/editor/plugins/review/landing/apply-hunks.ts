@@ -5,7 +5,7 @@ import { type ApplyStep, failed } from './apply-result';
 import { awaitDurableLanding } from './durable-landing';
 import { dispatchReview, landChange, noteLanding } from './land-change';
 import { parserOf, proposedDocument, readNoteText } from './proposal-markdown';
-import { type AssistantDiffState, type ReviewHunk, type ReviewMeta, reviewStateOf } from './review-model';
+import { type AssistantDiffState, type ReviewHunk, type ReviewMeta, reviewStateOf } from '../review-model';
 import { sameNote } from './same-content';
 import {
   compareTexts,
