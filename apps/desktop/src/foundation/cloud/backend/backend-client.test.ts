@@ -193,7 +193,7 @@ test('who watches a query hears what another device changed', async () => {
   await vi.waitFor(() => expect(heard).toEqual([[], ['garden']]));
   stop();
 
-  const end = watchBackendQuery('crm:syncHead', {}, vi.fn(), (failure) => failures.push(failure));
+  const end = watchBackendQuery('crm:unknown', {}, vi.fn(), (failure) => failures.push(failure));
   await vi.waitFor(() => expect(String(failures[0])).toContain('Could not find public function'));
   end();
   await getLiveBackendClient()?.close();
