@@ -18,10 +18,11 @@ export default defineConfig({
         ...shared,
         test: {
           name: 'node',
-          // Generous, because a busy machine says nothing about the code.
+          setupFiles: './dev/testing/patience.ts',
           testTimeout: 30_000,
           include: [`${everywhere}/*.test.ts`],
           exclude: ['**/node_modules/**', '**/*.browser.test.*'],
+          expect: { poll: { timeout: 10_000 } },
           benchmark: { include: [`${everywhere}/*.bench.ts`], exclude: ['**/node_modules/**', '**/*.browser.bench.*'] },
         },
       },
@@ -33,7 +34,7 @@ export default defineConfig({
           name: 'browser',
           testTimeout: 30_000,
           include: [`${everywhere}/*.browser.test.{ts,tsx}`],
-          setupFiles: './dev/testing/new-device.ts',
+          setupFiles: ['./dev/testing/patience.ts', './dev/testing/new-device.ts'],
           exclude: ['**/node_modules/**'],
           benchmark: { include: [`${everywhere}/*.browser.bench.ts`], exclude: ['**/node_modules/**'] },
           expect: { poll: { timeout: 10_000 } },
