@@ -1,5 +1,7 @@
 import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/editor';
 import { afterEach, expect, test, vi } from 'vitest';
+import { getAccountLocalOwner } from '@/foundation/account/account-local';
+import { setAccountSession } from '@/foundation/account/account-session';
 import type { CrashJournalCompaction, CrashJournalTransaction, JournalHost } from '../journal/contract';
 import { type NoteSessionProps, openNoteSession } from './note-session';
 import { notePlugins } from './plugin-list';
@@ -209,4 +211,15 @@ test('nothing can be typed into a note whose head has no end, and its text goes 
   expect(note.handle.flushPendingChange()).toBe(text);
   expect(note.text()).toBe(text);
   note.close();
+});
+
+test('the last words of a person are saved as theirs, whoever signs in right then', async () => {
+  await setAccountSession({ ownerId: 'ana', token: 'token of ana' });
+  const owners: (string | null)[] = [];
+  const note = await openNote('Beans\n', { onChange: () => owners.push(getAccountLocalOwner()) });
+  note.select('Beans', 'after');
+  await note.type('!');
+  void setAccountSession({ ownerId: 'ben', token: 'token of ben' });
+  note.close();
+  expect(owners).toEqual(['ana']);
 });

@@ -8,6 +8,7 @@ import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import type { Node, Slice } from '@milkdown/kit/prose/model';
 import type { Plugin } from '@milkdown/kit/prose/state';
 import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
+import { beforeAccountChange } from '@/foundation/account/account-session';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
 import { checkNoteTypes } from '@/text/note-schema/note-types';
@@ -227,13 +228,19 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
   const whenBlurred = () => session.note.journal.compactOnLifecycle();
   root.addEventListener('focusout', whenBlurred);
   document.addEventListener('visibilitychange', whenHidden);
+  const tellWaiting = () => {
+    if (emitter.isWaiting()) emitter.flush();
+  };
+  // Closing comes too late then: the host would save for whoever signs in next.
+  const stopWatchingAccount = beforeAccountChange(tellWaiting);
   const started = start();
 
   return {
     update,
     close: () => {
       session.note.journal.close();
-      if (emitter.isWaiting()) emitter.flush();
+      tellWaiting();
+      stopWatchingAccount();
       isClosed = true;
       session.view = null;
       root.removeEventListener('focusout', whenBlurred);

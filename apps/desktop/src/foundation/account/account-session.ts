@@ -29,6 +29,7 @@ export interface AccountSteps {
 }
 
 const registered: AccountSteps[] = [];
+const leavers = new Set<() => void>();
 const stops: (() => void)[] = [];
 /** Undefined until the sign-in is known for the first time. */
 let current: AccountSession | null | undefined;
@@ -52,12 +53,22 @@ export function recallAccountSession(session: AccountSession): void {
   if (current === undefined) changeAccount(session);
 }
 
+/**
+ * Calls the listener right before each change of account: what it saves at once still lands with the account that wrote it.
+ * Gives the function that ends it.
+ */
+export function beforeAccountChange(listener: () => void): () => void {
+  leavers.add(listener);
+  return () => leavers.delete(listener);
+}
+
 /** False when it was another account before. */
 function changeAccount(session: AccountSession | null): boolean {
   const before = current;
-  current = session;
   const owner = session?.ownerId ?? null;
   const isSame = before !== undefined && (before?.ownerId ?? null) === owner;
+  if (!isSame) void each([...leavers], (leave) => leave());
+  current = session;
 
   if (!isSame) void each(stops.splice(0), (stop) => stop());
   if (before?.token !== session?.token) void each(registered, ({ token }) => token?.(session?.token ?? null));
