@@ -9,6 +9,7 @@ import { EditorFrame } from '@/editor/session/EditorFrame';
 import { reportError } from '@/foundation/failures/report-error';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { Button } from '@/ui/Button';
+import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/workspace/notes/documents-flush';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
@@ -32,6 +33,8 @@ function vaultFileUrl(src: string): string {
 interface Opening {
   readonly note: DocumentRow;
   readonly sessionId: string;
+  /** All ids that the note had since then, the last one is in use: a vault note gets another one with another name. */
+  readonly ids: readonly string[];
 }
 
 const store = useDocumentsStore.getState;
@@ -40,8 +43,13 @@ const useOpening = create<{ readonly opening: Opening | null }>()(() => ({ openi
 async function openNote(id: string): Promise<void> {
   await store().loadDocument(id);
   const { currentDocument: note } = store();
-  if (note?.id === id) useOpening.setState({ opening: { note, sessionId: crypto.randomUUID() } });
+  if (note?.id === id) useOpening.setState({ opening: { note, sessionId: crypto.randomUUID(), ids: [id] } });
 }
+
+onDocumentIdAlias((oldId, newId) => {
+  const { opening } = useOpening.getState();
+  if (opening?.ids.at(-1) === oldId) useOpening.setState({ opening: { ...opening, ids: [...opening.ids, newId] } });
+});
 
 async function createNote(): Promise<void> {
   const { id } = await store().createDocument({ title: '', content: '' });
@@ -77,7 +85,9 @@ export default function NotesPage() {
       <Notices />
       <div className="notes">
         <NoteRows openId={openId} />
-        {opening?.note.id === openId && opening && <OpenNote key={opening.sessionId} opening={opening} />}
+        {opening && openId !== undefined && opening.ids.includes(openId) && (
+          <OpenNote key={opening.sessionId} opening={opening} />
+        )}
       </div>
     </>
   );
@@ -124,7 +134,8 @@ const NoteRow = memo(function NoteRow({ row, isOpen }: NoteRowProps) {
   );
 });
 
-function OpenNote({ opening: { note, sessionId } }: { readonly opening: Opening }) {
+function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Opening }) {
+  const id = ids.at(-1) ?? note.id;
   const [title, setTitle] = useState(note.title);
   /** Of the text on which the next edit is based. */
   const savedHash = useRef(note.content_hash);
@@ -132,9 +143,9 @@ function OpenNote({ opening: { note, sessionId } }: { readonly opening: Opening 
   // What fails is told by the store, and waits on this device.
   const save = (patch: DocumentPatch) =>
     store()
-      .updateDocument(note.id, patch)
+      .updateDocument(id, patch)
       .catch(() => undefined);
-  const { content: shown, isPending, typed, sending } = useOpenEditor(note);
+  const { content: shown, isPending, typed, sending } = useOpenEditor(id, note.content);
   const saveText = async (content: string) => {
     const isSaved = sending();
     const saved = await save({ content, expected_content_hash: savedHash.current, save_session_id: sessionId });
@@ -142,18 +153,13 @@ function OpenNote({ opening: { note, sessionId } }: { readonly opening: Opening 
     if (saved?.content === content) savedHash.current = saved.content_hash;
     if (saved) isSaved();
   };
-  const rename = async () => {
-    const saved = await save({ title });
-    // The id of a vault note is made of the name of its file.
-    if (saved && saved.id !== note.id) await openNote(saved.id);
-  };
   return (
     <section className="open-note" aria-label="Open note">
       <input
         aria-label="Title"
         value={title}
         onChange={({ target }) => setTitle(target.value)}
-        onBlur={() => title !== store().currentDocument?.title && void rename()}
+        onBlur={() => title !== store().currentDocument?.title && void save({ title })}
       />
       <EditorFrame
         documentId={note.id}
@@ -171,14 +177,14 @@ function OpenNote({ opening: { note, sessionId } }: { readonly opening: Opening 
         onCrashJournalCompact={() => true}
       />
       <div className="buttons">
-        <Button variant="outline" size="sm" onClick={() => attempt(() => store().archiveDocument(note.id))}>
+        <Button variant="outline" size="sm" onClick={() => attempt(() => store().archiveDocument(id))}>
           Archive
         </Button>
-        <Button variant="danger" size="sm" onClick={() => attempt(() => store().deleteDocument(note.id))}>
+        <Button variant="danger" size="sm" onClick={() => attempt(() => store().deleteDocument(id))}>
           Delete
         </Button>
       </div>
-      <Versions noteId={note.id} />
+      <Versions noteId={id} />
     </section>
   );
 }

@@ -1,7 +1,6 @@
 /** Registers the open editor of a note, so that a change from outside reaches it, or leaves it alone while somebody writes. */
 import { useEffect, useRef, useState } from 'react';
 import { isVaultId } from '@host-shared/vault-ids';
-import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { bindOpenEditor, entityKey, unbindOpenEditor } from '@/workspace/open-editors/open-editors';
 
 interface OpenEditor {
@@ -14,8 +13,8 @@ interface OpenEditor {
   readonly sending: () => () => void;
 }
 
-export function useOpenEditor(note: DocumentRow): OpenEditor {
-  const [content, setContent] = useState(note.content);
+export function useOpenEditor(id: string, opened: string): OpenEditor {
+  const [content, setContent] = useState(opened);
   const [isPending, setPending] = useState(false);
   const edits = useRef({ made: 0, saved: 0 });
   useEffect(() => {
@@ -25,9 +24,9 @@ export function useOpenEditor(note: DocumentRow): OpenEditor {
       applyExternalSnapshot: async (snapshot: { readonly content: string }) => setContent(snapshot.content),
       handleExternalRemoval: () => setPending(true),
     };
-    bindOpenEditor(entityKey({ kind: isVaultId(note.id) ? 'vault_document' : 'note', id: note.id }), adapter);
+    bindOpenEditor(entityKey({ kind: isVaultId(id) ? 'vault_document' : 'note', id }), adapter);
     return () => unbindOpenEditor(adapter);
-  }, [note.id]);
+  }, [id]);
   const typed = () => {
     edits.current.made += 1;
   };

@@ -56,6 +56,22 @@ test('a save changes what the person changed, and keeps what the editor never sa
   expect(await vault.read('Plan.md')).toMatch(/^---\nquenvarlis-id: "?qn_1"?\nquenvarlis-width: wide\n---\nOnly text$/);
 });
 
+test('what is typed while a note gets another name lands in it, and not in a new note of the old name', async () => {
+  const { id } = await documentsBackend.create({ title: 'Draft', content: 'One', folder_id: 'vaultdir:' });
+  const [renamed] = await Promise.all([
+    documentsBackend.update(id, { title: 'Letter' }),
+    documentsBackend.update(id, { content: 'One two' }),
+  ]);
+  expect(await vault.read('Letter.md')).toBe('One two');
+  await documentsBackend.update(id, { content: 'One two three' });
+  expect(await vault.read('Letter.md')).toBe('One two three');
+
+  expect((await documentsBackend.create({ title: 'Draft', content: 'New', folder_id: 'vaultdir:' })).id).toBe(id);
+  await documentsBackend.update(id, { content: 'Newer' });
+  expect(await Promise.all(['Draft.md', 'Letter.md'].map(vault.read))).toEqual(['Newer', 'One two three']);
+  await Promise.all([id, renamed.id].map(documentsBackend.delete));
+});
+
 test('what another program writes into an untouched note shows, and unsaved edits stay', async () => {
   const id = await noteAt('Trips/Sea.md');
   await documentsBackend.get(id);

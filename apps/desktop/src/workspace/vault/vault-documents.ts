@@ -51,6 +51,7 @@ import { setFrontmatterTags } from './front-matter/tags';
 import { applyKnownVaultPreviews, fillVaultPreviews, forgetVaultPreview } from './listing-previews';
 import { activeVaultId, vaultSources } from './mounted-sources';
 import { officeBaselineOf } from './office-baselines';
+import { endFollowing, saveInTurn } from './saves-in-turn';
 import { readVaultDebateState, writeVaultDebateState } from './vault-debate-state';
 import { callVault, hasVaultCall, vaultPlaceOf } from './vault-host';
 import { warnOfVault } from './vault-notices';
@@ -184,6 +185,7 @@ async function openNote(id: string): Promise<DocumentRow> {
     setVaultDocumentPhase(id, 'processing');
     try {
       const read = await readVaultFile(id, answer?.password);
+      endFollowing(id);
       rememberModificationTime(id, read.mtimeMs);
       const isStored = answer ? await keepPassword(id, answer, read) : false;
       registerVaultDocumentRead(id, isStored ? { ...read, found: { ...read.found, hasStoredCredential: true } } : read);
@@ -247,12 +249,18 @@ async function createNote(note: DocumentCreate): Promise<DocumentRow> {
   const made = fieldsOf(await callVault('create', { relPath, content, vaultId }));
   const place = { relPath: nonEmptyTextOr(made['relPath'], relPath), vaultId };
   const mtimeMs = numberFrom(made['mtimeMs']) ?? 0;
-  rememberModificationTime(vaultIdFromRel(place.relPath, vaultId), mtimeMs);
+  const id = vaultIdFromRel(place.relPath, vaultId);
+  endFollowing(id);
+  rememberModificationTime(id, mtimeMs);
   await useVaultStore.getState().fetchList(vaultId);
   return vaultDocumentRow(place, content, mtimeMs);
 }
 
-async function updateNote(id: string, patch: DocumentPatch): Promise<DocumentRow> {
+function updateNote(id: string, patch: DocumentPatch): Promise<DocumentRow> {
+  return saveInTurn(id, (idNow) => changeNote(idNow, patch));
+}
+
+async function changeNote(id: string, patch: DocumentPatch): Promise<DocumentRow> {
   const before = vaultPlaceOf(id);
   requireWritableVault(before.vaultId);
   const writes = (['content', 'tags', 'icon', 'cover', 'page_width'] as const).some(

@@ -1,0 +1,42 @@
+/**
+ * Saves of one vault note run one after another, and follow the note to its new name. Otherwise words that are typed while its
+ * file is renamed would go to a file that is no longer there.
+ */
+import { isVaultId } from '@host-shared/vault-ids';
+import { onDocumentIdAlias } from '../notes/document-id-alias';
+
+/** The last save that was asked for, by the note's id now. */
+const lastSaves = new Map<string, Promise<unknown>>();
+const newNames = new Map<string, string>();
+
+/** `save` gets the id by which the note goes when its turn comes. */
+export async function saveInTurn<Result>(id: string, save: (id: string) => Promise<Result>): Promise<Result> {
+  const before = lastSaves.get(idNow(id));
+  const run = () => save(idNow(id));
+  const saving = before ? before.then(run, run) : run();
+  lastSaves.set(idNow(id), saving);
+  try {
+    return await saving;
+  } finally {
+    if (lastSaves.get(idNow(id)) === saving) lastSaves.delete(idNow(id));
+  }
+}
+
+/** For a note that was found or made under this id: it is another one than the renamed note that had the id before. */
+export function endFollowing(id: string): void {
+  newNames.delete(id);
+}
+
+function idNow(id: string): string {
+  const newer = newNames.get(id);
+  return newer === undefined ? id : idNow(newer);
+}
+
+onDocumentIdAlias((oldId, newId) => {
+  if (!isVaultId(oldId) || !isVaultId(newId)) return;
+  newNames.delete(newId);
+  newNames.set(oldId, newId);
+  const last = lastSaves.get(oldId);
+  lastSaves.delete(oldId);
+  if (last) lastSaves.set(newId, last);
+});
