@@ -34,10 +34,12 @@ export default function NotePage() {
   return (
     <>
       <h2>Note</h2>
-      <Checkbox label="Can be edited" checked={isEditable} onChange={setEditable} />
-      <label>
-        A text file <input type="file" accept=".txt" onChange={({ target }) => void takeIn(target.files?.[0])} />
-      </label>
+      <div className="buttons">
+        <Checkbox label="Can be edited" checked={isEditable} onChange={setEditable} />
+        <label>
+          A text file <input type="file" accept=".txt" onChange={({ target }) => void takeIn(target.files?.[0])} />
+        </label>
+      </div>
       <Corrections note={note} text={saved} />
       <p role="status">{notice}</p>
       <Notices />

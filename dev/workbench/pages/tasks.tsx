@@ -105,7 +105,12 @@ function Projects() {
           Restore {project.name}
         </Button>
       ))}
-      <input aria-label="New project" value={name} onChange={({ target }) => setName(target.value)} />
+      <input
+        aria-label="New project"
+        placeholder="New project"
+        value={name}
+        onChange={({ target }) => setName(target.value)}
+      />
     </form>
   );
 }
@@ -123,7 +128,12 @@ function NewTask({ projectId }: { readonly projectId: string | null }) {
         setTitle('');
       }}
     >
-      <input aria-label="New task" value={title} onChange={({ target }) => setTitle(target.value)} />
+      <input
+        aria-label="New task"
+        placeholder="New task"
+        value={title}
+        onChange={({ target }) => setTitle(target.value)}
+      />
       <Checkbox label="A habit" checked={isHabit} onChange={setHabit} />
     </form>
   );
@@ -185,7 +195,12 @@ function Details({ task }: { readonly task: TaskRow }) {
           setNote('');
         }}
       >
-        <input aria-label="New note" value={note} onChange={({ target }) => setNote(target.value)} />
+        <input
+          aria-label="New note"
+          placeholder="New note"
+          value={note}
+          onChange={({ target }) => setNote(target.value)}
+        />
       </form>
       <ul aria-label="What happened">
         {events.map(({ id, event_type: type, note: text }) => (

@@ -199,7 +199,7 @@ function usePlace(view: EditorView): Place {
 function placeBeside(view: EditorView, from: number): Place {
   const { left, top } = view.coordsAtPos(from);
   const { bottom } = view.coordsAtPos(view.state.selection.head);
-  const options = { placement: 'auto', gap: 4, boundary: popoverBoundary(view.dom) } as const;
+  const options = { gap: 4, boundary: popoverBoundary(view.dom) };
   const placed = placeFloatingPanel({ left, right: left, top, bottom }, SIZE, viewportSize(), options);
   return {
     placement: placed.placement,

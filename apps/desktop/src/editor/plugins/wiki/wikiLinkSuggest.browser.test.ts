@@ -1,6 +1,7 @@
 import { page, userEvent } from 'vitest/browser';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/editor';
+import { type CompletionAssistant, setCompletionAssistant } from '../autocomplete/completion-assistant';
 import { useWikiServices, type WikiSuggestItem } from './wikiServices';
 
 const PLACES: readonly WikiSuggestItem[] = [
@@ -132,4 +133,19 @@ test('a plain text file gets no list', async () => {
   await settled();
   expect(list().query()).toBeNull();
   expect(search).not.toHaveBeenCalled();
+});
+
+test('the list leaves the written line free, and nothing else waits for its keys', async () => {
+  const complete = vi.fn<CompletionAssistant['complete']>(async () => ' and more');
+  setCompletionAssistant({ complete, tell: async () => {} });
+  note.view.dom.style.width = '400px';
+  await note.type('The beans need water, see [[');
+  await expect.element(rows().first()).toBeVisible();
+  const line = note.view.coordsAtPos(note.view.state.selection.head);
+  await expect.poll(() => list().element().getBoundingClientRect().top).toBeGreaterThanOrEqual(line.bottom);
+
+  await note.press('Control+Space');
+  await note.press('Escape');
+  await note.press('Control+Space');
+  await expect.poll(() => complete.mock.calls[0]?.[0].before).toBe('The beans need water, see ');
 });

@@ -8,6 +8,7 @@ import { recordDiscoverMoment } from '@/guide/discover-moments';
 import { isMark } from '@/text/note-schema/note-types';
 import { isEscapedAt } from '@/text/note-text/wiki-links';
 import { indexAfterKey } from '@/ui/focus';
+import { blockAutocompleteWhile } from '../autocomplete/ghostTextController';
 import { absorbSpace, pickWikiSuggestItem } from './insertWikiLink';
 import { useWikiServices } from './wikiServices';
 import { closeWikiSuggest, getWikiSuggestState, setWikiSuggestState } from './wikiSuggestState';
@@ -38,6 +39,9 @@ export function wikiSuggestPlugin(): Plugin<number> {
     }),
   });
 }
+
+// Both would wait for the same keys.
+blockAutocompleteWhile((state) => getWikiSuggestState().view?.state === state);
 
 const withoutSuggest = new WeakSet<EditorView>();
 
