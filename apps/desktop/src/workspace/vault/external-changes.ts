@@ -39,17 +39,24 @@ export function installDocumentProgressListener(): () => void {
 const changes = new Map<string, number>();
 
 async function fileChanged(payload: unknown): Promise<void> {
-  const { relPath, vaultId, contentHash } = fieldsOf(payload);
+  const { relPath, vaultId, contentHash, kind } = fieldsOf(payload);
   const vault = nonEmptyTextOr(vaultId, '') || activeVaultId();
   if (typeof relPath !== 'string' || !vault) return;
   // The active vault's documents may be open under a shorter id, too.
   const ids = [vaultIdFromRel(relPath, vault), ...(vault === activeVaultId() ? [vaultIdFromRel(relPath)] : [])];
+  // Nothing is left to read of a file that is gone, but what is being read of it no longer counts.
+  if (kind === 'unlink') return ids.forEach(countChange);
   await Promise.all(ids.map((id) => documentChanged(id, nonEmptyTextOr(contentHash, ''))));
 }
 
+function countChange(id: string): number {
+  const count = (changes.get(id) ?? 0) + 1;
+  changes.set(id, count);
+  return count;
+}
+
 async function documentChanged(id: string, contentHash: string): Promise<void> {
-  const change = (changes.get(id) ?? 0) + 1;
-  changes.set(id, change);
+  const change = countChange(id);
   const isCurrent = () => changes.get(id) === change;
   const isOwn = (hash: string) => hash !== '' && hash === documentRecord(id).writtenHash;
 

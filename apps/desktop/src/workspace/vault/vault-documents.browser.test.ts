@@ -10,6 +10,7 @@ const vault = await connectToVault({
   'Locked report.docx': 'x',
 });
 const { useVaultStore } = await import('./vault-store');
+const { callVault } = await import('./vault-host');
 const { vaultDocuments } = await import('./vault-documents');
 const { startVaults } = await import('./start-vaults');
 const { documentsBackend } = await import('../notes/documents-backend');
@@ -70,6 +71,15 @@ test('what is typed while a note gets another name lands in it, and not in a new
   await documentsBackend.update(id, { content: 'Newer' });
   expect(await Promise.all(['Draft.md', 'Letter.md'].map(vault.read))).toEqual(['Newer', 'One two three']);
   await Promise.all([id, renamed.id].map(documentsBackend.delete));
+});
+
+test('a file that went elsewhere while its note is known is no failure', async () => {
+  const { id } = await documentsBackend.create({ title: 'Gone', content: 'x', folder_id: 'vaultdir:' });
+  await documentsBackend.get(id);
+  await callVault('trash', 'Gone.md');
+  const listed = () => Array.from(useVaultStore.getState().byVault.values())[0]!.entries.map(({ name }) => name);
+  await vi.waitFor(() => expect(listed()).not.toContain('Gone'), 3_000);
+  expect(messages()).toEqual([]);
 });
 
 test('what another program writes into an untouched note shows, and unsaved edits stay', async () => {
