@@ -125,3 +125,17 @@ test('a file that another program renamed keeps its place in lists', async () =>
   renameSync(file('Trips/Sea.md'), file('Ocean.md'));
   await open('Ocean', 'Rainbow');
 });
+
+test('what was written just before a note moves into the vault moves with it', async () => {
+  await page.getByRole('button', { name: 'New note' }).click();
+  await page.getByRole('textbox', { name: 'Title' }).fill('Shopping');
+  await editor().click();
+  await page.keyboard.type('Apples and pears');
+  const folder = page.getByRole('combobox', { name: 'Move to' });
+  await folder.selectOption(await folder.locator('option').nth(2).getAttribute('value'));
+  await page.keyboard.type(' and more');
+  await expect.poll(() => readdirSync(base, { recursive: true }).join(), SOON).toContain('Shopping.md');
+  await expect.poll(() => editor().getAttribute('contenteditable'), SOON).toBe('true');
+  expect(await editor().textContent()).toMatch(/^Apples and pears( and more)?$/);
+  expect(textOf('Shopping.md')).toMatch(/Apples and pears/);
+});

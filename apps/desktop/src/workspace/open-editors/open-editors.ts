@@ -83,6 +83,27 @@ export async function applyExternalSnapshotToOpenEditors(
   return { applied: clean.length, conflicts: editors.length - clean.length };
 }
 
+const SAVED_WITHIN_MS = 5_000;
+
+/**
+ * For what takes a note elsewhere: what somebody wrote is saved before, and nobody writes meanwhile, nor afterwards into what is
+ * left behind.
+ */
+export async function withHeldEditors<Result>(target: EntityTarget, run: () => Promise<Result>): Promise<Result> {
+  const editors = editorsOf(target);
+  for (const editor of editors) editor.setExternalMutationPending(true);
+  try {
+    const end = Date.now() + SAVED_WITHIN_MS;
+    while (editors.some((editor) => editor.isDirty()) && Date.now() < end) await delay(50);
+    return await run();
+  } catch (failure) {
+    for (const editor of editors) editor.setExternalMutationPending(false);
+    throw failure;
+  }
+}
+
+const delay = (ms: number) => new Promise((ended) => setTimeout(ended, ms));
+
 /** A renamed vault note goes by another id; those that were closed meanwhile stay closed. */
 function follow(editors: readonly OpenEditorAdapter[], from: EntityTarget, to: EntityTarget): void {
   for (const editor of editors) {

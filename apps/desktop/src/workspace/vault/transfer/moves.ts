@@ -10,6 +10,7 @@ import { translateNow } from '@/workspace/translate';
 import { syncEntityDraft } from '../../entities/drafts/draft-sync';
 import { rememberDocumentIdAlias } from '../../notes/document-id-alias';
 import type { DocumentRow } from '../../notes/rows/document-row';
+import { withHeldEditors } from '../../open-editors/open-editors';
 import { readVaultFile, type VaultRead } from '../document-registry';
 import { activeVaultId } from '../mounted-sources';
 import { dirOf } from '../vault-catalog';
@@ -46,7 +47,10 @@ export async function moveNoteToFolderReversible(
 ): Promise<ReversibleTransfer> {
   const execution = accountBoundTransferExecution(context);
   execution.assertActive();
-  const moved = await move(id, folderId, lookup, execution);
+  const run = () => move(id, folderId, lookup, execution);
+  const target = { kind: isVaultId(id) ? 'vault_document' : 'note', id };
+  const isCrossing = isVaultId(id) !== isVaultFolderId(folderId);
+  const moved = await (isCrossing ? withHeldEditors(target, run) : run());
   rememberDocumentIdAlias(id, moved.currentId);
   await showTransferred();
   return moved;
