@@ -61,6 +61,12 @@ test('a picture gets another size and a caption, which leaves the markers in its
   expect(await image('Our lake')).toBe(`![Our lake](${LAKE}#w=320 "quenvarlis-drawing:7")`);
 });
 
+test('the app copies the selected picture, under the name that people gave it', async () => {
+  await select('A hut');
+  const file = { type: 'noteFile', url: HUT, name: 'Hut', mime: '', copy: true };
+  expect(await run('AND-117')).toContainEqual(file);
+});
+
 test("the app's crop leaves the visible part as wide as the picture was, and comes back as it was given", async () => {
   await select('A hut');
   const none = { left: 0, top: 0, right: 0, bottom: 0 };
@@ -94,6 +100,8 @@ test('the gallery walks round the pictures of the note and keeps its zoom in bou
   await expect.poll(width).toBe(4800);
   await shown(203);
   await expect.poll(width).toBe(960);
+  expect(await run('AND-1266')).toContainEqual(expect.objectContaining({ type: 'gallery', index: 2 }));
+  expect(await page.locator('.editor-gallery img').getAttribute('src')).toMatch(/&retry=\d+$/);
   await command(page, 'closeGallery');
   expect(await page.locator('.editor-gallery').count()).toBe(0);
 

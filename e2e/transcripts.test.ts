@@ -57,6 +57,23 @@ test('a speaker is renamed in one section, and who isn’t known yet in one turn
   expect(await noteText(page)).toMatch(/data-name="Eva" [^>]*data-me="false"/);
 });
 
+test('a note that is only read opens for the turn that is to be edited', async () => {
+  await command(page, 'editable', { value: false });
+  await run('second', 'AND-836');
+  await page.keyboard.type('My ');
+  expect(await noteText(page)).toContain('\n\nMy second\n\n');
+});
+
+test('a transcript goes as a whole, and undo and redo take it back and forth', async () => {
+  const sections = async () => (await noteText(page))?.match(/tx-\d/g);
+  await run('second', 'AND-838');
+  expect(await sections()).toEqual(['tx-2']);
+  await command(page, 'AND-053');
+  expect(await sections()).toEqual(['tx-1', 'tx-2']);
+  await command(page, 'AND-054');
+  expect(await sections()).toEqual(['tx-2']);
+});
+
 test('the link to the recording is given up, and with it the paragraph that plays it', async () => {
   await run('second', 'AND-839');
   expect(await noteText(page)).toMatch(/data-unlinked-manual="true"[^]*third\n\n<\/div>\n\n<\/section>\n\n<section/);
