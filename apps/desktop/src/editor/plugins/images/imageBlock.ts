@@ -8,10 +8,13 @@ import { $prose } from '@milkdown/kit/utils';
 import { isNode } from '@/text/note-schema/note-types';
 import { withNextNode } from '../../document/changed-ranges';
 import { isTypingArea } from '../../markdown/empty-lines';
+import { isPersonsEdit } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
 
 export const imageBlockPlugin = $prose(() =>
   upkeepPlugin(new PluginKey('qv-image-block-normalize'), ({ ranges, transactions, state: { doc, selection, tr } }) => {
+    // Repaired again, what an undo brings back would be out of reach for the next one.
+    if (!transactions.some(isPersonsEdit)) return null;
     const isDropped = selection instanceof NodeSelection && isImage(selection.node) && transactions.some(isDrop);
     const changed = new Map<number, Node>();
     for (const { from, to } of withNextNode(doc, ranges)) {

@@ -4,6 +4,7 @@ import { undoDepth } from '@milkdown/kit/prose/history';
 import { NodeSelection } from '@milkdown/kit/prose/state';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { applyBesideTyping } from '@/editor/document/changes';
 import '@/ui/kit.css';
 
 /** Red grows to the right and green downwards, so that a colour tells a place. */
@@ -213,10 +214,30 @@ test('letters typed right before or behind a picture become one paragraph', asyn
   expect(blocks()).toEqual(['Above', 'ab c', 'picture', 'de f', 'Below']);
 });
 
+test('a word that is composed right before or behind a picture with its controls doubles no letter', async () => {
+  await open();
+  note.select('\ufffc', 'before');
+  await note.compose('a', 'ab', 'abc');
+  note.select('\ufffc', 'after');
+  await note.compose('d', 'de', 'def');
+  expect(blocks()).toEqual(['Above', 'abc', 'picture', 'def', 'Below']);
+});
+
 const blocks = () =>
   note.view.state.doc.children.map(({ firstChild, textContent }) =>
     firstChild?.type.name === 'image' ? 'picture' : textContent,
   );
+
+test('a text that arrives while a word begins beside a picture stands in the way of no undo', async () => {
+  await open();
+  note.select('\ufffc', 'after');
+  await phoneKeyboard.show('c');
+  applyBesideTyping(note.view, ({ tr, doc }) => tr.insertText(' heard', doc.content.size - 1));
+  await note.compose('cd');
+  expect(blocks()).toEqual(['Above', 'picture', 'cd', 'Below heard']);
+  for (let step = 0; step < 3; step += 1) await note.press('Control+z');
+  expect(blocks()).toEqual(['Above', 'picture', 'Below']);
+});
 
 test('a cropped picture is copied with its crop', async () => {
   const crop = '#w=300&h=150&c=0,2000,2000,0';
