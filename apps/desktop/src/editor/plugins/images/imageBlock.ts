@@ -13,7 +13,7 @@ import { upkeepPlugin } from '../upkeepPlugin';
 
 export const imageBlockPlugin = $prose(() =>
   upkeepPlugin(new PluginKey('qv-image-block-normalize'), ({ ranges, transactions, state: { doc, selection, tr } }) => {
-    // Repaired again, what an undo brings back would be out of reach for the next one.
+    // The history doesn't follow what is added to an undo: the next one would miss its place.
     if (!transactions.some(isPersonsEdit)) return null;
     const isDropped = selection instanceof NodeSelection && isImage(selection.node) && transactions.some(isDrop);
     const changed = new Map<number, Node>();

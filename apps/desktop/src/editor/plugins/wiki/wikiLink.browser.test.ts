@@ -47,6 +47,20 @@ test.each([
   expect((await textsAfter(`${marked}\n`, keys, type)).at(-1)).toBe(`${saved}\n`);
 });
 
+test('undo takes back what was typed, and no other letters, when a link became one only later', async () => {
+  const note = await openNote('first words\n');
+  note.select('first ', 'after');
+  await note.type('[[]] ');
+  for (let step = 0; step < 3; step += 1) await note.press('ArrowLeft');
+  await note.type('Plan');
+  await note.press('End');
+  await note.type('!');
+  expect(note.view.dom.querySelector('.qv-wikilink')).not.toBeNull();
+  for (let step = 0; step < 5; step += 1) await note.press('Control+z');
+  expect(note.text()).toBe('first words\n');
+  note.close();
+});
+
 test("a phone's keyboard writes and deletes beside a link", async () => {
   const note = await openNote('a [[Note]]\n');
   note.select('a ', 'after');

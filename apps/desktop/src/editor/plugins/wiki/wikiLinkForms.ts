@@ -6,19 +6,20 @@ import { Mark, type Node } from '@milkdown/kit/prose/model';
 import { type EditorState, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { AddMarkStep, RemoveMarkStep, type Step } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
-import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 import { isMark, isNode, noteTypes } from '@/text/note-schema/note-types';
 import { findWikiLinks, parseWikiLinkSource } from '@/text/note-text/wiki-links';
 import { widenToTextblocks } from '../../document/changed-ranges';
 import { withoutConventionMarks } from '../../schema/markdownConvention';
+import { isPersonsEdit } from '../upkeep/editOrigin';
 import { type UpkeepChange, upkeepPlugin } from '../upkeepPlugin';
 
 export const wikiLinkFormsPlugin = $prose(() => upkeepPlugin(new PluginKey('qv-wikilink'), normalizeWikiLinks));
 
 /** Rewrites the links of the text that a change touched. */
 function normalizeWikiLinks({ ranges, transactions, state }: UpkeepChange): Transaction | null {
-  // Whoever only opens a note changes nothing in it.
-  if (transactions.every((transaction) => transaction.getMeta(EXTERNAL_SYNC_META) === true)) return null;
+  // Whoever only opens a note changes nothing in it. And the history doesn't follow what is added to an undo: the next one
+  // would take away other letters than were typed.
+  if (!transactions.some(isPersonsEdit)) return null;
   const { doc, selection, tr } = state;
   // A format moves nothing and is in no changed range, but it is given to what is selected.
   const isCodeToggled = transactions.some(({ steps }) => steps.some(togglesCode));
