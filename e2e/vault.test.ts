@@ -117,7 +117,11 @@ test('a note whose file is gone stays on screen, and saving says why it fails', 
   expect(await editor().textContent()).toContain('Beans and peas');
   await editor().click();
   await page.keyboard.type('x');
-  await expect.poll(() => page.getByRole('list', { name: 'Notices' }).textContent(), SOON).toMatch(/file|Plan/i);
+  await page
+    .getByRole('list', { name: 'Notices' })
+    .getByText('The file of “Plan” isn’t there any more')
+    .first()
+    .waitFor();
   expect(await editor().textContent()).toContain('x');
 });
 

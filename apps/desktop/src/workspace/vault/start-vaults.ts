@@ -4,6 +4,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { registerVaultRelations } from '../entities/entity-links-backend';
+import { favoriteEntityId } from '../folders/favorite-ops';
 import { enqueueFavoriteOps } from '../folders/favorites-sync';
 import { useFoldersStore } from '../folders/folders-store';
 import { registerVaultFolders } from '../folders/unified-notes-folders';
@@ -43,8 +44,9 @@ export function startVaults(): () => void {
   };
 }
 
-/** A note stays a favourite when its file gets another name. */
-function moveFavorite(from: string, to: string): void {
+/** A note stays a favourite when its file gets another name, or it moves between the cloud and a vault. */
+function moveFavorite(oldId: string, newId: string): void {
+  const [from, to] = [favoriteEntityId('note', oldId), favoriteEntityId('note', newId)];
   const { favoriteIds } = useFoldersStore.getState();
   if (!favoriteIds.includes(from)) return;
   useFoldersStore.setState({ favoriteIds: favoriteIds.map((id) => (id === from ? to : id)) });

@@ -70,6 +70,10 @@ export const vaultTexts = {
     'The text is saved, but the file could not be renamed. It is still called “{name}”.',
     'El texto está guardado, pero no se pudo cambiar el nombre del archivo. Sigue llamándose «{name}».',
   ],
+  'vault.fileGone': [
+    'The file of “{name}” isn’t there any more: it was deleted, moved or renamed.',
+    'El archivo de «{name}» ya no está: se eliminó, se movió o se le cambió el nombre.',
+  ],
   'vault.conflictBackedUp': [
     'Another program had changed this note. Its version is kept as “{path}”.',
     'Otro programa había cambiado esta nota. Su versión se conserva como «{path}».',

@@ -16,6 +16,8 @@ const { tagsBackend } = await import('../../folders/tags-backend');
 const { entityLinksBackend } = await import('../../entities/entity-links-backend');
 const { vaultPlaceOf } = await import('../vault-host');
 const { activeVaultId } = await import('../mounted-sources');
+const { favoriteEntityId } = await import('../../folders/favorite-ops');
+const { useFoldersStore } = await import('../../folders/folders-store');
 const { moveNoteToFolderReversible } = await import('./moves');
 const { copyNoteToFolder } = await import('./copies');
 
@@ -31,8 +33,10 @@ const exists = (path: string) =>
     () => false,
   );
 
+let account: string;
+
 beforeAll(async () => {
-  await cloud.signIn('ana@example.com');
+  account = await cloud.signIn('ana@example.com');
   startVaults();
   await useVaultStore.getState().mount();
 });
@@ -85,6 +89,20 @@ test('a link holds when another program renames the file', async () => {
   await vault.rename('Tide.md', 'Trips/Ebb.md');
   const linked = async () => (await entityLinksBackend.listLinked('note', note.id)).map(({ entityId }) => entityId);
   await expect.poll(linked).toEqual([vaultNote('Trips/Ebb.md')]);
+});
+
+test('a note stays a favourite, and keeps a message that wasn’t sent, when its file is renamed here', async () => {
+  await vault.write('Draft.md', 'x');
+  await useVaultStore.getState().fetchList();
+  const messageKey = (id: string) => `quenvarlis-assistant-draft-v1:${account}:${id}`;
+  localStorage.setItem(messageKey(vaultNote('Draft.md')), 'Shorten it');
+  useFoldersStore.getState().toggleFavoriteItem(favoriteEntityId('note', vaultNote('Draft.md')));
+
+  const { id } = await documentsBackend.update(vaultNote('Draft.md'), { title: 'Final' });
+  expect(id).toBe(vaultNote('Final.md'));
+  expect(useFoldersStore.getState().favoriteIds).toEqual([favoriteEntityId('note', id)]);
+  expect(localStorage.getItem(messageKey(id))).toBe('Shorten it');
+  await documentsBackend.delete(id);
 });
 
 test('a copy is a note of its own', async () => {
