@@ -2,13 +2,7 @@
  * The notes of vaults, with the same operations as those of the cloud. Each is a file of the person's own, which other programs
  * read and write, too: a save changes what the person changed, and the host keeps what it would otherwise write over.
  */
-import {
-  documentFormat,
-  fileStemOf,
-  formatExtensionOf,
-  isMarkdownFormat,
-  isTextFormat,
-} from '@host-shared/document-formats';
+import { fileStemOf, formatExtensionOf, isMarkdownFormat, isTextFormat } from '@host-shared/document-formats';
 import { joinDocumentText, splitDocumentText } from '@host-shared/document-text';
 import {
   isVaultFolderId,
@@ -23,7 +17,6 @@ import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
 import { isFileNameTooLong, sanitizeFileName } from '../files/file-name';
-import { type DocumentPassword, documentPasswordReason, requestDocumentPassword } from '../notes/document-password';
 import { suggestEditorialPass } from '../notes/cloud-documents';
 import type { VaultDocuments } from '../notes/documents-backend';
 import type { DocumentCreate, DocumentPatch, DocumentRow } from '../notes/rows/document-row';
@@ -42,7 +35,6 @@ import {
   registerVaultDocumentRead,
   setVaultDocumentPhase,
   vaultDocumentCompatibility,
-  type VaultRead,
   withVaultSavingPhase,
 } from './document-registry';
 import { applyNoteAppearanceProps, readPageWidth } from './front-matter/metadata';
@@ -52,6 +44,7 @@ import { applyKnownVaultPreviews, fillVaultPreviews, forgetVaultPreview } from '
 import { activeVaultId, vaultSources } from './mounted-sources';
 import { officeBaselineOf } from './office-baselines';
 import { endFollowing, saveInTurn } from './saves-in-turn';
+import { PasswordCancelledError, readUnlockedVaultFile } from './unlock';
 import { readVaultDebateState, writeVaultDebateState } from './vault-debate-state';
 import { callVault, hasVaultCall, vaultPlaceOf } from './vault-host';
 import { warnOfVault } from './vault-notices';
@@ -180,56 +173,18 @@ async function listNotes(folderId?: string | null): Promise<DocumentRow[]> {
 
 async function openNote(id: string): Promise<DocumentRow> {
   setVaultDocumentPhase(id, 'preparing');
-  let answer: DocumentPassword | undefined;
-  for (;;) {
-    setVaultDocumentPhase(id, 'processing');
-    try {
-      const read = await readVaultFile(id, answer?.password);
-      endFollowing(id);
-      rememberModificationTime(id, read.mtimeMs);
-      const isStored = answer ? await keepPassword(id, answer, read) : false;
-      registerVaultDocumentRead(id, isStored ? { ...read, found: { ...read.found, hasStoredCredential: true } } : read);
-      setVaultDocumentPhase(id, 'idle');
-      return vaultDocumentRow(vaultPlaceOf(id), read.content, read.mtimeMs);
-    } catch (failure) {
-      const reason = documentPasswordReason(failure);
-      const given = reason && (await askForPassword(id, reason));
-      if (given) {
-        answer = given;
-        continue;
-      }
-      setVaultDocumentPhase(id, reason ? 'idle' : 'error');
-      throw reason ? new Error('document-password-cancelled') : failure;
-    }
+  setVaultDocumentPhase(id, 'processing');
+  try {
+    const read = await readUnlockedVaultFile(id);
+    endFollowing(id);
+    rememberModificationTime(id, read.mtimeMs);
+    registerVaultDocumentRead(id, read);
+    setVaultDocumentPhase(id, 'idle');
+    return vaultDocumentRow(vaultPlaceOf(id), read.content, read.mtimeMs);
+  } catch (failure) {
+    setVaultDocumentPhase(id, failure instanceof PasswordCancelledError ? 'idle' : 'error');
+    throw failure;
   }
-}
-
-async function askForPassword(id: string, reason: 'required' | 'incorrect'): Promise<DocumentPassword | null> {
-  const { relPath, vaultId } = vaultPlaceOf(id);
-  const known = vaultDocumentCompatibility(id);
-  const format = formatExtensionOf(relPath);
-  const status = hasVaultCall('credentialStatus')
-    ? fieldsOf(await callVault('credentialStatus', { vaultId, relPath }).catch(() => undefined))
-    : {};
-  return requestDocumentPassword({
-    documentId: id,
-    reason,
-    hint: known?.passwordHint ?? null,
-    formatLabel: format === null ? 'document' : documentFormat(format).label,
-    encryption: textOrNull(status['encryption']),
-    hasStoredCredential: status['stored'] === true || (known?.hasStoredCredential ?? false),
-  });
-}
-
-/** Whether the host keeps the password now. */
-async function keepPassword(id: string, answer: DocumentPassword, { contentHash, found }: VaultRead): Promise<boolean> {
-  const { relPath, vaultId } = vaultPlaceOf(id);
-  const isNew = answer.remember && found['hasStoredCredential'] !== true;
-  const call = isNew ? 'rememberCredential' : answer.replaceStored ? 'replaceCredential' : null;
-  if (!vaultId || !call || !hasVaultCall(call)) return false;
-  const identity = textOrNull(found['identityId']);
-  await callVault(call, { vaultId, relPath, password: answer.password, sourceHash: contentHash, identity });
-  return true;
 }
 
 // Making and changing notes

@@ -16,6 +16,7 @@ import { applyNoteAppearanceProps, readNoteAppearance, readPageWidth } from '../
 import { describeFrontmatterFields, parseFrontmatterPropertyFields } from '../front-matter/property-fields';
 import { frontmatterTags } from '../front-matter/tags';
 import { type AssetInput, importVaultImageAsset, importVaultMarkdownAssets, type VaultFile } from '../import-assets';
+import { readUnlockedVaultFile } from '../unlock';
 import { callVault, hasVaultCall, type VaultPlace } from '../vault-host';
 import {
   accountBoundTransferExecution,
@@ -54,7 +55,7 @@ export async function importVaultFileAsDocument(file: VaultImport, context?: Tra
   if (!hasVaultCall('readBytes')) throw new Error('Vault bridge unavailable');
   const { relPath, vaultId, folderId, visualFallback } = file;
   const id = vaultIdFromRel(relPath, vaultId);
-  const read = file.read ?? (await readVaultFile(id));
+  const read = file.read ?? (await readUnlockedVaultFile(id));
   if (fieldsOf(read.found['permissions'])['copy'] === false) {
     throw new PersonFacingError(translateNow('vaultText.copyNotAllowed'));
   }

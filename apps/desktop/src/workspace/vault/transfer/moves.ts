@@ -11,8 +11,9 @@ import { syncEntityDraft } from '../../entities/drafts/draft-sync';
 import { rememberDocumentIdAlias } from '../../notes/document-id-alias';
 import type { DocumentRow } from '../../notes/rows/document-row';
 import { withHeldEditors } from '../../open-editors/open-editors';
-import { readVaultFile, type VaultRead } from '../document-registry';
+import type { VaultRead } from '../document-registry';
 import { activeVaultId } from '../mounted-sources';
+import { readUnlockedVaultFile } from '../unlock';
 import { dirOf } from '../vault-catalog';
 import { callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from '../vault-host';
 import { useVaultStore } from '../vault-store';
@@ -234,7 +235,7 @@ export async function moveVaultFileToQuenvarlis(
   context?: TransferContext,
 ): Promise<DocumentRow> {
   const execution = accountBoundTransferExecution(context);
-  const read = await readVaultFile(vaultIdFromRel(source.relPath, source.vaultId));
+  const read = await readUnlockedVaultFile(vaultIdFromRel(source.relPath, source.vaultId));
   const { note } = await moveVaultFileIntoCloud(source, folderId, read, execution);
   await showTransferred();
   return note;
@@ -269,7 +270,7 @@ async function moveOutOfVault(
   folderId: string | null,
   execution: TransferExecution,
 ): Promise<ReversibleTransfer> {
-  const read = await readVaultFile(vaultIdFromRel(source.relPath, source.vaultId));
+  const read = await readUnlockedVaultFile(vaultIdFromRel(source.relPath, source.vaultId));
   execution.assertActive();
   const moved = await moveVaultFileIntoCloud(source, folderId, read, execution);
   const isMarkdown = isMarkdownFormat(formatExtensionOf(source.relPath) ?? '');
@@ -301,7 +302,7 @@ function originalInTrash(
     const currentId = vaultIdFromRel(place.relPath, place.vaultId);
     rememberDocumentIdAlias(note.id, currentId);
     const redo = async () => {
-      const now = await readVaultFile(currentId);
+      const now = await readUnlockedVaultFile(currentId);
       if (read.contentHash && now.contentHash !== read.contentHash) {
         throw new PersonFacingError(translateNow('vaultText.originalChangedAfterUndo'));
       }

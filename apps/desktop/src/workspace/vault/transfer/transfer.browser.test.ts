@@ -7,6 +7,7 @@ const vault = await connectToVault({
   'Trips/Sea.md': '---\nquenvarlis-id: qn_1\ntags: [sun]\n---\n![a](../pic.png)\n',
   'pic.png': 'not a picture',
   'Report.docx': 'office bytes',
+  'Locked report.docx': 'locked bytes',
 });
 const { startVaults } = await import('../start-vaults');
 const { useVaultStore } = await import('../vault-store');
@@ -18,6 +19,7 @@ const { vaultPlaceOf } = await import('../vault-host');
 const { activeVaultId } = await import('../mounted-sources');
 const { favoriteEntityId } = await import('../../folders/favorite-ops');
 const { useFoldersStore } = await import('../../folders/folders-store');
+const { mountDocumentPasswordPrompt } = await import('../../notes/document-password');
 const { moveNoteToFolderReversible } = await import('./moves');
 const { copyNoteToFolder } = await import('./copies');
 
@@ -76,6 +78,23 @@ test('an office file that was moved into the cloud comes back byte for byte', as
   await redone.undo();
   await vault.write('Report.docx', 'edited');
   expect(await vault.read('Report.docx')).toBe('edited');
+});
+
+test('a protected file asks for its password before it moves, and stays where it is without one', async () => {
+  const locked = vaultNote('Locked report.docx');
+  await expect(moveNoteToFolderReversible(locked, null, noRows)).rejects.toThrow('document-password-cancelled');
+  expect(await exists('Locked report.docx')).toBe(true);
+  const answers = ['wrong', 'vault'];
+  const unmount = mountDocumentPasswordPrompt(async () => ({
+    password: answers.shift() ?? '',
+    remember: false,
+    replaceStored: false,
+  }));
+  const moved = await moveNoteToFolderReversible(locked, null, noRows);
+  expect((await documentsBackend.get(moved.currentId)).content).toContain('office file');
+  await moved.undo();
+  unmount();
+  expect([answers, await vault.read('Locked report.docx')]).toEqual([[], 'locked bytes']);
 });
 
 test('a link holds when another program renames the file', async () => {
