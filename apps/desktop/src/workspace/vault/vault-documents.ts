@@ -21,15 +21,9 @@ import { suggestEditorialPass } from '../notes/cloud-documents';
 import type { VaultDocuments } from '../notes/documents-backend';
 import type { DocumentCreate, DocumentPatch, DocumentRow } from '../notes/rows/document-row';
 import type { DocumentVersionRow } from '../notes/rows/version-row';
-import {
-  changeDocumentRecord,
-  documentRecord,
-  forgetDocumentRecord,
-  rememberModificationTime,
-} from './document-records';
+import { changeDocumentRecord, documentRecord, rememberModificationTime } from './document-records';
 import {
   changeVaultDocument,
-  forgetVaultDocument,
   lifecycleOf,
   readVaultFile,
   registerVaultDocumentRead,
@@ -40,7 +34,7 @@ import {
 import { applyNoteAppearanceProps, readPageWidth } from './front-matter/metadata';
 import { normalizePageWidth } from './front-matter/page-width';
 import { setFrontmatterTags } from './front-matter/tags';
-import { applyKnownVaultPreviews, fillVaultPreviews, forgetVaultPreview } from './listing-previews';
+import { applyKnownVaultPreviews, fillVaultPreviews } from './listing-previews';
 import { activeVaultId, vaultSources } from './mounted-sources';
 import { officeBaselineOf } from './office-baselines';
 import { endFollowing, saveInTurn } from './saves-in-turn';
@@ -48,7 +42,7 @@ import { PasswordCancelledError, readUnlockedVaultFile } from './unlock';
 import { readVaultDebateState, writeVaultDebateState } from './vault-debate-state';
 import { callVault, hasVaultCall, vaultPlaceOf } from './vault-host';
 import { warnOfVault } from './vault-notices';
-import { renameVaultDocumentState } from './vault-rename-state';
+import { forgetVaultDocumentState, renameVaultDocumentState } from './vault-rename-state';
 import { listedVaultRow, vaultDocumentRow } from './vault-rows';
 import { removeVaultCatalogRow, requireWritableVault, updateVaultCatalogRow, useVaultStore } from './vault-store';
 
@@ -74,9 +68,7 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
     requireWritableVault(vaultId);
     await callVault('trash', relPath, vaultId);
     removeVaultCatalogRow({ vaultId: vaultId ?? activeVaultId(), relPath });
-    forgetDocumentRecord(id);
-    forgetVaultDocument(id);
-    forgetVaultPreview(id);
+    forgetVaultDocumentState(id);
   },
 
   // The cloud keeps these for its notes; for a vault note they are in its text alone.

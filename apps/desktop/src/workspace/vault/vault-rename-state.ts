@@ -1,9 +1,9 @@
-/** Everything that this window and its storage keep of a vault note follows the note when its file gets another name. */
+/** What this window and its storage keep of a vault note follows the note when its file gets another name, and goes with it. */
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { reportError } from '@/foundation/failures/report-error';
 import { rememberDocumentIdAlias } from '../notes/document-id-alias';
-import { moveDocumentRecord } from './document-records';
-import { moveVaultDocument } from './document-registry';
+import { forgetDocumentRecord, moveDocumentRecord } from './document-records';
+import { forgetVaultDocument, moveVaultDocument } from './document-registry';
 import { forgetVaultPreview } from './listing-previews';
 import { moveVaultDebateState } from './vault-debate-state';
 
@@ -15,6 +15,13 @@ export function renameVaultDocumentState(oldId: string, newId: string): void {
   moveVaultDebateState(oldId, newId);
   moveAssistantKeys(oldId, newId);
   rememberDocumentIdAlias(oldId, newId);
+}
+
+/** For a file that this window took away, so that nobody is told that it is missing. */
+export function forgetVaultDocumentState(id: string): void {
+  forgetDocumentRecord(id);
+  forgetVaultDocument(id);
+  forgetVaultPreview(id);
 }
 
 /** The assistant's state of the note, a message that wasn't sent yet, and what guards their sync. */

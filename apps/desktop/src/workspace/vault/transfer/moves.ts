@@ -16,6 +16,7 @@ import { activeVaultId } from '../mounted-sources';
 import { readUnlockedVaultFile } from '../unlock';
 import { dirOf } from '../vault-catalog';
 import { callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from '../vault-host';
+import { forgetVaultDocumentState } from '../vault-rename-state';
 import { useVaultStore } from '../vault-store';
 import { copyNoteToVault, copyVaultFile, type ReversibleTransfer, type VaultTarget, vaultTargetOf } from './copies';
 import {
@@ -216,6 +217,7 @@ async function moveVaultFileAcrossVaults(source: VaultPlace, target: VaultTarget
     await takenBack.catch(() => undefined);
     throw failure;
   }
+  forgetVaultDocumentState(vaultIdFromRel(source.relPath, source.vaultId));
   if (copyToken !== null) await callVault('commitNoteCopy', copyToken);
   await Promise.all([source, target].map(({ vaultId }) => useVaultStore.getState().fetchList(vaultId)));
   return relPath;
@@ -261,6 +263,7 @@ async function moveVaultFileIntoCloud(
 /** The host refuses to trash a file that changed since it was read. */
 async function trashFile({ relPath, vaultId }: VaultPlace, contentHash: string): Promise<string> {
   const answer = await callVault('trash', relPath, vaultId, ...(contentHash ? [contentHash] : []));
+  forgetVaultDocumentState(vaultIdFromRel(relPath, vaultId));
   await useVaultStore.getState().fetchList(vaultId);
   return nonEmptyTextOr(fieldsOf(answer)['trashedRelPath'], '');
 }

@@ -9,6 +9,7 @@ const vault = await connectToVault({
   'Report.docx': 'office bytes',
   'Locked report.docx': 'locked bytes',
 });
+const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { startVaults } = await import('../start-vaults');
 const { useVaultStore } = await import('../vault-store');
 const { useDocumentsStore } = await import('../../notes/documents-store');
@@ -95,6 +96,17 @@ test('a protected file asks for its password before it moves, and stays where it
   await moved.undo();
   unmount();
   expect([answers, await vault.read('Locked report.docx')]).toEqual([[], 'locked bytes']);
+});
+
+test('a note that moved out of the vault is not missed there', async () => {
+  await vault.write('Leaving.md', 'x');
+  await useVaultStore.getState().fetchList();
+  await documentsBackend.get(vaultNote('Leaving.md'));
+  useNotificationsStore.getState().clear();
+  await moveNoteToFolderReversible(vaultNote('Leaving.md'), null, noRows);
+  // What happened on the disk is heard a moment later.
+  await new Promise((resolve) => setTimeout(resolve, 1_000));
+  expect(useNotificationsStore.getState().items).toEqual([]);
 });
 
 test('a link holds when another program renames the file', async () => {
