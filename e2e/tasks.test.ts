@@ -32,6 +32,9 @@ test('a clock that is started, paused, resumed and stopped shows the same second
 });
 
 test('what one device ticked is ticked on the other, and the export holds all of it', async () => {
+  await desk.page.getByRole('textbox', { name: 'New note' }).fill('Clay');
+  await desk.page.keyboard.press('Enter');
+  await desk.page.getByRole('list', { name: 'What happened' }).getByText('Clay').waitFor();
   await box(desk.page, 'Dig').click();
   await expect.poll(() => box(desk.page, 'Dig').isChecked(), SOON).toBe(true);
   await press(phone.page, 'Look again');
@@ -42,4 +45,5 @@ test('what one device ticked is ticked on the other, and the export holds all of
   for await (const chunk of await download.createReadStream()) chunks.push(chunk as Buffer);
   const exported = JSON.parse(Buffer.concat(chunks).toString());
   expect([exported.tasks.length, exported.time_sessions.length]).toEqual([1, 1]);
+  expect(exported.events).toContainEqual(expect.objectContaining({ note: 'Clay' }));
 });
