@@ -5,8 +5,9 @@ import { type DocumentPassword, documentPasswordReason, requestDocumentPassword 
 import { readVaultFile, vaultDocumentCompatibility, type VaultRead } from './document-registry';
 import { callVault, hasVaultCall, vaultPlaceOf } from './vault-host';
 
+/** Named so that nobody is told of a failure when the person only changed their mind. */
 export class PasswordCancelledError extends Error {
-  override readonly name = 'PasswordCancelledError';
+  override readonly name = 'CancelledError';
 
   constructor() {
     super('document-password-cancelled');

@@ -14,6 +14,7 @@ const { callVault } = await import('./vault-host');
 const { vaultDocuments } = await import('./vault-documents');
 const { startVaults } = await import('./start-vaults');
 const { documentsBackend } = await import('../notes/documents-backend');
+const { isCancellation } = await import('@/foundation/failures/abort');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { useSettingsStore } = await import('@/foundation/settings/settings-store');
 const { bindOpenEditor, entityKey } = await import('../open-editors/open-editors');
@@ -118,7 +119,9 @@ test('a protected document asks for its password, tells a wrong one, and opens',
   expect((await vaultDocuments.prepareOpen(id)).content).toContain('office file');
   expect(asked.map((question) => question.split(' ').at(-1))).toEqual(['required', 'incorrect']);
   await documentsBackend.get(id);
-  await expect(documentsBackend.get(id)).rejects.toThrow('document-password-cancelled');
+  const cancelled: unknown = await documentsBackend.get(id).catch((failure: unknown) => failure);
+  expect(cancelled).toMatchObject({ message: 'document-password-cancelled' });
+  expect(isCancellation(cancelled)).toBe(true);
   unmount();
 });
 
