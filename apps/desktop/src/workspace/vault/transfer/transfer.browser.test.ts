@@ -144,6 +144,17 @@ test('a copy is a note of its own', async () => {
   expect(cloudCopy).toMatchObject({ title: 'Sea 2', tags: ['sun'] });
 });
 
+test('a file that another program changes while it moves stays where it is, with the new text', async () => {
+  const titlesBefore = await titles();
+  await cloud.order({ call: 'documents:create', delayMs: 500 });
+  const moved = expect(moveNoteToFolderReversible(vaultNote('Trips/Sea.md'), null, noRows)).rejects.toThrow('changed');
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  await vault.write('Trips/Sea.md', 'Storm\n');
+  await moved;
+  expect(await vault.read('Trips/Sea.md')).toBe('Storm\n');
+  expect((await titles()).toSorted()).toEqual(titlesBefore.toSorted());
+});
+
 test.each([
   [
     'into the vault',
