@@ -17,7 +17,7 @@ export function renameVaultDocumentState(oldId: string, newId: string): void {
   rememberDocumentIdAlias(oldId, newId);
 }
 
-/** For a file that this window took away, so that nobody is told that it is missing. */
+/** For a file that this window took away: when it comes back, nobody has it open. */
 export function forgetVaultDocumentState(id: string): void {
   forgetDocumentRecord(id);
   forgetVaultDocument(id);

@@ -85,26 +85,20 @@ test('a protected file asks for its password before it moves, and stays where it
   const locked = vaultNote('Locked report.docx');
   await expect(moveNoteToFolderReversible(locked, null, noRows)).rejects.toThrow('document-password-cancelled');
   expect(await exists('Locked report.docx')).toBe(true);
-  const answers = ['wrong', 'vault'];
+  const answers = ['vault', 'wrong', 'vault'];
   const unmount = mountDocumentPasswordPrompt(async () => ({
     password: answers.shift() ?? '',
     remember: false,
     replaceStored: false,
   }));
+  await documentsBackend.get(locked);
+  useNotificationsStore.getState().clear();
   const moved = await moveNoteToFolderReversible(locked, null, noRows);
   expect((await documentsBackend.get(moved.currentId)).content).toContain('office file');
   await moved.undo();
   unmount();
   expect([answers, await vault.read('Locked report.docx')]).toEqual([[], 'locked bytes']);
-});
-
-test('a note that moved out of the vault is not missed there', async () => {
-  await vault.write('Leaving.md', 'x');
-  await useVaultStore.getState().fetchList();
-  await documentsBackend.get(vaultNote('Leaving.md'));
-  useNotificationsStore.getState().clear();
-  await moveNoteToFolderReversible(vaultNote('Leaving.md'), null, noRows);
-  // What happened on the disk is heard a moment later.
+  // What happened on the disk is heard a moment later, and must not be read without the password.
   await new Promise((resolve) => setTimeout(resolve, 1_000));
   expect(useNotificationsStore.getState().items).toEqual([]);
 });
