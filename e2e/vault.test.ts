@@ -132,6 +132,8 @@ test('a file that another program renamed keeps its place in lists', async () =>
 
 test('what was written just before a note moves into the vault moves with it', async () => {
   await page.getByRole('button', { name: 'New note' }).click();
+  // Until then the fields are those of the note before.
+  await expect.poll(() => editor().textContent(), SOON).not.toContain('Rainbow');
   await page.getByRole('textbox', { name: 'Title' }).fill('Shopping');
   await editor().click();
   await page.keyboard.type('Apples and pears');
