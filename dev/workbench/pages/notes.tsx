@@ -52,6 +52,8 @@ onDocumentIdAlias((oldId, newId) => {
 });
 
 async function createNote(): Promise<void> {
+  // A title that is typed before the new note is there would go into the one that is open.
+  useOpening.setState({ opening: null });
   const { id } = await store().createDocument({ title: '', content: '' });
   await openNote(id);
 }
