@@ -9,6 +9,7 @@ import {
   personFacingMessage,
   toPersonFacingError,
 } from './person-facing';
+import './server-codes';
 
 const offline = new TypeError('Failed to fetch');
 const backendError = (code: string, params?: object) =>

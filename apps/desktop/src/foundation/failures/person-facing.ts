@@ -8,7 +8,6 @@ import { causeChain, fieldsOf } from '@/domain/unknown-value';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { currentUiLocale, t } from '@/foundation/i18n/translate';
 import { isCancellation, isCancellationText } from './abort';
-import { receiptCodeMessage, serverCodeFromText, serverErrorMessage } from './server-codes';
 import {
   apiDetail,
   apiErrorOf,
@@ -55,6 +54,19 @@ export function personFacingMessage(failure: unknown, language?: string): string
   return toPersonFacingError(failure, language).message;
 }
 
+/** What the backend and the assistant say in codes, in words for people. */
+interface ServerWords {
+  ofReceipt(technical: string, language: string): string | undefined;
+  ofError(failure: unknown, language: string): string | undefined;
+}
+
+let serverWords: ServerWords | undefined;
+
+/** For `server-codes.ts`, which is there as soon as anything can hear from one of the two. */
+export function registerServerWords(words: ServerWords): void {
+  serverWords = words;
+}
+
 interface Verdict {
   readonly code: string;
   readonly message: string;
@@ -69,7 +81,7 @@ function byKind(failure: unknown, technical: string, language: string): Verdict 
   if (quota) return { code: 'AUDIO_QUOTA', message: quota };
   if (isCancellation(failure)) return say('CANCELLED', 'errors.cancelled');
 
-  const receipt = receiptCodeMessage(serverCodeFromText(technical) ?? '', language);
+  const receipt = serverWords?.ofReceipt(technical, language);
   if (receipt) return { code: 'GENERIC', message: receipt };
   switch (refused?.code ?? '') {
     case 'assistant_request_rejected':
@@ -80,7 +92,7 @@ function byKind(failure: unknown, technical: string, language: string): Verdict 
     case 'ASSISTANT_TASK_WAIT_TIMEOUT':
       return say('GENERIC', 'assistant.cost.waitTimeout');
   }
-  const serverText = serverErrorMessage(failure, language);
+  const serverText = serverWords?.ofError(failure, language);
   if (serverText) return { code: 'GENERIC', message: serverText };
 
   if (isNetworkFailure(failure)) return say('NETWORK', 'errors.network');

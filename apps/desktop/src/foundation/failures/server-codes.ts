@@ -1,11 +1,17 @@
 /**
  * The words by which the backend and the assistant name what went wrong, and the texts that people read for them. The
- * words come from outside: they are looked up in maps, and one that isn't there simply has no text.
+ * words come from outside: they are looked up in maps, and one that isn't there simply has no text. Whoever connects to
+ * one of the two loads this module.
  */
 import { type UnknownRecord, causeChain, fieldsOf, parseRecord } from '@/domain/unknown-value';
+import { addDictionaryParts } from '@/foundation/i18n/dictionaries';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { type TextParams, currentUiLocale, t } from '@/foundation/i18n/translate';
+import { registerServerWords } from './person-facing';
+import { serverCodeTexts } from './server-code-texts';
 import { serverErrorTexts } from './server-error-texts';
+
+addDictionaryParts({ serverCodes: serverCodeTexts });
 
 /** Most codes are their text's key in capitals: "serverError.crmTagTooLong" is the text of CRM_TAG_TOO_LONG. */
 export const SERVER_ERROR_KEYS: ReadonlyMap<string, TextKey> = new Map<string, TextKey>([
@@ -56,6 +62,11 @@ export const RECEIPT_ERROR_KEYS: ReadonlyMap<string, TextKey> = new Map<string, 
   ['summary_unreadable', 'meeting.autoSummary.unreadable'],
   ['stale_proposal', 'assistant.proposal.staleBody'],
 ]);
+
+registerServerWords({
+  ofReceipt: (technical, language) => receiptCodeMessage(serverCodeFromText(technical) ?? '', language),
+  ofError: serverErrorMessage,
+});
 
 /** The text of the first payload with a code along the causes; a code that nobody knows ends the search. */
 export function serverErrorMessage(failure: unknown, language: string): string | undefined {

@@ -1,7 +1,7 @@
 /**
- * The tables of texts that every page starts with, each under the name of its feature. Those of the workspace, the guide and the
- * drawing screen come with these, so that a note on a phone doesn't wait for them. `TextKey`, the type of all their keys, is why
- * a text that doesn't exist doesn't compile. A key stands in one table only.
+ * The tables of texts that every page starts with, each under the name of its feature. Those of the workspace, the guide, the
+ * drawing screen and the server's codes come with these, so that a note on a phone doesn't wait for them. `TextKey`, the type
+ * of all their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
  */
 import { editorTexts } from '@/editor/editor-texts';
 import { autocompleteTexts } from '@/editor/plugins/autocomplete/autocomplete-texts';
@@ -12,6 +12,7 @@ import { imageTexts } from '@/editor/plugins/images/image-texts';
 import { accountTexts } from '@/foundation/account/account-texts';
 import { backendTexts } from '@/foundation/cloud/backend/backend-texts';
 import { failureTexts } from '@/foundation/failures/failure-texts';
+import type { serverCodeTexts } from '@/foundation/failures/server-code-texts';
 import { settingsTexts } from '@/foundation/settings/settings-texts';
 import { shortcutTexts } from '@/foundation/shortcuts/shortcut-texts';
 import type { guideTexts } from '@/guide/guide-texts';
@@ -48,6 +49,7 @@ type Parts = typeof DICTIONARY_PARTS &
     readonly guide: typeof guideTexts;
     readonly drawing: typeof drawingTexts;
     readonly menus: typeof menuTexts;
+    readonly serverCodes: typeof serverCodeTexts;
   };
 
 /** The key of a text; its plural forms belong to it and are not asked for by themselves. */

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { drawingTexts } from '@/editor/plugins/drawing/screen/drawing-texts';
+import { serverCodeTexts } from '@/foundation/failures/server-code-texts';
+import '@/foundation/failures/server-codes';
 import { RECORDING_TEXTS } from '@/recordings/recording-texts';
 import { WORKSPACE_TEXTS } from '@/workspace/workspace-texts';
 import { dictionaryPartCollisions } from './dictionaries';
@@ -16,7 +18,7 @@ test('a key that does not exist does not compile, and shows itself', () => {
 });
 
 test('no key stands in two tables', () => {
-  const loadedLater = { ...WORKSPACE_TEXTS, ...RECORDING_TEXTS, drawing: drawingTexts };
+  const loadedLater = { ...WORKSPACE_TEXTS, ...RECORDING_TEXTS, drawing: drawingTexts, serverCodeTexts };
   expect(dictionaryPartCollisions({ ...DICTIONARY_PARTS, ...loadedLater })).toEqual([]);
   const table = { 'notes.new': ['New', 'Nueva'] } as const;
   expect(dictionaryPartCollisions({ notes: table, sidebar: table })).toEqual(['notes.new']);

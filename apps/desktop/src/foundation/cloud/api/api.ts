@@ -24,6 +24,7 @@ import {
   createUsageApi,
 } from '@quenvarlis/api-client';
 import { reportError } from '@/foundation/failures/report-error';
+import '@/foundation/failures/server-codes';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import {
   accountApiBaseUrl,

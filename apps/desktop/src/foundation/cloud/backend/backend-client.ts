@@ -6,6 +6,7 @@ import { createLargeDocumentTransport } from '@quenvarlis/api-client';
 import { ConvexHttpClient } from 'convex/browser';
 import { makeFunctionReference } from 'convex/server';
 import { registerAccountSteps } from '@/foundation/account/account-session';
+import '@/foundation/failures/server-codes';
 import { translateNow } from '@/foundation/i18n/translate';
 import { isBackendDocumentsEnabled } from './backend-areas';
 import { type BackendArguments, type BackendFunctions, registerBackendFunctions } from './backend-functions';
