@@ -4,18 +4,19 @@
  */
 import { setCompletionAssistant } from '@/editor/plugins/autocomplete/completion-assistant';
 import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/imageServices';
+import { mayHoldTranscript } from '@/editor/plugins/transcript/transcriptView';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { applyDocumentLocale } from '@/foundation/i18n/locales';
-import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { registerUiLanguage } from '@/foundation/i18n/translate';
 import { buildPlainTranscriptSectionHtml, buildTranscriptSectionHtml } from '@/text/transcript/section-markdown';
 import { deliveries } from './bridge/deliveries';
 import { reportEditorError } from './bridge/events';
 import { handleAppMessage } from './bridge/messages';
-import { runEditorCommand } from './commands';
+import { uiLanguage } from './page/language';
 import { toMediaProxyUrl } from './page/media-url';
 import { currentNote, textForEditor } from './page/note-text';
 import { openEditor } from './page/open-editor';
-import { type EditorPageMetrics, editorReady } from './page/ready';
+import type { EditorPageMetrics } from './page/ready';
 import { fetchRecovery } from './page/recovery';
 import { page } from './page/state';
 import { appAssistant } from './suggestions/app-assistant';
@@ -24,7 +25,7 @@ import './styles.css';
 const openedAt = performance.now();
 
 const pageObject = {
-  command: (command: unknown): Promise<void> => runEditorCommand(command).catch(reportEditorError),
+  command: (command: unknown): Promise<void> => runCommand(command).catch(reportEditorError),
   snapshot: () => {
     const { text, editorDocument } = currentNote();
     return { markdown: text, document: editorDocument.document, ...page.durable };
@@ -41,14 +42,16 @@ declare global {
   }
 }
 
-const uiLanguage = navigator.language.startsWith('en') ? 'en' : 'es';
-// The app has the person's choices and tells the page those that matter here.
-useSettingsStore.setState({
-  assistantAutocomplete: false,
-  assistantAcceptKey: 'Tab',
-  grammarCheck: false,
-  uiLanguage,
-});
+/** All that a note needs beyond being seen. It comes while the person looks at the first lines. */
+const loadReadyPage = () => import('./page/ready');
+
+/** Commands run in the order in which the app gives them, also those that come before they are loaded. */
+async function runCommand(command: unknown): Promise<void> {
+  const { runEditorCommand } = await loadReadyPage();
+  await runEditorCommand(command);
+}
+
+registerUiLanguage(() => uiLanguage);
 applyDocumentLocale(uiLanguage);
 setDefaultImageDisplayResolver(toMediaProxyUrl);
 setCompletionAssistant(appAssistant);
@@ -75,8 +78,11 @@ async function startEditorPage(element: HTMLElement): Promise<void> {
 
   const content = textForEditor(body, replay?.editorDocument);
   if (window.QuenvarEditor) window.QuenvarEditor.onmessage = handleAppMessage;
-  const onReady = (handle: SessionHandle) => {
+  // What the note holds is to look right at once.
+  if (mayHoldTranscript(content)) await import('@/editor/plugins/transcript/transcriptLooks');
+  const onReady = async (handle: SessionHandle) => {
+    const { editorReady } = await loadReadyPage();
     pageObject.metrics = editorReady(handle, { at: openedAt, isReplayed: replay !== undefined });
   };
-  openEditor(element, { content, replay, onReady });
+  openEditor(element, { content, replay, whenShown: loadReadyPage, onReady });
 }

@@ -17,10 +17,12 @@ import { page } from './state';
 interface Opening {
   readonly content: string;
   readonly replay: CrashJournalReplay | undefined;
+  /** Resolves when the note may be edited. */
+  readonly whenShown: () => Promise<unknown>;
   readonly onReady: (handle: SessionHandle) => void;
 }
 
-export function openEditor(root: HTMLElement, { content, replay, onReady }: Opening): void {
+export function openEditor(root: HTMLElement, { content, replay, whenShown, onReady }: Opening): void {
   useNotificationsStore.subscribe(reportUnreadError);
   let props: NoteSessionProps = {
     documentId: page.documentId,
@@ -50,7 +52,9 @@ export function openEditor(root: HTMLElement, { content, replay, onReady }: Open
   };
   page.setEditable = (isEditable) => give({ readOnly: !isEditable });
   // The note is seen before anything else is done for it.
-  void frameDrawn().then(() => give({ crashJournalReady: true }));
+  void frameDrawn()
+    .then(whenShown)
+    .then(() => give({ crashJournalReady: true }));
 }
 
 /** The page has no inbox, so the app shows what went wrong. */

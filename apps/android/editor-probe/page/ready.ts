@@ -1,4 +1,10 @@
-/** What happens once, when the note can be read and its journal is armed. The page can take commands from then on. */
+/**
+ * What happens once, when the note can be read and its journal is armed. The page can take commands from then on. All that
+ * only an edited note needs comes with this module.
+ */
+import './settings';
+import '@/editor/session/editing-plugins';
+import '@/editor/session/session-handle';
 import { tickTasksWhileReading } from '@/editor/plugins/tasks/taskAccess';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { sendEditorEvent } from '../bridge/events';
@@ -13,6 +19,8 @@ import { keepCaretVisible, setCaretBounds } from './caret-visible';
 import { currentNote } from './note-text';
 import { reportSelection } from './selection-events';
 import { page } from './state';
+
+export { runEditorCommand } from '../commands';
 
 export interface EditorPageMetrics {
   readonly openMs: number;

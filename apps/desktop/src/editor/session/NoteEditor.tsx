@@ -50,8 +50,11 @@ import { setWikiSuggestEnabled, wikiSuggestPlugin } from '../plugins/wiki/wikiLi
 import { useWikiSuggest } from '../plugins/wiki/wikiSuggestState';
 import { InlineToolbar } from '../toolbar/InlineToolbar';
 import type { PageActions } from '../toolbar/PageButtons';
+// This and `session-handle` are at hand here: only a slow phone reads them after the first text.
+import './editing-plugins';
 import { type NoteSession, type NoteSessionProps, openNoteSession, type PluginList } from './note-session';
 import { notePlugins } from './plugin-list';
+import './session-handle';
 import { noteFormatFor, textOnlyPlugin } from './text-only';
 
 export interface NoteEditorProps extends NoteSessionProps, PageActions {

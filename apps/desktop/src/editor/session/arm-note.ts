@@ -20,8 +20,12 @@ export async function armNote(session: SessionParts, view: EditorView): Promise<
     session.view === view && session.note === note && note.arming === attempt && !note.isUnreadable;
   session.refreshEditable();
 
+  // Where the host holds the journal back, it wants to see the text first.
+  const editing = host().crashJournalReady === false ? null : session.loadEditing(view);
   const isLong = note.phase === 'opening';
   if (!(await opener.finish(view)) || !isCurrent() || host().crashJournalReady === false) return false;
+  await editing;
+  if (!isCurrent()) return false;
   if (!session.handle) emitter.accept(view.state.doc);
   await session.officeBaseline.taken(isCurrent);
   if (!isCurrent()) return false;

@@ -28,71 +28,50 @@ import {
 } from '@milkdown/kit/preset/gfm';
 import type { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
+import { followedPlacesPlugin } from '../document/followed-place';
 import { blockDragSourcePlugin } from '../drag/blockDragSource';
 import { markdownConventions } from '../markdown/conventions';
 import { imageParagraphsTransform } from '../markdown/image-paragraphs';
 import { markRunPass } from '../markdown/mark-runs';
 import { sourceMarkdownPlugin } from '../markdown/source-markdown-plugin';
-import { formatKeysPlugin } from '../handle/format-keys';
 import { attachmentViewPlugin } from '../plugins/attachments/attachmentView';
-import { ghostTextPlugin } from '../plugins/autocomplete/ghostText';
-import { blockHandlePlugin } from '../plugins/blocks/blockHandle';
+import { ghostStatePlugin } from '../plugins/autocomplete/ghostTextState';
 import { calloutViewPlugin } from '../plugins/callout/calloutView';
-import { keptBlocksPlugin } from '../plugins/clipboard/keptBlocks';
 import { largePastePlugin } from '../plugins/clipboard/largePaste';
-import { markdownPastePlugin } from '../plugins/clipboard/markdownPaste';
-import { portableClipboardPlugin } from '../plugins/clipboard/portableClipboard';
-import { codeBlockExitPlugin } from '../plugins/code/codeBlockExit';
 import { codeBlockHighlightPlugin } from '../plugins/code/codeBlockHighlight';
 import { codeBlockRule } from '../plugins/code/codeBlockRule';
 import { drawingAnchorPlugin } from '../plugins/drawing/drawingAnchor';
-import { dropCursorPlugin } from '../plugins/dropCursor';
 import { headingFoldPlugin } from '../plugins/fold/headingFold';
-import { headingFoldKeymapPlugin } from '../plugins/fold/headingFoldKeymap';
 import { formatCommandsPlugin } from '../plugins/formats/formatCommands';
 import { formatInputRules } from '../plugins/formats/formatInputRules';
 import { formatStatePlugin } from '../plugins/formats/formatState';
-import { formatWhileComposingPlugin } from '../plugins/formats/formatWhileComposing';
-import { linkKeymapPlugin } from '../plugins/formats/linkKeymap';
 import { spoilerRevealPlugin } from '../plugins/formats/spoilerReveal';
-import { historyKeysPlugin } from '../plugins/historyKeys';
-import { besideImagePlugin } from '../plugins/images/besideImage';
 import { imageBlockPlugin } from '../plugins/images/imageBlock';
 import { imageViewPlugin } from '../plugins/images/imageView';
-import { imageDropPlugin } from '../plugins/images/imageDrop';
 import { lazyBlocksPlugin } from '../plugins/lazy/lazyBlocks';
-import { emptyListItemPlugin } from '../plugins/lists/emptyListItem';
 import { itemMarkerRule } from '../plugins/lists/itemMarkerRule';
-import { listKeymapPlugin } from '../plugins/lists/listKeymap';
 import { officeAnchorIntegrityPlugin, officePastePlugin } from '../plugins/office/officeAnchorIntegrity';
 import { primaryPasteGuardPlugin } from '../plugins/primaryPasteGuard';
 import { caretControlsPlugin } from '../plugins/selection/caretControls';
 import { caretScrollPlugin } from '../plugins/selection/caretScroll';
-import { composeOverNodesPlugin } from '../plugins/selection/composeOverNodes';
 import { keptSelectionPlugin } from '../plugins/selection/keptSelection';
 import { multiSelectionPlugin } from '../plugins/selection/multiSelection';
 import { selectAllKeymapPlugin } from '../plugins/selection/selectAllKeymap';
-import { columnResizePlugin } from '../plugins/tables/columnResize';
 import { tableUpkeepPlugin } from '../plugins/tables/tableUpkeep';
 import { tableEditingPlugin } from '../plugins/tables/tableEditing';
 import { tableFormulaPlugin } from '../plugins/tables/tableFormula';
-import { tablePastePlugin } from '../plugins/tables/tablePaste';
 import { tableView } from '../plugins/tables/tableView';
 import { slashMenuPlugin } from '../plugins/slash/slashMenu';
 import { taskInputRule } from '../plugins/tasks/taskInputRule';
 import { taskItemPlugin } from '../plugins/tasks/taskItem';
-import { toggleListKeymapPlugin } from '../plugins/toggle/toggleListKeymap';
 import { toggleViewPlugin } from '../plugins/toggle/toggleView';
 import { trailingParagraphPlugin } from '../plugins/trailing/trailingParagraph';
 import { transcriptEditableTailPlugin } from '../plugins/trailing/transcriptEditableTail';
 import { transcriptLinkRulePlugin } from '../plugins/transcript/transcriptLinkRule';
 import { transcriptViewPlugin } from '../plugins/transcript/transcriptView';
-import { boxLinesPlugin } from '../plugins/typing/boxLines';
-import { dividerKeysPlugin } from '../plugins/typing/dividerKeys';
 import { dividerRule } from '../plugins/typing/dividerRule';
-import { joinKeysPlugin } from '../plugins/typing/joinKeys';
+import { withoutJoiningKeys } from '../plugins/typing/frameworkKeys';
 import { pausedWordPlugin } from '../plugins/typing/pausedWord';
-import { screenKeyboardPlugin } from '../plugins/typing/screenKeyboard';
 import { tabKeyPlugin } from '../plugins/typing/tabKey';
 import { typedRulesPlugin } from '../plugins/typing/typedRules';
 import { blockDirectionPlugin } from '../plugins/upkeep/blockDirection';
@@ -138,6 +117,7 @@ import {
   noteTableSchema,
 } from '../schema/tables';
 import { wikiLinkNode } from '../schema/wikiLink';
+import { latePlugin } from './late-plugins';
 
 /** What a plugin needs of the one editor that it serves. */
 export interface PluginListOptions {
@@ -180,7 +160,8 @@ export function notePlugins({
     // Their keys count only while a list or a suggestion is shown, and then before all others.
     caretLists.map((plugin) => $prose(() => plugin)),
     slashMenuPlugin,
-    ghostTextPlugin,
+    latePlugin('ghostTextPlugin'),
+    ghostStatePlugin,
     without(
       commonmark,
       emphasisStarInputRule,
@@ -209,7 +190,7 @@ export function notePlugins({
     ),
     taskInputRule,
     itemMarkerRule,
-    tablePastePlugin,
+    latePlugin('tablePastePlugin'),
     tableEditingPlugin,
     tableUpkeepPlugin,
     dividerRule,
@@ -235,7 +216,7 @@ export function notePlugins({
     officeAnchorSchemas,
     // Behind the anchors, which it would take for comments.
     storedHtmlReader,
-    columnResizePlugin,
+    latePlugin('columnResizePlugin'),
     calloutMarkdown,
     blockAlignTransform,
     headingCollapsedTransform,
@@ -261,7 +242,7 @@ export function notePlugins({
     imageViewPlugin,
     imageParagraphsTransform,
     imageBlockPlugin,
-    besideImagePlugin,
+    latePlugin('besideImagePlugin'),
     drawingAnchorPlugin,
     noteTableSchema,
     noteTableHeaderRowSchema,
@@ -274,27 +255,29 @@ export function notePlugins({
     lazyBlocksPlugin,
     noteOrderedListSchema,
     noteListItemSchema,
-    emptyListItemPlugin,
+    latePlugin('emptyListItemPlugin'),
 
     without(history, ...historyKeymap),
-    historyKeysPlugin,
+    latePlugin('historyKeysPlugin'),
     ownPlugin(changeEmitter),
     usageMomentsPlugin,
     // Before the Markdown paste, which takes every paste.
     primaryPasteGuardPlugin,
     officePastePlugin,
-    portableClipboardPlugin,
-    keptBlocksPlugin,
-    markdownPastePlugin,
-    imageDropPlugin,
+    latePlugin('portableClipboardPlugin'),
+    latePlugin('keptBlocksPlugin'),
+    latePlugin('markdownPastePlugin'),
+    followedPlacesPlugin,
+    latePlugin('imageDropPlugin'),
     largePastePlugin,
     gapCursorPlugin,
-    dropCursorPlugin,
+    latePlugin('dropCursorPlugin'),
     trailingParagraphPlugin,
     revealSchema,
     storedBlockSchemas,
     officeAnchorIntegrityPlugin,
     transcriptViewPlugin,
+    latePlugin('turnKeysPlugin'),
     transcriptLinkRulePlugin,
     transcriptEditableTailPlugin,
     calloutViewPlugin,
@@ -306,36 +289,38 @@ export function notePlugins({
     windowOnly,
     ownPlugin(find),
     tableFormulaPlugin,
-    codeBlockExitPlugin,
+    latePlugin('codeBlockExitPlugin'),
     codeBlockHighlightPlugin,
     blockDirectionPlugin,
     selectAllKeymapPlugin,
-    blockHandlePlugin,
+    latePlugin('blockHandlePlugin'),
+    latePlugin('deleteLineKeyPlugin'),
     blockDragSourcePlugin,
     multiSelectionPlugin,
     keptSelectionPlugin,
     review ? [review] : [],
     caretScrollPlugin,
     ownPlugin(grammar),
-    linkKeymapPlugin,
+    latePlugin('linkKeymapPlugin'),
     wikiLinkPlugin,
-    toggleListKeymapPlugin,
+    latePlugin('toggleListKeymapPlugin'),
     taskItemPlugin,
-    listKeymapPlugin,
-    headingFoldKeymapPlugin,
-    boxLinesPlugin,
-    joinKeysPlugin,
-    screenKeyboardPlugin,
+    latePlugin('listKeymapPlugin'),
+    latePlugin('headingFoldKeymapPlugin'),
+    latePlugin('boxLinesPlugin'),
+    withoutJoiningKeys,
+    latePlugin('joinKeysPlugin'),
+    latePlugin('screenKeyboardPlugin'),
     pausedWordPlugin,
-    dividerKeysPlugin,
+    latePlugin('dividerKeysPlugin'),
     tabKeyPlugin,
     formatStatePlugin,
     emptyNotePlaceholderPlugin,
     caretControlsPlugin,
-    composeOverNodesPlugin,
-    formatWhileComposingPlugin,
+    latePlugin('composeOverNodesPlugin'),
+    latePlugin('formatWhileComposingPlugin'),
     typedRulesPlugin,
-    formatKeysPlugin,
+    latePlugin('formatKeysPlugin'),
 
     hostPlugins.map((plugin) => $prose(() => plugin)),
     ownPlugin(lockedTyping),

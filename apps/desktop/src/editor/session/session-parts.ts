@@ -7,7 +7,7 @@ import type { ChangeEmitter } from './change-emitter';
 import type { GivenNote } from './given-note';
 import type { NoteOpener } from './note-opener';
 import type { OfficeBaseline } from './office-baseline';
-import type { SessionHandle } from './session-handle';
+import type { createSessionHandle, SessionHandle } from './session-handle';
 import type { ShownNote } from './shown-note';
 
 export interface SessionParts {
@@ -31,4 +31,6 @@ export interface SessionParts {
   takeOver(given: GivenNote, replay: CrashJournalReplay | undefined): void;
   /** Asks anew whether the person may type. */
   refreshEditable(): void;
+  /** Reads what nobody needs before a note can be edited; answers what makes the handle. */
+  loadEditing(view: EditorView): Promise<typeof createSessionHandle>;
 }

@@ -22,7 +22,7 @@ export function translateNow(key: TextKey, params?: TextParams): string {
 
 let readUiLanguage: () => unknown = () => 'en';
 
-/** For the settings store alone: how to read the chosen language. */
+/** For the settings store, and for a page that begins without it: how to read the chosen language. */
 export function registerUiLanguage(read: () => unknown): void {
   readUiLanguage = read;
 }

@@ -1,7 +1,6 @@
 /** Counts, once for each account, that somebody used a feature for the first time. */
 import { textsOf } from '@/domain/unknown-value';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
-import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { reportError } from '@/foundation/failures/report-error';
 
 /** True when it was the first time. */
@@ -16,8 +15,14 @@ export function markFeatureFirstUse(feature: string): boolean {
   } catch (failure) {
     reportError('feature-first-use.save', failure);
   }
-  countUsageEvent('feature_first_use', feature);
+  void countFirstUse(feature);
   return true;
+}
+
+/** A note begins without the connection that counts are reported over. */
+async function countFirstUse(feature: string): Promise<void> {
+  const { countUsageEvent } = await import('@/foundation/cloud/product-analytics');
+  countUsageEvent('feature_first_use', feature);
 }
 
 function usedFeatures(key: string): string[] {

@@ -3,7 +3,7 @@ import { longNote } from '@dev/testing/long-note';
 import { type OpenNote, openNote, settled } from '@dev/testing/editor';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { type AutocompleteEvent, type CompletionInput, setCompletionAssistant } from './completion-assistant';
-import { blockAutocompleteWhile } from './ghostTextController';
+import { blockAutocompleteWhile } from './autocomplete-blockers';
 import { ghostOf } from './ghostTextState';
 
 /** Answers when told to. */

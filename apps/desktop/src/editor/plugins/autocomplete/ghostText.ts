@@ -1,5 +1,5 @@
 /** Shows behind the caret how the note could go on. A key, or going on to write the same, takes it over; anything else sends it away. */
-import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { translateNow } from '@/foundation/i18n/translate';
@@ -16,16 +16,7 @@ import { applyAsOwnStep } from '../../document/changes';
 import { noteMarkdown } from '../../markdown/note-markdown';
 import { recordAutocompleteEvent } from './autocomplete-events';
 import { type GhostTextController, ghostTextController } from './ghostTextController';
-import {
-  type Ghost,
-  ghostAfter,
-  ghostOf,
-  GHOST_TEXT_KEY,
-  isTaken,
-  showGhost,
-  shownSuggestion,
-  type Suggestion,
-} from './ghostTextState';
+import { type Ghost, ghostOf, isTaken, showGhost, shownSuggestion, type Suggestion } from './ghostTextState';
 import './ghostText.css';
 
 /** A change that comes this soon after a key or a paste is what the person did. */
@@ -39,9 +30,8 @@ export const ghostTextPlugin = $prose((ctx) => {
     lastInputAt = performance.now();
     return false;
   };
-  return new Plugin<Ghost>({
-    key: GHOST_TEXT_KEY,
-    state: { init: () => null, apply: ghostAfter },
+  return new Plugin({
+    key: new PluginKey('qv-ghost-text-view'),
     view(view) {
       const controller = ghostTextController(view, noteMarkdown(ctx));
       const whenHidden = () => document.visibilityState === 'hidden' && controller.stop();

@@ -1,10 +1,10 @@
 /** Decides when a note asks for a suggestion: after a pause in the writing, or when the person wants one. */
-import type { EditorState } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { reportError } from '@/foundation/failures/report-error';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { recordDiscoverMoment } from '@/guide/discover-moments';
 import type { NoteMarkdown } from '../../markdown/note-markdown';
+import { isAutocompleteBlocked } from './autocomplete-blockers';
 import { recordAutocompleteEvent } from './autocomplete-events';
 import {
   AUTOCOMPLETE_WINDOW,
@@ -21,13 +21,6 @@ export const GHOST_TYPING_DEBOUNCE_MS = 15_000;
 const MIN_CHARS_BEFORE = 3;
 /** After somebody sent a suggestion away. */
 const GHOST_RESUME_CHARS = 12;
-
-const blockers = new Set<(state: EditorState) => boolean>();
-
-/** For what a suggestion would disturb: a dictation, a review. */
-export function blockAutocompleteWhile(isBlocked: (state: EditorState) => boolean): void {
-  blockers.add(isBlocked);
-}
 
 export interface GhostTextController {
   /** After each change of the text and each move of the caret. */
@@ -49,9 +42,7 @@ export function ghostTextController(view: EditorView, markdown: NoteMarkdown): G
   let dismissedAt: number | null = null;
 
   const isActive = () =>
-    view.editable &&
-    useSettingsStore.getState().assistantAutocomplete &&
-    !Array.from(blockers).some((isBlocked) => isBlocked(view.state));
+    view.editable && useSettingsStore.getState().assistantAutocomplete && !isAutocompleteBlocked(view.state);
 
   const cancel = () => {
     clearTimeout(timer);

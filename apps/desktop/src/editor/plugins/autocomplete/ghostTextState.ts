@@ -1,7 +1,8 @@
 /** The suggestion that stands behind the caret. It is drawn there, and is no part of the note. */
 import type { ResolvedPos } from '@milkdown/kit/prose/model';
-import { type EditorState, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
 import type { Suggested } from './autocomplete-events';
 
 interface AtCaret {
@@ -15,7 +16,11 @@ export interface Suggestion extends AtCaret, Suggested {
 /** Null when there is nothing to show. Without a text, one is being made. Each belongs to one document. */
 export type Ghost = Suggestion | (AtCaret & { readonly text?: undefined }) | null;
 
-export const GHOST_TEXT_KEY = new PluginKey<Ghost>('qv-ghost-text');
+const GHOST_TEXT_KEY = new PluginKey<Ghost>('qv-ghost-text');
+
+export const ghostStatePlugin = $prose(
+  () => new Plugin<Ghost>({ key: GHOST_TEXT_KEY, state: { init: () => null, apply: ghostAfter } }),
+);
 
 export function ghostOf(state: EditorState): Ghost {
   return GHOST_TEXT_KEY.getState(state) ?? null;
@@ -30,7 +35,7 @@ export function showGhost(view: EditorView, ghost: Ghost): void {
   if (ghost !== ghostOf(view.state)) view.dispatch(view.state.tr.setMeta(GHOST_TEXT_KEY, ghost));
 }
 
-export function ghostAfter(transaction: Transaction, ghost: Ghost): Ghost {
+function ghostAfter(transaction: Transaction, ghost: Ghost): Ghost {
   const told: Ghost | undefined = transaction.getMeta(GHOST_TEXT_KEY);
   if (told !== undefined || ghost === null) return told ?? null;
   const { selection, docChanged, selectionSet } = transaction;

@@ -15,7 +15,6 @@ import { drawnBlocks } from '../../blocks/drawn-blocks';
 import { keepTexts } from '../../document/control-texts';
 import { BLOCK_DRAG_THRESHOLD, cancelBlockDrag, isBlockDragged, startBlockHandleDrag } from '../../drag/block-drag';
 import { handleHistoryKeys } from '../historyKeys';
-import { deleteLineKeyPlugin } from './deleteLineKey';
 import { placeBlockHandle } from './handlePlace';
 
 export const BLOCK_MENU_EVENT = 'qv-block-handle-menu';
@@ -32,10 +31,9 @@ export interface BlockMenuRequest {
 const HIDE_DELAY_MS = 150;
 const MENU_GAP = 4;
 
-export const blockHandlePlugin = [
-  $prose(() => new Plugin({ key: new PluginKey('qv-block-handle'), view: createBlockHandle })),
-  deleteLineKeyPlugin,
-];
+export const blockHandlePlugin = $prose(
+  () => new Plugin({ key: new PluginKey('qv-block-handle'), view: createBlockHandle }),
+);
 
 const withoutHandle = new WeakSet<EditorView>();
 

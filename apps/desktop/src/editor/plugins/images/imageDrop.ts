@@ -6,10 +6,10 @@ import { translateNow } from '@/foundation/i18n/translate';
 import { readClipboardSliceId } from '@/text/clipboard/slice-store';
 import { imageFilesFromTransfer } from '@/text/images/image-kinds';
 import { parseHtml } from '@/text/note-text/parse-html';
-import { followedPlaces, followedPlacesPlugin, followPlace } from '../../document/followed-place';
+import { followedPlaces, followPlace } from '../../document/followed-place';
 import { imageStorageOf, reportImageError } from './imageServices';
 
-const dropPlugin = $prose(
+export const imageDropPlugin = $prose(
   () =>
     new Plugin({
       key: new PluginKey('qv-image-drop'),
@@ -37,8 +37,6 @@ const dropPlugin = $prose(
       },
     }),
 );
-
-export const imageDropPlugin = [followedPlacesPlugin, dropPlugin];
 
 /** Storing a picture can take a while: until it is there, a line below the place says so. */
 function showArriving(state: EditorState): DecorationSet | null {

@@ -9,7 +9,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { create } from 'zustand';
 import { applyAndFocus } from '../../document/changes';
 import { noteFormatOf } from '../../document/note-format';
-import { blockAutocompleteWhile } from '../autocomplete/ghostTextController';
+import { blockAutocompleteWhile } from '../autocomplete/autocomplete-blockers';
 import { isPlainEdit } from '../upkeep/editOrigin';
 
 export interface SlashMenuState {

@@ -3,8 +3,6 @@
  * with text is selected on the way, for the next letter would take its place. A comment between two blocks can't be seen, so
  * the keys reach over it.
  */
-import type { MilkdownPlugin } from '@milkdown/kit/ctx';
-import { headingKeymap, listItemKeymap } from '@milkdown/kit/preset/commonmark';
 import { chainCommands } from '@milkdown/kit/prose/commands';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Node, NodeRange, type ResolvedPos } from '@milkdown/kit/prose/model';
@@ -16,7 +14,7 @@ import { isNode, type KnownNodeName, noteTypes } from '@/text/note-schema/note-t
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isListItem } from '../../schema/lists';
 
-const keysPlugin = $prose(() => {
+export const joinKeysPlugin = $prose(() => {
   const handleKeys = keydownHandler({
     Backspace: chainCommands(removeLineAbove, takeBoxAway, makeHeadingText, joinPrevious),
     Delete: joinNext,
@@ -30,15 +28,6 @@ const keysPlugin = $prose(() => {
     },
   });
 });
-
-/** The framework's own commands for these keys would take a block apart, or make a heading bigger. */
-const withoutFrameworkKeys: MilkdownPlugin = (ctx) => {
-  ctx.update(headingKeymap.key, (keys) => ({ ...keys, DowngradeHeading: { shortcuts: [] } }));
-  ctx.update(listItemKeymap.key, (keys) => ({ ...keys, LiftFirstListItem: { shortcuts: [] } }));
-  return () => {};
-};
-
-export const joinKeysPlugin = [withoutFrameworkKeys, keysPlugin];
 
 // Backspace before the first letter
 

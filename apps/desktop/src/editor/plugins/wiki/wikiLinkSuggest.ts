@@ -8,7 +8,7 @@ import { recordDiscoverMoment } from '@/guide/discover-moments';
 import { isMark } from '@/text/note-schema/note-types';
 import { isEscapedAt } from '@/text/note-text/wiki-links';
 import { indexAfterKey } from '@/ui/focus';
-import { blockAutocompleteWhile } from '../autocomplete/ghostTextController';
+import { blockAutocompleteWhile } from '../autocomplete/autocomplete-blockers';
 import { absorbSpace, pickWikiSuggestItem } from './insertWikiLink';
 import { useWikiServices } from './wikiServices';
 import { closeWikiSuggest, getWikiSuggestState, setWikiSuggestState } from './wikiSuggestState';

@@ -5,7 +5,7 @@
 import { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { noteMarkdown } from '../../../markdown/note-markdown';
-import { blockAutocompleteWhile } from '../../autocomplete/ghostTextController';
+import { blockAutocompleteWhile } from '../../autocomplete/autocomplete-blockers';
 import type { ParseMarkdown } from '../landing/proposal-markdown';
 import { type AssistantDiffState, pendingReviewCount, REVIEW_KEY } from '../review-model';
 import { NO_REVIEW, reviewAfter } from '../review-state';

@@ -1,0 +1,53 @@
+/**
+ * Plugins that only help to edit. Each has its place in the list from the start, and what it does is read while the person
+ * looks at the first lines: so a phone shows them without it. Such a plugin has no state and draws no nodes of its own.
+ */
+import { prosePluginsCtx } from '@milkdown/kit/core';
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+import { Plugin, type PluginView } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
+import type * as editingPlugins from './editing-plugins';
+
+/** Gives a place what its plugin does. */
+type Fill = (plugins: typeof editingPlugins, view: EditorView) => Promise<void>;
+
+const places = new WeakMap<Plugin, Fill>();
+
+/** Holds the place of a plugin until `loadLatePlugins` is called. */
+export function latePlugin(name: keyof typeof editingPlugins): MilkdownPlugin {
+  return $prose((ctx) => {
+    let late: Plugin | undefined;
+    let own: PluginView | undefined;
+    const begin = (view: EditorView) => void (own = late?.spec.view?.(view));
+    const place = new Plugin({
+      // Called anew with each text of the host.
+      view: (editor) => {
+        begin(editor);
+        return {
+          update: (view, before) => own?.update?.(view, before),
+          destroy: () => own?.destroy?.(),
+        };
+      },
+    });
+    places.set(place, async (plugins, view) => {
+      const make = plugins[name](ctx);
+      await make();
+      late = ctx.get(prosePluginsCtx).at(-1);
+      Object.assign(place.props, late?.props);
+      if (!view.isDestroyed) begin(view);
+    });
+    return place;
+  });
+}
+
+/** Nobody can edit before this is done. */
+export async function loadLatePlugins(view: EditorView): Promise<void> {
+  const plugins = await import('./editing-plugins');
+  // One after the other: the framework doesn't say which plugin it has just made.
+  for (const place of view.state.plugins) {
+    if (!view.isDestroyed) await places.get(place)?.(plugins, view);
+  }
+  // The editor asks anew to which events its plugins listen.
+  if (!view.isDestroyed) view.setProps({ handleDOMEvents: {} });
+}
