@@ -44,9 +44,19 @@ export async function buildEditorPage(): Promise<void> {
       rolldownOptions: {
         // Packages with components mark them for servers, which says nothing about a page.
         checks: { moduleLevelDirective: false },
-        // This package looks at a stack trace as it loads. For that the browser parses the whole script around it anew,
-        // which took a sixth of the time until the note appeared.
-        output: { codeSplitting: { groups: [{ name: 'note-model', test: /node_modules\/prosemirror-model\// }] } },
+        output: {
+          codeSplitting: {
+            groups: [
+              // This package looks at a stack trace as it loads. For that the browser parses the whole script around it anew,
+              // which took a sixth of the time until the note appeared.
+              { name: 'note-model', test: /node_modules\/prosemirror-model\// },
+              // By themselves these would be some sixty files, and a phone takes its time for each.
+              { name: 'note', tags: ['$initial'] },
+              { name: 'transcripts', test: /transcript\/transcriptLooks\.ts$/ },
+              { name: 'editing', test: /editor-probe\/page\/ready\.ts$/ },
+            ],
+          },
+        },
       },
     },
   });
