@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium } from 'playwright-core';
 import { build, type InlineConfig, preview } from 'vite';
+import { buildEditorPage } from '../../scripts/build';
 import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
 import type { DocumentName } from './documents';
 import { type LargeEdits, measureLargeEdits } from './large-edits';
@@ -50,8 +51,11 @@ const ON_PHONE: readonly (readonly [DocumentName, Partial<Figures>])[] = [
 ];
 const PACE: DocumentName = '95,000 characters';
 
-/** The page of the phone app as a whole, from asking for it on. */
-const PHONE_PAGE = ["the phone's page, 2,000 characters", { firstText: 0.33, canType: 0.35 }] as const;
+/** The page of the phone app as a whole, from asking for it on, with notes of so many characters. */
+const PHONE_PAGE = [
+  [2_000, { firstText: 0.33, canType: 0.35 }],
+  [20_000, { firstText: 0.6, canType: 0.66 }],
+] as const;
 
 /** In paces as well, on a processor that isn't slowed. */
 const LARGE_EDITS: LargeEdits = { format: 2, undo: 1.6, paste: 0.8 };
@@ -126,8 +130,13 @@ async function compareWithFramework(measure: Measure): Promise<void> {
 async function measureOnPhone(browser: Browser, measure: Measure): Promise<void> {
   const pace = (await measure('framework', PACE, PHONE)).firstText;
   const unit = `in ms, slowed ${PHONE} times`;
-  const openings = await openPhonePage(browser, PHONE, OPENINGS);
-  const rows = sinceFirst(unit, ...PHONE_PAGE, mediansIn(openings), pace);
+  const rows = [];
+  await buildEditorPage();
+  for (const [characters, atFirst] of PHONE_PAGE) {
+    const openings = await openPhonePage(browser, { characters, slowed: PHONE, openings: OPENINGS });
+    const name = `the phone's page, ${characters.toLocaleString('en')} characters`;
+    rows.push(...sinceFirst(unit, name, atFirst, mediansIn(openings), pace));
+  }
   for (const [document, atFirst] of ON_PHONE) {
     rows.push(...sinceFirst(unit, document, atFirst, await measure('ours', document, PHONE), pace));
   }

@@ -1,13 +1,11 @@
-/** How long the phone's own page takes to open a short note: from asking for the page to its text, and to the first key. */
+/** How long the phone's own page takes to open a note: from asking for the page to its text, and to the first key. */
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser } from 'playwright-core';
 import { longNote } from '@dev/testing/long-note';
-import { buildEditorPage, EDITOR_FOLDER } from '../../scripts/build';
+import { EDITOR_FOLDER } from '../../scripts/build';
 import { startPhone } from '../phone/server';
-
-const NOTE_CHARS = 2_000;
 
 /** Milliseconds. */
 interface PageFigures {
@@ -15,11 +13,20 @@ interface PageFigures {
   readonly canType: number;
 }
 
-/** Answers the figures of each opening. The processor is slowed so many times. */
-export async function openPhonePage(browser: Browser, slowed: number, openings: number): Promise<PageFigures[]> {
-  await buildEditorPage();
+interface PhoneOpenings {
+  readonly characters: number;
+  /** The processor is slowed so many times. */
+  readonly slowed: number;
+  readonly openings: number;
+}
+
+/** Answers the figures of each opening of the page that was built last. */
+export async function openPhonePage(
+  browser: Browser,
+  { characters, slowed, openings }: PhoneOpenings,
+): Promise<PageFigures[]> {
   const notes = mkdtempSync(join(tmpdir(), 'phone-page-'));
-  writeFileSync(join(notes, 'Note.md'), longNote(NOTE_CHARS));
+  writeFileSync(join(notes, 'Note.md'), longNote(characters));
   const phone = await startPhone({ notes, page: EDITOR_FOLDER });
   const all: PageFigures[] = [];
   for (let opening = 0; opening < openings; opening += 1) {
