@@ -2,7 +2,6 @@
  * The page that the phone app loads into its web view for one note. It asks the app for the note and its journal, shows
  * the editor, and obeys the app's commands through `__quenvarEditor`. It opens no connection but to its own origin.
  */
-import { setCompletionAssistant } from '@/editor/plugins/autocomplete/completion-assistant';
 import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/imageServices';
 import { mayHoldTranscript } from '@/editor/plugins/transcript/transcriptView';
 import type { SessionHandle } from '@/editor/session/session-handle';
@@ -19,7 +18,6 @@ import { openEditor } from './page/open-editor';
 import type { EditorPageMetrics } from './page/ready';
 import { fetchRecovery } from './page/recovery';
 import { page } from './page/state';
-import { appAssistant } from './suggestions/app-assistant';
 import './styles.css';
 
 const openedAt = performance.now();
@@ -54,7 +52,6 @@ async function runCommand(command: unknown): Promise<void> {
 registerUiLanguage(() => uiLanguage);
 applyDocumentLocale(uiLanguage);
 setDefaultImageDisplayResolver(toMediaProxyUrl);
-setCompletionAssistant(appAssistant);
 window.__quenvarEditor = pageObject;
 window.addEventListener('error', (event) => reportEditorError(event.message));
 window.addEventListener('unhandledrejection', (event) => reportEditorError(event.reason));

@@ -2,7 +2,7 @@
  * The buttons that blocks have in the note, which on a phone mostly open something of the app. They leave caret, focus and
  * keyboard as they are, and work in a note that is only read, too.
  */
-import { NodeSelection, Selection } from '@milkdown/kit/prose/state';
+import { NodeSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { translateNow } from '@/foundation/i18n/translate';
 import { isNode } from '@/text/note-schema/note-types';
@@ -10,6 +10,7 @@ import { blockInfo } from '../blocks/at-selection';
 import { moveBlockGroup } from '../blocks/move-group';
 import { reportEditorError, sendEditorEvent } from '../bridge/events';
 import { toggleTranscriptPlayback, transcriptContextFields, transcriptSectionOfElement } from '../transcripts';
+import { placeCaretIn } from './drawn-nodes';
 
 type Action = (view: EditorView, control: Element) => void;
 
@@ -20,8 +21,7 @@ function onItsBlock(act: Action): Action {
   return (view, control) => {
     const block = control.closest(BLOCKS);
     if (!block) return;
-    const { doc, tr } = view.state;
-    view.dispatch(tr.setSelection(Selection.near(doc.resolve(view.posAtDOM(block, 0)))));
+    placeCaretIn(view, block);
     act(view, block);
   };
 }

@@ -12,6 +12,11 @@ export function selectDrawnNode(view: EditorView, drawn: Element): void {
   if (doc.nodeAt(position)) view.dispatch(tr.setSelection(NodeSelection.create(doc, position)));
 }
 
+export function placeCaretIn(view: EditorView, drawn: Element): void {
+  const { doc, tr } = view.state;
+  view.dispatch(tr.setSelection(Selection.near(doc.resolve(view.posAtDOM(drawn, 0)))));
+}
+
 /** Puts the caret where the pointer is. Answers false beside the text. */
 export function placeCaretAt(view: EditorView, { clientX: left, clientY: top }: MouseEvent): boolean {
   const place = view.posAtCoords({ left, top });

@@ -1,9 +1,8 @@
 /** Taps that the app answers: on pictures and links, and on a note that is only read, which can be written in from then on. */
-import { Selection } from '@milkdown/kit/prose/state';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { sendEditorEvent } from '../bridge/events';
 import { page } from '../page/state';
-import { PICTURE, placeCaretAt, selectDrawnNode } from './drawn-nodes';
+import { PICTURE, placeCaretAt, placeCaretIn, selectDrawnNode } from './drawn-nodes';
 
 export function answerTaps(handle: SessionHandle): void {
   const { view } = handle;
@@ -29,8 +28,7 @@ export function answerTaps(handle: SessionHandle): void {
 }
 
 function sendLink({ view, getLinkContext }: SessionHandle, link: Element): void {
-  const { doc, tr } = view.state;
-  view.dispatch(tr.setSelection(Selection.near(doc.resolve(view.posAtDOM(link, 0)))));
+  placeCaretIn(view, link);
   const { top, bottom } = link.getBoundingClientRect();
   const shown = { href: link.getAttribute('href'), title: link.textContent, top, bottom };
   sendEditorEvent('link', { ...getLinkContext(), ...shown });

@@ -5,6 +5,7 @@
 import './settings';
 import '@/editor/session/editing-plugins';
 import '@/editor/session/session-handle';
+import { setCompletionAssistant } from '@/editor/plugins/autocomplete/completion-assistant';
 import { tickTasksWhileReading } from '@/editor/plugins/tasks/taskAccess';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { sendEditorEvent } from '../bridge/events';
@@ -15,12 +16,15 @@ import { offerImageRetries } from '../images/load-retry';
 import { offerInserts } from '../insert-list/offer-inserts';
 import { reportMarkTaps } from '../marks';
 import { scheduleSpellCheck } from '../marks/spelling';
+import { appAssistant } from '../suggestions/app-assistant';
 import { keepCaretVisible, setCaretBounds } from './caret-visible';
 import { currentNote } from './note-text';
 import { reportSelection } from './selection-events';
 import { page } from './state';
 
 export { runEditorCommand } from '../commands';
+
+setCompletionAssistant(appAssistant);
 
 export interface EditorPageMetrics {
   readonly openMs: number;

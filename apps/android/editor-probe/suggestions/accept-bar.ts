@@ -5,6 +5,7 @@ import type { IconName } from '@quenvarlis/design-tokens';
 import { showIcon } from '@/ui/Icon';
 import { runEditorCommand } from '../commands';
 import { reportEditorError } from '../bridge/events';
+import { uiLanguage } from '../page/language';
 import './accept-bar.css';
 
 const GAP = 8;
@@ -28,7 +29,7 @@ export function showAcceptBar(view: EditorView): () => void {
 }
 
 function choicesFor(view: EditorView): readonly Choice[] {
-  const isEnglish = navigator.language.startsWith('en');
+  const isEnglish = uiLanguage === 'en';
   const thenWrite = (act: () => unknown) => () => {
     act();
     view.focus();

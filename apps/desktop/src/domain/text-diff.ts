@@ -2,6 +2,7 @@
  * Compares two versions of a text by their words, so that a person can accept or refuse each change by itself. Sentences
  * are matched first, then lines, then words; each step takes a cheaper way where its table would grow too large.
  */
+import { commonEdges } from './common-edges';
 
 /** The text from `start` to `end` of the old version becomes `replace`. */
 interface Change {
@@ -262,11 +263,7 @@ function changeOf(dropped: readonly string[], added: readonly string[], start: n
 /** Leaves out what both texts begin and end with, unless they share so little that it would be a coincidence. */
 function trimmedChange(oldText: string, newText: string, offset: number): Change {
   const [old, replace] = [Array.from(oldText), Array.from(newText)];
-  const shorter = Math.min(old.length, replace.length);
-  let prefix = 0;
-  while (prefix < shorter && old[prefix] === replace[prefix]) prefix += 1;
-  let suffix = 0;
-  while (suffix < shorter - prefix && old.at(-1 - suffix) === replace.at(-1 - suffix)) suffix += 1;
+  let { start: prefix, end: suffix } = commonEdges(old, replace);
 
   const half = Math.max(1, Math.max(old.length, replace.length) / 2);
   if (WORD_START.test(oldText) && WORD_START.test(newText) && prefix + suffix < half) prefix = suffix = 0;

@@ -1,4 +1,5 @@
 /** Shows how one version of a text became another: its words in order, and which of them came or went. */
+import { commonEdges } from './common-edges';
 import { commonSubsequence } from './text-diff';
 
 export interface WordDiffSegment {
@@ -39,12 +40,7 @@ export function longTextDiff(before: string, after: string): WordDiffSegment[] {
 }
 
 function diffTokens(old: readonly string[], other: readonly string[], cap: number): DiffPart[] {
-  const shorter = Math.min(old.length, other.length);
-  let start = 0;
-  while (start < shorter && old[start] === other[start]) start += 1;
-  let end = 0;
-  while (end < shorter - start && old.at(-1 - end) === other.at(-1 - end)) end += 1;
-
+  const { start, end } = commonEdges(old, other);
   const removed = old.slice(start, old.length - end);
   const added = other.slice(start, other.length - end);
   const pairs = removed.length > cap || added.length > cap ? [] : commonSubsequence(removed, added);

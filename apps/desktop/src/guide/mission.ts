@@ -108,6 +108,11 @@ export const FRESH_MISSION: OnboardingMission = {
   source: 'writing',
 };
 
+/** A mission from before they were counted has had one, if there is any trace of it. */
+export function practiceRunsOf({ practiceRuns, practice, tour }: OnboardingMission): number {
+  return practiceRuns ?? (practice || tour ? 1 : 0);
+}
+
 export function scenesOf({ scenes }: OnboardingTour): readonly TourScene[] {
   return scenes ?? TOUR_SCENES;
 }

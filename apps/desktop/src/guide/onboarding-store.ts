@@ -11,7 +11,15 @@ import { reportError } from '@/foundation/failures/report-error';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { registerGuideProgress } from '@/workspace/preferences/cloud-preferences';
 import { landingIntentOf } from './landing-intent';
-import { FRESH_MISSION, isUnderWay, newMission, type OnboardingMission, storedMission, storeMission } from './mission';
+import {
+  FRESH_MISSION,
+  isUnderWay,
+  newMission,
+  type OnboardingMission,
+  practiceRunsOf,
+  storedMission,
+  storeMission,
+} from './mission';
 import { countStep, type MissionGuard, type OnboardingFields, type OnboardingPorts } from './onboarding-state';
 import { type GuideIntent, recordTime, remoteGuidePatch, syncOnboardingGuide } from './progress-record';
 import { tourSteps } from './tour-steps';
@@ -140,7 +148,8 @@ function onboardingActions(set: OnboardingPorts['set'], get: OnboardingPorts['ge
   };
 }
 
-function restarted({ noteId, phase, operationId, tour, practice, practiceRuns }: OnboardingMission) {
+function restarted(mission: OnboardingMission) {
+  const { noteId, phase, operationId } = mission;
   const wasWritten = phase === 'complete' && noteId !== null && operationId !== undefined;
   const write = { operationId: undefined, sourceRevision: undefined, resultRevision: undefined, chatId: undefined };
   return {
@@ -158,7 +167,7 @@ function restarted({ noteId, phase, operationId, tour, practice, practiceRuns }:
     welcomed: false,
     keyLearned: false,
     replayedAt: Date.now(),
-    practiceRuns: practiceRuns ?? (practice || tour ? 1 : 0),
+    practiceRuns: practiceRunsOf(mission),
     ...(wasWritten && write),
   };
 }

@@ -1,5 +1,5 @@
 /** How the tour goes on, back and to its end. */
-import { isUnderWay, type OnboardingTour, scenesOf } from './mission';
+import { isUnderWay, type OnboardingTour, practiceRunsOf, scenesOf } from './mission';
 import { countStep, type OnboardingPorts } from './onboarding-state';
 import { type GuideIntent, syncOnboardingGuide } from './progress-record';
 import { guideKindOf, type TourScene, tourScenes } from './tour-scenes';
@@ -24,14 +24,14 @@ export function tourSteps({ get, set, update }: OnboardingPorts) {
     startTour(scene?: TourScene): boolean {
       const { mission } = get();
       if (!mission) return false;
-      const { tour, intent, practice, practiceRuns } = mission;
+      const { tour, intent } = mission;
       if (isUnderWay(tour)) {
         const index = scene ? scenesOf(tour).indexOf(scene) : -1;
         return begin(index < 0 ? tour : { ...tour, scene: index }, undefined, 'tour_resumed');
       }
       const scenes = tourScenes(intent);
       const index = scene ? Math.max(0, scenes.indexOf(scene)) : 0;
-      const runs = practiceRuns ?? (practice || tour ? 1 : 0);
+      const runs = practiceRunsOf(mission);
       return begin({ scene: index, scenes, done: [], skipped: [], startedAt: Date.now() }, runs + 1, 'tour_started');
     },
     tourDone(scene: TourScene) {

@@ -28,6 +28,12 @@ export function clampRange(doc: Node, from: number, to: number): TextRange {
   return { from: start, to: clamp(to, start, doc.content.size) };
 }
 
+/** Where a range stands after a change. What is written at its edges doesn't belong to it. */
+export function mapRangeInward({ from, to }: TextRange, mapping: Mapping): TextRange & { readonly isDeleted: boolean } {
+  const [start, end] = [mapping.mapResult(from, 1), mapping.mapResult(to, -1)];
+  return { from: start.pos, to: Math.max(start.pos, end.pos), isDeleted: start.deleted && end.deleted };
+}
+
 export function changedRangesOfTransaction(transaction: Transaction, doc: Node): readonly TextRange[] {
   return changedRangesOfTransactions([transaction], doc);
 }

@@ -6,6 +6,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import type { FormatOperation, FormatOperationKey } from '@/text/format-presets/preset';
 import { isNode, type MarkName, type NoteAttributes, noteMarks, noteTypes } from '@/text/note-schema/note-types';
+import { addFormat } from '../document/add-format';
 import { selectedTextblocks } from '../document/selected-blocks';
 import { markOf, selectedMarks } from '../document/selected-formats';
 import { getPrimaryRanges } from '../plugins/selection/multiSelection';
@@ -81,7 +82,7 @@ function formatted(state: EditorState, operations: readonly FormatOperation[], t
   const ranges = targetRanges(state, target).filter(({ from, to }) => from < to);
   for (const { from, to } of ranges) {
     for (const type of formatMarkTypes(schema)) tr.removeMark(from, to, type);
-    for (const mark of marks) tr.addMark(from, to, mark);
+    for (const mark of marks) addFormat(tr, from, to, mark);
   }
   if (ranges.length > 0) return tr;
   const others = (storedMarks ?? selection.$from.marks()).filter(({ type }) => !FORMAT_MARK_NAMES.has(type.name));

@@ -4,6 +4,7 @@
  * shape than before are for `run-text`.
  */
 import type { Node } from '@milkdown/kit/prose/model';
+import { commonEdges } from '@/domain/common-edges';
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { blockText, type Place, placeOf, type SourceRecord } from './source-record';
 
@@ -124,10 +125,7 @@ function writeCode(old: string, now: string, text: string, place: Place, eol: st
   const lines = text.slice(start, place.end).split(eol);
   const first = /^(?:`{3}|~{3})/.test(text.slice(place.start)) ? 1 : 0;
   const [before, after] = [old.split('\n'), now.split('\n')];
-  const shorter = Math.min(before.length, after.length);
-  let [above, below] = [0, 0];
-  while (above < shorter && before[above] === after[above]) above += 1;
-  while (below < shorter - above && before.at(-1 - below) === after.at(-1 - below)) below += 1;
+  const { start: above, end: below } = commonEdges(before, after);
 
   const known = Math.min(above, before.length - 1);
   const line = lines[first + known] ?? '';

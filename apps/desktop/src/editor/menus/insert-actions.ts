@@ -23,7 +23,7 @@ export interface InsertAction {
   readonly isOffered?: (view: EditorView) => boolean;
 }
 
-export const INSERT_ACTIONS: readonly InsertAction[] = [
+const INSERT_ACTIONS: readonly InsertAction[] = [
   {
     id: 'property',
     icon: 'label',

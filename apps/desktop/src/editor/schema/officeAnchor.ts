@@ -44,7 +44,7 @@ export function isOfficeComment(html: string): boolean {
 }
 
 /** Whether the table came from an office document: it holds one of its anchors. */
-export function holdsOfficeAnchor({ type, value, children = [] }: SyntaxNode): boolean {
+function holdsOfficeAnchor({ type, value, children = [] }: SyntaxNode): boolean {
   const isAnchor = type === 'qvOfficeAnchor' && String(value).startsWith('quenvarlis-office:');
   return isAnchor || children.some(holdsOfficeAnchor);
 }

@@ -33,7 +33,6 @@ import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
 import { dictationRevealPlugin } from '../plugins/dictation/dictationReveal';
 import { wordSearchPlugin } from '../plugins/find/wordSearch';
 import { linkPreviewPlugin } from '../plugins/formats/linkPreview';
-import { onGrammarCheckDisabled } from '../plugins/grammar/grammarCheck';
 import { grammarMarksPlugin } from '../plugins/grammar/grammarMarks';
 import {
   type ImageDisplayResolver,
@@ -84,7 +83,7 @@ const windowPlugins: PluginList = (own) =>
     ...own,
     textOnly: textOnlyPlugin(),
     find: wordSearchPlugin(),
-    grammar: grammarMarksPlugin({ onDisabled: onGrammarCheckDisabled }),
+    grammar: grammarMarksPlugin(),
     caretLists: [wikiSuggestPlugin()],
     hostPlugins: [linkPreviewPlugin(), ...own.hostPlugins],
     review: assistantDiffPlugin,

@@ -1,5 +1,5 @@
 /** Plays a meeting from the sessions that the desktop host recorded of it. */
-import { getAccountLocalGeneration } from '@/foundation/account/account-local';
+import { followAccount } from '@/foundation/account/account-action';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 
@@ -14,7 +14,7 @@ export async function openLocalMeetingPlayback(sessions: readonly string[]): Pro
   if (sessions.length === 0) return null;
   const open = getDesktopBridge()?.media?.meetingPlayback;
   if (!open) throw new Error('MEETING_PLAYBACK_DESKTOP_ONLY');
-  const generation = getAccountLocalGeneration();
+  const isOurs = followAccount();
   const id = await open([...sessions]);
   if (typeof id !== 'string' || !id) throw new Error('The host gave no playback of the meeting.');
 
@@ -23,7 +23,7 @@ export async function openLocalMeetingPlayback(sessions: readonly string[]): Pro
     if (!isReleased) void releasePlayback(id);
     isReleased = true;
   };
-  if (generation === getAccountLocalGeneration()) return { audioUrl: `quenvarlis-local://meeting/${id}`, release };
+  if (isOurs()) return { audioUrl: `quenvarlis-local://meeting/${id}`, release };
   release();
   return null;
 }

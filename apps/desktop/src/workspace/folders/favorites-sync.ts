@@ -8,6 +8,7 @@ import { getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { isBackendDocumentsEnabled } from '@/foundation/cloud/backend/backend-areas';
 import { type BackendSession, captureBackendMutationSession } from '@/foundation/cloud/backend/backend-client';
+import { isConnectionLost } from '@/foundation/cloud/backend/backend-retry';
 import { watchBackendQuery } from '@/foundation/cloud/backend/watch-query';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
@@ -227,10 +228,6 @@ function tellUnsent(begun: Sync, failure: unknown): boolean {
   if (!begun.isOfflineTold) reportError(CONTEXT, failure, { message });
   begun.isOfflineTold = true;
   return failure instanceof FavoritesTimeoutError;
-}
-
-function isConnectionLost(message: string): boolean {
-  return /Failed to fetch|NetworkError|fetch failed/i.test(message);
 }
 
 /** True when more is to be sent at once. */

@@ -73,12 +73,15 @@ export function processDock({ get, set }: ProcessesPorts) {
       if (!before && !process) return;
       const entry = before && { ...before, ...patch, updatedAt: now };
       const changed = process && applyDockPatchToProcess(process, patch, now);
-      const processes = localProcesses.map((one) => (one === process && changed ? changed : one));
+      const processes =
+        changed && changed !== process
+          ? localProcesses.map((one) => (one === process ? changed : one))
+          : localProcesses;
       const own = mergeProcessActions(patch, processActions.get(id));
       const actions = own === processActions.get(id) ? processActions : new Map(processActions).set(id, own);
       set({
         ...(entry && { dockEntities: new Map(dockEntities).set(id, entry) }),
-        localProcesses: changed === process ? localProcesses : processes,
+        localProcesses: processes,
         processActions: pruneProcessActions(processes, actions),
       });
       if (changed && changed !== process) {

@@ -14,7 +14,7 @@ import {
   toCanonicalProcess,
 } from '@/domain/processes/process-record';
 import { applyProcessRetention, closeAfterRestart, expireStaleDictations } from '@/domain/processes/process-rules';
-import { fieldsOf } from '@/domain/unknown-value';
+import { fieldsOf, textsOf } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
@@ -131,7 +131,7 @@ function startedHere(): readonly string[] | null {
     const text = localStorage.getItem(scopedKey(STARTED_HERE_KEY));
     const ids: unknown = text === null ? null : JSON.parse(text);
     if (ids === null) return null;
-    return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
+    return textsOf(ids);
   } catch (failure) {
     const notice = { message: personFacingMessage(failure), context: 'processes.startedHere' };
     useNotificationsStore.getState().push(notice, 'error');

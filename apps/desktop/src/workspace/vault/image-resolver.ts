@@ -1,6 +1,7 @@
 /** Reads the images that a vault note shows, through the desktop host. One that can't be read gives null. */
 import { bytesFrom, fieldsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { type DesktopBridge, getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { mainMimeType } from '@/text/images/image-kinds';
 import { vaultPathCandidatesForUrl } from './references';
 import { vaultAttachmentPath } from './vault-attachments';
 
@@ -32,7 +33,7 @@ export function createVaultImageResolver({
       const file = await readFile(vault, path, vaultId, maxBytes);
       const bytes = bytesFrom(file['bytes']);
       if (!bytes) continue;
-      const contentType = trimmedText(file['contentType']).toLowerCase().split(';', 1)[0]?.trim() ?? '';
+      const contentType = mainMimeType(trimmedText(file['contentType']));
       const ext = contentType === 'image/png' ? 'png' : contentType === 'image/webp' ? 'webp' : 'jpg';
       return allowedTypes.includes(contentType) ? { bytes, ext, contentType } : null;
     }

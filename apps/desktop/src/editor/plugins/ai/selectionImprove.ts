@@ -21,6 +21,7 @@ import { defaultBindingsOf, matchesAnyShortcut } from '@/foundation/shortcuts/bi
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { looksSensitive, protectedTokens } from '@/text/spellcheck/text-checks';
 import { pendingReviewCount } from '../review/review-model';
+import { mapRangeInward } from '../../document/changed-ranges';
 
 export interface ImproveSelectionRequest extends TextRange {
   /** The passage is tracked by it. */
@@ -182,11 +183,7 @@ function followSelections(tr: Transaction, before: TrackedSelections): TrackedSe
   return tracked;
 }
 
-function moved({ from, to, stale }: TrackedSelection, { mapping }: Transaction): TrackedSelection {
-  const [start, end] = [mapping.mapResult(from, 1), mapping.mapResult(to, -1)];
-  return {
-    from: start.pos,
-    to: Math.max(start.pos, end.pos),
-    stale: stale || (start.deleted && end.deleted),
-  };
+function moved({ stale, ...range }: TrackedSelection, { mapping }: Transaction): TrackedSelection {
+  const { isDeleted, ...now } = mapRangeInward(range, mapping);
+  return { ...now, stale: stale || isDeleted };
 }

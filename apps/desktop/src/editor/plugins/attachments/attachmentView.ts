@@ -8,6 +8,7 @@ import { translateNow } from '@/foundation/i18n/translate';
 import { formatByteSize } from '@/text/note-text/byte-size';
 import { showIcon } from '@/ui/Icon';
 import { fileKindIcon } from '@/workspace/files/file-kind-icon';
+import { drawnElement } from '../drawnElement';
 import { moveBlockByOne } from '../../blocks/block-commands';
 import { keepTexts } from '../../document/control-texts';
 import { startBlockHandleDrag } from '../../drag/block-drag';
@@ -46,11 +47,13 @@ const attachmentTile: NodeViewConstructor = (node, editor, getPos) => {
     if (editor.editable) startBlockHandleDrag(editor, () => getPos() ?? null, press);
   });
   const viewButton = tileButton('qv-attachment-view', 'zoom_out_map', 'imageViewer.open', openGallery);
-  const tile = elementWith(
+  const tile = drawnElement(
+    'div',
     'qv-attachment-tile',
     iconOf(file, isImage ? resolveImageDisplaySrc(editor, file.url) : null),
-    elementWith('qv-attachment-meta', elementWith('qv-attachment-name', name), subLine(file)),
-    elementWith(
+    drawnElement('div', 'qv-attachment-meta', drawnElement('div', 'qv-attachment-name', name), subLine(file)),
+    drawnElement(
+      'div',
       'qv-attachment-actions',
       grip,
       tileButton('qv-attachment-move qv-attachment-up', 'keyboard_arrow_up', 'editor.node.moveUp', move(-1)),
@@ -72,7 +75,7 @@ function iconOf({ name, mime }: Attachment, pictureUrl: string | null): HTMLElem
   const glyph = document.createElement('span');
   glyph.ariaHidden = 'true';
   showIcon(glyph, icon);
-  const element = elementWith(`qv-attachment-ico qv-attachment-ico--${tint}`, glyph);
+  const element = drawnElement('div', `qv-attachment-ico qv-attachment-ico--${tint}`, glyph);
   if (!pictureUrl) return element;
 
   const picture = document.createElement('img');
@@ -95,7 +98,7 @@ function subLine({ source, size }: Attachment): HTMLElement {
     place.textContent = translateNow(isInVault ? 'editor.attach.vault' : 'editor.attach.uploaded');
   });
   const known = isInVault ? '' : formatByteSize(size);
-  return elementWith('qv-attachment-sub', ...(known ? [`${known} · `] : []), place);
+  return drawnElement('div', 'qv-attachment-sub', ...(known ? [`${known} · `] : []), place);
 }
 
 function tileButton(className: string, icon: IconName, label: TextKey, press: () => void): HTMLButtonElement {
@@ -103,11 +106,4 @@ function tileButton(className: string, icon: IconName, label: TextKey, press: ()
   showIcon(button, icon);
   keepTexts(button, () => (button.title = button.ariaLabel = translateNow(label)));
   return button;
-}
-
-function elementWith(className: string, ...content: readonly (HTMLElement | string)[]): HTMLElement {
-  const element = document.createElement('div');
-  element.className = className;
-  element.append(...content);
-  return element;
 }

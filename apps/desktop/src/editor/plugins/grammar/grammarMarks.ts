@@ -8,7 +8,7 @@ import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/
 import type { TextRange } from '@/domain/text-ranges';
 import { wordsStandThere } from '../../document/words-in-place';
 import { followWords } from '../wordMarks';
-import { forgetGrammarIssueOf, publishGrammarIssue, setGrammarPhase } from './grammarCheck';
+import { forgetGrammarIssueOf, onGrammarCheckDisabled, publishGrammarIssue, setGrammarPhase } from './grammarCheck';
 
 export interface GrammarMark extends TextRange {
   readonly id: string;
@@ -27,14 +27,9 @@ export type GrammarChange =
   /** The person has dealt with that one. */
   | { readonly kind: 'resolve'; readonly id: string };
 
-interface GrammarOptions {
-  /** Calls back when the person switches the check off. Gives the function that ends it. */
-  readonly onDisabled?: (callback: () => void) => () => void;
-}
-
 const KEY = new PluginKey<DecorationSet>('qv-grammar-check');
 
-export function grammarMarksPlugin({ onDisabled }: GrammarOptions = {}): Plugin<DecorationSet> {
+export function grammarMarksPlugin(): Plugin<DecorationSet> {
   return new Plugin<DecorationSet>({
     key: KEY,
     state: {
@@ -61,13 +56,13 @@ export function grammarMarksPlugin({ onDisabled }: GrammarOptions = {}): Plugin<
       },
     },
     view: (view) => {
-      const stop = onDisabled?.(() => {
+      const stop = onGrammarCheckDisabled(() => {
         setGrammarPhase('idle');
         if (!view.isDestroyed) clearGrammarMarks(view);
       });
       return {
         destroy: () => {
-          stop?.();
+          stop();
           forgetGrammarIssueOf(view);
         },
       };

@@ -6,6 +6,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
 import type { Mapping } from '@milkdown/kit/prose/transform';
 import type { TextRange } from '@/domain/text-ranges';
+import { mapRangeInward } from '../../document/changed-ranges';
 import { changesOnlyLooks, isFoldReveal } from './change-kinds';
 import { mergeOverlapping } from './merge-hunks';
 import { editedBlocks, textOfPassage } from './passage';
@@ -82,9 +83,8 @@ function inConflict({ innerChanges: _dropped, ...hunk }: ReviewHunk, range: Text
 }
 
 function mapInnerChange(change: ReviewInnerChange, mapping: Mapping): ReviewInnerChange[] {
-  const [start, end] = [mapping.mapResult(change.from, 1), mapping.mapResult(change.to, -1)];
-  if (start.deleted && end.deleted) return [];
-  return [{ ...change, from: start.pos, to: Math.max(start.pos, end.pos) }];
+  const { isDeleted, ...range } = mapRangeInward(change, mapping);
+  return isDeleted ? [] : [{ ...change, ...range }];
 }
 
 /** Whether the passage reads as the proposal by now: the person wrote it. */

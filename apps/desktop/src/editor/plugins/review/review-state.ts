@@ -4,7 +4,7 @@ import type { Transaction } from '@milkdown/kit/prose/state';
 import type { TextRange } from '@/domain/text-ranges';
 import { REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
 import { hasVisibleChange } from '@/text/spellcheck/editorial-hunks';
-import { findChangedRange } from '../../document/changed-ranges';
+import { findChangedRange, mapRangeInward } from '../../document/changed-ranges';
 import { originOf } from '../upkeep/editOrigin';
 import { changesOnlyLooks, changesOnlyPictures, isFoldReveal } from './change-kinds';
 import { hunkDisplay } from './hunk-display';
@@ -61,9 +61,8 @@ function appliedAfter(transaction: Transaction, applied: TextRange | null): Text
   if (revealed && revealed !== true) return revealed;
   if (revealed && docChanged) return findChangedRange(before, doc);
   if (!applied || !docChanged) return applied;
-  const [from, to] = [mapping.mapResult(applied.from, 1), mapping.mapResult(applied.to, -1)];
-  if (from.deleted && to.deleted && from.pos >= to.pos) return null;
-  return { from: from.pos, to: Math.max(from.pos, to.pos) };
+  const { isDeleted, ...now } = mapRangeInward(applied, mapping);
+  return isDeleted && now.from === now.to ? null : now;
 }
 
 function withEffect(state: AssistantDiffState, meta: ReviewMeta, document: Node): AssistantDiffState {

@@ -3,16 +3,7 @@ import type { IconName } from '@quenvarlis/design-tokens';
 import { showIconInText } from '@/ui/Icon';
 import { isButtonEvent } from '../blockButton';
 
-export function element<Tag extends keyof HTMLElementTagNameMap>(
-  tag: Tag,
-  className: string,
-  ...children: readonly (Node | string)[]
-): HTMLElementTagNameMap[Tag] {
-  const made = document.createElement(tag);
-  made.className = className;
-  made.append(...children);
-  return made;
-}
+export { drawnElement as element } from '../drawnElement';
 
 /** Assistive technology passes it over, and it is no part of the note's text. */
 export function iconElement(name?: IconName): HTMLElement {

@@ -1,11 +1,11 @@
 /** Measures, while the person pauses, the sections whose text waits for a verdict, in slices that no key stroke notices. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { advanceUntil, type Resumable } from '@/domain/resumable';
+import { COMPOSITION_CHECK_MS } from '../upkeepPlugin';
 import { isSameText, type LinkMeasurement, measureTranscriptLink, type SectionLink } from './linkMeasurement';
 
 const LINK_RULE_SLICE_BUDGET_MS = 6;
 const LINK_RULE_EDIT_DELAY_MS = 300;
-const COMPOSITION_CHECK_MS = 50;
 
 interface Task {
   readonly link: SectionLink;

@@ -45,7 +45,7 @@ function columnStarts(rows: readonly SyntaxNode[]): Map<SyntaxNode, number> {
   return starts;
 }
 
-export function spanOf(cell: SyntaxNode, side: 'colspan' | 'rowspan'): number {
+function spanOf(cell: SyntaxNode, side: 'colspan' | 'rowspan'): number {
   return typeof cell[side] === 'number' ? cell[side] : 1;
 }
 

@@ -8,6 +8,10 @@ const WAITS_MS = [800, 2_000];
 const REFUSED_FOR_NOW = /InternalServerError|Try again later|not authenticated/i;
 const CONNECTION_LOST = /Failed to fetch|NetworkError|fetch failed/i;
 
+export function isConnectionLost(message: string): boolean {
+  return CONNECTION_LOST.test(message);
+}
+
 export async function retryBackendCall<Result>(
   kind: 'query' | 'mutation',
   call: () => Promise<Result>,
@@ -17,7 +21,7 @@ export async function retryBackendCall<Result>(
       return await call();
     } catch (failure) {
       const message = plainText(failure);
-      if (!REFUSED_FOR_NOW.test(message) && !(kind === 'query' && CONNECTION_LOST.test(message))) throw failure;
+      if (!REFUSED_FOR_NOW.test(message) && !(kind === 'query' && isConnectionLost(message))) throw failure;
     }
     await new Promise((resolve) => setTimeout(resolve, wait));
   }

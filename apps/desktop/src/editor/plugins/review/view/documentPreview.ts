@@ -5,7 +5,8 @@
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { hashText36 } from '@/domain/text-hash';
 import { markChangedBlocks } from '../changed-blocks';
-import { drawnElement, reviewColumn } from './drawnElement';
+import { drawnElement } from '../../drawnElement';
+import { reviewColumn } from './reviewColumn';
 import { refreshDocumentPreview } from '../preview/preview-focus';
 import { registerDocumentPreview } from '../preview/preview-registry';
 import { installKeptSelectionHandlers } from '../preview/preview-selection';

@@ -7,7 +7,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { showIcon } from '@/ui/Icon';
 import { hasCommandModifier } from '../../selection/multiSelection';
 import { acceptReviewHunk, rejectReviewHunk } from '../landing/apply-review';
-import { drawnElement } from './drawnElement';
+import { drawnElement } from '../../drawnElement';
 import { reviewHeld } from '../review-events';
 import { heldApply } from '../review-hold';
 import type { ReviewLabels } from './review-labels';
