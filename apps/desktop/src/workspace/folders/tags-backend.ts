@@ -1,5 +1,5 @@
 /** Tags of notes, tasks and cards on the reactive backend. Whoever holds names alone uses `assignNames`. */
-import { booleanOr, fieldsOf, numberFrom, textOrNull } from '@/domain/unknown-value';
+import { booleanOr, fieldsOf, listOf, numberFrom, textOrNull } from '@/domain/unknown-value';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { recordId } from '@/foundation/cloud/backend/row-values';
 import { pickTagColor } from './tag-colors';
@@ -85,10 +85,6 @@ const keyOf = (name: string): string => name.trim().toLowerCase();
 
 async function run(name: string, args: Readonly<Record<string, unknown>>): Promise<void> {
   await backendMutation(name, args);
-}
-
-function listOf(value: unknown): readonly unknown[] {
-  return Array.isArray(value) ? value : [];
 }
 
 function toTag(value: unknown): Tag {

@@ -10,11 +10,11 @@ import {
 import { NATIVE_ROOT_FOLDER_ID, vaultFolderId } from '@host-shared/vault-ids';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { useUiStore } from '@/foundation/screens/ui-store';
-import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { translateNow } from '@/workspace/translate';
 import { revealNoteBookmark } from '../bookmarks/panel';
 import { useFoldersStore } from '../folders/folders-store';
 import { useNotesActionsStore } from '../notes/notes-actions';
+import { vaultSourceOf } from '../vault/mounted-sources';
 import { useVaultStore } from '../vault/vault-store';
 import { type GraphSource, isGraphSource, useGraphViewStore } from './graph-view';
 import { referencePresentation } from './presentation';
@@ -122,18 +122,14 @@ async function openFolder(id: string): Promise<BrokenReason | null> {
 
 // Vaults
 
-function vaultSource(vaultId: string) {
-  return useSettingsStore.getState().vaultSources.find((source) => source.vaultId === vaultId);
-}
-
 function openVault(vaultId: string): BrokenReason | null {
-  const source = vaultSource(vaultId);
+  const source = vaultSourceOf(vaultId);
   if (!source) return 'missing';
   return source.mounted ? showFolder(vaultFolderId('', vaultId)) : 'unavailable';
 }
 
 async function openVaultFolder(vaultId: string, folderId: string): Promise<BrokenReason | null> {
-  const source = vaultSource(vaultId);
+  const source = vaultSourceOf(vaultId);
   if (!source) return 'missing';
   if (source.mounted) await useVaultStore.getState().fetchList(vaultId);
   const identities = useVaultStore.getState().byVault.get(vaultId)?.folderIdentities ?? [];
@@ -147,7 +143,7 @@ async function openVaultFolder(vaultId: string, folderId: string): Promise<Broke
 
 function isKnownGraphSource(id: string): id is GraphSource {
   if (!isGraphSource(id)) return false;
-  return !id.startsWith('vault:') || vaultSource(id.slice('vault:'.length)) !== undefined;
+  return !id.startsWith('vault:') || vaultSourceOf(id.slice('vault:'.length)) !== undefined;
 }
 
 function showGraph(source: GraphSource): null {

@@ -18,10 +18,13 @@ export function taskSessions(ports: TasksPorts) {
 
   const merge = (sessions: readonly TaskSessionRow[], asked: readonly string[] = []) => {
     const sessionsByTask = new Map(get().sessionsByTask);
-    for (const id of new Set([...asked, ...sessions.map((row) => row.task_id)])) {
-      const own = sessions.filter((row) => row.task_id === id);
-      sessionsByTask.set(id, mergeByDate(sessionsByTask.get(id) ?? [], own));
+    const incoming = new Map<string, TaskSessionRow[]>(asked.map((id) => [id, []]));
+    for (const row of sessions) {
+      const own = incoming.get(row.task_id);
+      if (own) own.push(row);
+      else incoming.set(row.task_id, [row]);
     }
+    for (const [id, own] of incoming) sessionsByTask.set(id, mergeByDate(sessionsByTask.get(id) ?? [], own));
     set({ sessionsByTask });
   };
 

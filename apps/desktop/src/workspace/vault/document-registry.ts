@@ -18,7 +18,15 @@ import {
 } from '@host-shared/document-portability';
 import { vaultIdFromRel } from '@host-shared/vault-ids';
 import { create } from 'zustand';
-import { booleanOr, fieldsOf, isRecord, nonEmptyTextOr, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import {
+  booleanOr,
+  fieldsOf,
+  isRecord,
+  listOf,
+  nonEmptyTextOr,
+  textOrNull,
+  type UnknownRecord,
+} from '@/domain/unknown-value';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { translateNow } from '@/workspace/translate';
@@ -212,10 +220,6 @@ function flagsOf(value: unknown): Record<string, boolean> {
   return Object.fromEntries(
     Object.entries(fieldsOf(value)).filter((entry): entry is [string, boolean] => typeof entry[1] === 'boolean'),
   );
-}
-
-function listOf(value: unknown): readonly unknown[] {
-  return Array.isArray(value) ? value : [];
 }
 
 // What is being done with a document

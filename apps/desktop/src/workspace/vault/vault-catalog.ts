@@ -1,6 +1,14 @@
 /** What this window knows of the files of a vault, and how a listing of the host or a changed file changes it. */
 import { formatExtensionOf, formatSupportLevel } from '@host-shared/document-formats';
-import { fieldsOf, numberFrom, textOrNull, textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import {
+  fieldsOf,
+  listOf,
+  numberFrom,
+  textOrNull,
+  textsOf,
+  trimmedText,
+  type UnknownRecord,
+} from '@/domain/unknown-value';
 import type { PageWidth } from './front-matter/page-width';
 
 export interface VaultEntry {
@@ -123,8 +131,4 @@ export function withoutRow(catalog: VaultCatalog, removed: string): VaultCatalog
   const dir = dirOf(removed);
   const isNewFolder = dir !== '' && !catalog.directoryPaths.includes(dir);
   return { ...catalog, entries, ...(isNewFolder && { directoryPaths: [...catalog.directoryPaths, dir] }) };
-}
-
-function listOf(value: unknown): readonly unknown[] {
-  return Array.isArray(value) ? value : [];
 }

@@ -237,7 +237,7 @@ const refusedNames = new Set<string>();
 /** The id under which the note goes afterwards. */
 async function renameNote(id: string, { title, content }: DocumentPatch): Promise<string> {
   const { relPath, vaultId } = vaultPlaceOf(id);
-  const current = vaultDocumentRow({ relPath, vaultId }, '', 0).title;
+  const current = fileStemOf(relPath);
   const newBaseName = title === undefined ? '' : sanitizeFileName(title);
   if (title === undefined || newBaseName === '' || newBaseName === sanitizeFileName(current)) return id;
   try {

@@ -2,6 +2,7 @@
 import {
   fieldsOf,
   isRecord,
+  listOf,
   numberFrom,
   oneOf,
   textsOf,
@@ -157,7 +158,6 @@ function readActivations(state: UnknownRecord): Map<string, SavedCrmViewActivati
   );
 }
 
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const combinatorOf = (fields: UnknownRecord): Combinator => oneOf(['and', 'or'], fields['combinator'], 'and');
 
 function timeFrom(value: unknown): number | undefined {

@@ -2,7 +2,7 @@
  * Brings over what earlier versions of the app left unsent. Nobody knows any more from which server values those edits came,
  * so each waits as a conflict for the person and none is sent unasked. The old places are only read.
  */
-import { fieldsOf, isRecord, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, isRecord, listOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
 import type { EntityFields, EntityRef } from './draft-record';
 import { emptyChannel, setConflict, withField } from './draft-staging';
 import { openDrafts, readDraftRecord, resultOf, updateDraftRecord } from './entity-desired-storage';
@@ -86,8 +86,4 @@ function storedJson(key: string): unknown {
   } catch {
     return undefined;
   }
-}
-
-function listOf(value: unknown): readonly unknown[] {
-  return Array.isArray(value) ? value : [];
 }
