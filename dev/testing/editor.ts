@@ -26,6 +26,8 @@ export interface OpenNote {
   press(key: string): Promise<void>;
   /** Writes a word as a phone keyboard does: each step replaces the one before, then the last one is taken. */
   compose(...steps: string[]): Promise<void>;
+  /** Lets a second pass for the history: what is typed next is a step of its own. */
+  pause(): void;
   /** Drags with the mouse from one element to a place in another. */
   drag(from: Element, to: Element, options?: { readonly at?: 'top' | 'bottom' }): Promise<void>;
   /** What the host gives from now on: another text, another note, a lock. */
@@ -47,6 +49,7 @@ export async function openNote(content: string, options: Options = {}): Promise<
     root.render(createElement(NoteEditor, props));
   });
   const { view } = handle;
+  const pause = holdTime(view);
   const close = () => {
     root.unmount();
     element.remove();
@@ -56,6 +59,7 @@ export async function openNote(content: string, options: Options = {}): Promise<
     handle,
     view,
     close,
+    pause,
     text: () => handle.getDocumentMarkdown(),
     select: (words, how = 'all') => {
       const { from, to } = rangeOf(view, words);
@@ -137,6 +141,17 @@ export const phoneKeyboard = {
 /** Resolves when the editor has taken in what the browser just did to the page. */
 export function settled(): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, 100));
+}
+
+/**
+ * The history begins a new step after half a second without a letter, and on a busy machine two keys lie that far apart.
+ * So time stands still for it between the pauses that a test makes.
+ */
+function holdTime(view: EditorView): () => void {
+  const { dispatch } = view;
+  let now = Date.now();
+  view.dispatch = (transaction) => dispatch(transaction.setTime(now));
+  return () => void (now += 1_000);
 }
 
 async function askBrowser(command: string): Promise<void> {

@@ -186,9 +186,9 @@ test('one undo takes back a whole word, however slowly it was composed', async (
   note.select('a', 'after');
   for (const word of [' one', ' two']) {
     await show(word.slice(0, 2));
-    await wait(UNDO_GROUP_MS);
+    note.pause();
     await take(word);
-    await wait(UNDO_GROUP_MS);
+    note.pause();
   }
   const texts = [note.text()];
   for (let times = 0; times < 2; times += 1) {
@@ -215,10 +215,3 @@ test('a host that gives the text back in the middle of a word disturbs nothing',
   await vi.waitFor(() => expect(told.mock.lastCall?.[0]).toBe('# awordX\n'));
   note.close();
 });
-
-/** Longer than the pause after which a change is undone by itself. */
-const UNDO_GROUP_MS = 550;
-
-function wait(duration: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, duration));
-}
