@@ -91,7 +91,8 @@ test('the bar is reached and left by keyboard', async () => {
 
   await note.press('Escape');
   await note.press('Shift+Tab');
-  await note.press('Escape');
+  // The first one only hides the button's tooltip, if that has come.
+  for (let count = 0; count < 2; count += 1) await note.press('Escape');
   expect(note.view.hasFocus()).toBe(true);
 });
 

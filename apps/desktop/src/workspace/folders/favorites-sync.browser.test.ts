@@ -28,11 +28,10 @@ beforeEach(async () => {
 });
 
 test('of three favourites that wait, only the one that the cloud refuses is lost, with one notice', async () => {
-  await cloud.order({ call: APPLY, delayMs: 200 });
-  store().toggleFavoriteItem('first');
-  await vi.waitFor(async () => expect(await sent()).toBe(1));
-  for (const fault of [refusal, { call: APPLY, delayMs: 1 }, refusal]) await cloud.order(fault);
-  for (const id of ['a', 'b', 'c']) store().toggleFavoriteItem(id);
+  const taken = { call: APPLY, delayMs: 1 };
+  for (const fault of [taken, refusal, taken, refusal]) await cloud.order(fault);
+  // The first one goes out at once, and alone.
+  for (const id of ['first', 'a', 'b', 'c']) store().toggleFavoriteItem(id);
   await settled(owner);
   expect(await inCloud()).toEqual(['first', 'a', 'c']);
   await vi.waitFor(() => expect(store().favoriteIds).toEqual(['first', 'a', 'c']));

@@ -87,8 +87,8 @@ test('each block of a batch says how far all of it is, and can cancel the others
   const forget = registerMediaBatch(ids);
   processes().complete(ids[0] ?? '');
   await expect.element(page.getByText('1 of 3 done').first()).toBeVisible();
-  expect(blocks()).toBe(2);
+  await expect.poll(blocks).toBe(2);
   await button('Cancel all').first().click();
-  expect(blocks()).toBe(0);
+  await expect.poll(blocks).toBe(0);
   forget();
 });

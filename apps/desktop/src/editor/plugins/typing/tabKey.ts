@@ -17,7 +17,7 @@ export const tabKeyPlugin = $shortcut(() => ({
   'Shift-Tab': { key: 'Shift-Tab', priority, onRun: () => chainCommands(indentCode('out'), stayOrLeave) },
 }));
 
-/** What was on screen when Escape was pressed for nothing else. Whoever goes on writing stays. */
+/** What the note was when Escape was pressed for nothing else. Whoever goes on writing, or moves the caret, stays. */
 const escaped = new WeakMap<EditorView, EditorState>();
 
 const prepareToLeave: Command = (state, _dispatch, view) => {
@@ -26,7 +26,9 @@ const prepareToLeave: Command = (state, _dispatch, view) => {
 };
 
 const stayOrLeave: Command = (state, _dispatch, view) => {
-  if (!view || escaped.get(view) !== state) return true;
+  const before = view && escaped.get(view);
+  // What comes by itself meanwhile, as marks of the spelling do, keeps nobody in.
+  if (!before || before.doc !== state.doc || !before.selection.eq(state.selection)) return true;
   escaped.delete(view);
   // The note's own buttons are passed over.
   view.dom.inert = true;

@@ -126,6 +126,8 @@ test('Tab stays in the note, and leaves it behind Escape', async () => {
   await note.type(' c');
   expect(note.text()).toBe('a c\n\n# b\n');
   await note.press('Escape');
+  // Marks that come by themselves, as those of the spelling do
+  note.view.dispatch(note.view.state.tr.setMeta('marks', true));
   await note.press('Tab');
   expect(document.activeElement).toBe(elsewhere);
   note.view.focus();
