@@ -40,16 +40,21 @@ test('what was added without a connection is kept, and reaches the other device'
   await expect
     .poll(() => cloud.requests.some(({ call }) => call === 'userPreferences:addDictionaryWord'), SOON)
     .toBe(true);
-  const calls = ['addDictionaryWord', 'removeDictionaryWord', 'setCustomPrompts', 'setFormatPresets'];
-  for (const call of calls) cloud.order({ call: `userPreferences:${call}`, status: 503, body: 'away', times: 1 });
+  const calls = ['addDictionaryWord', 'removeDictionaryWord', 'setCustomPrompts', 'setFormatPresets'].map(
+    (name) => `userPreferences:${name}`,
+  );
+  const since = cloud.requests.length;
+  const haveAllCome = (times: number) => () =>
+    calls.every((name) => cloud.requests.slice(since).filter(({ call }) => call === name).length >= times);
+  for (const call of calls) cloud.order({ call, status: 503, body: 'away', times: 1 });
   for (const list of LISTS) await add(page, list, 'offline');
   await page.getByRole('button', { name: 'Remove early' }).click();
-  await page.waitForTimeout(500);
+  await expect.poll(haveAllCome(1), SOON).toBe(true);
 
   await restart(page);
   for (const list of LISTS) await expect.poll(() => textsOf(page, list), SOON).toContain('offline');
   await expect.poll(() => textsOf(page, 'Words'), SOON).toEqual(['offline']);
-  await page.waitForTimeout(500);
+  await expect.poll(haveAllCome(2), SOON).toBe(true);
   await restart(phone.page);
   for (const list of LISTS) await expect.poll(() => textsOf(phone.page, list), SOON).toContain('offline');
   expect(await textsOf(phone.page, 'Words')).toEqual(['offline']);
