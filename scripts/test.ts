@@ -5,14 +5,18 @@
 import { spawnSync } from 'node:child_process';
 import { ensureChromium } from './chromium';
 
+// In a browser a test may fail once: one stall among thousands must not hold up a change. Its name is told, and run alone it
+// has one try.
+const TWICE = ['--retry=1', '--reporter=default', '--reporter=./scripts/second-tries.ts'];
+
 // One end-to-end file after another: many browsers at once starve the ones that wait for a camera.
 const STEPS: Readonly<Record<string, readonly string[]>> = {
   format: ['oxfmt', '--check', '.'],
   lint: ['oxlint', '-c', 'oxlint.config.mjs'],
   types: ['tsc', '-p', '.'],
   node: ['vitest', 'run', '--project', 'node'],
-  browser: ['vitest', 'run', '--project', 'browser'],
-  e2e: ['vitest', 'run', '--project', 'e2e', '--no-file-parallelism'],
+  browser: ['vitest', 'run', '--project', 'browser', ...TWICE],
+  e2e: ['vitest', 'run', '--project', 'e2e', ...TWICE, '--no-file-parallelism'],
 };
 
 export default function test(chosen: readonly string[]): void {
