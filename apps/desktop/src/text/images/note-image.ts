@@ -64,21 +64,30 @@ export function framingOf(image: NoteImage): NoteImageFraming | null {
   return { aspect, placement: { zoom, focalX: cropX ?? 0.5, focalY: cropY ?? 0.5 } };
 }
 
+/** What a node gets to show its whole picture. */
+export const UNCROPPED: Partial<NoteAttributes<'image'>> = {
+  height: null,
+  cropLeft: 0,
+  cropTop: 0,
+  cropRight: 0,
+  cropBottom: 0,
+  cropZoom: null,
+  cropX: null,
+  cropY: null,
+  cropAspect: null,
+};
+
 /** What a node gets when the person resizes or crops its picture: whole pixels, and no framing any more. */
 export function sizeAttrs({ width, height, crop: given }: ImageCropGeometry): Partial<NoteAttributes<'image'>> {
   const crop = normalizeImageCrop(given);
-  return {
-    width: Math.round(width),
-    height: hasImageCrop(crop) ? Math.round(height) : null,
+  const cropped = {
+    height: Math.round(height),
     cropLeft: crop.left,
     cropTop: crop.top,
     cropRight: crop.right,
     cropBottom: crop.bottom,
-    cropZoom: null,
-    cropX: null,
-    cropY: null,
-    cropAspect: null,
   };
+  return { ...UNCROPPED, width: Math.round(width), ...(hasImageCrop(crop) && cropped) };
 }
 
 /** A number above 0, also from a text such as "12.5"; null for anything else. */

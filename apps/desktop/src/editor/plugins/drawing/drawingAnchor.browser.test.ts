@@ -44,3 +44,12 @@ test('a drawing takes the place of the picture that was drawn on, with its size,
   await note.give({ readOnly: true });
   expect(() => insertDrawingImage(note.view, NEW, '8')).toThrow(drawingError('readOnly'));
 });
+
+test('an edited drawing shows whole, whatever was cut away of the one before', async () => {
+  for (const cut of ['#w=300&h=200&c=0,5000,0,0', '#w=300&cz=2&cx=0.5&cy=0.5&ca=1']) {
+    const note = await open(`![A hut](${HUT}${cut})`);
+    setDrawingAnchor(note.view, { pos: imagePositions(note.view, HUT)[0] ?? -1, source: HUT, missing: false });
+    insertDrawingImage(note.view, NEW, '7');
+    expect(note.text()).toBe(`![A hut](${NEW}#w=300 "quenvarlis-drawing:7")`);
+  }
+});

@@ -9,10 +9,10 @@ import { REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
 import { translateNow } from '@/foundation/i18n/translate';
 import { drawingError } from '@/text/images/drawing-error';
 import { titleWithoutMarkers } from '@/text/images/image-title';
-import { readImageNode } from '@/text/images/note-image';
-import { isNode, noteTypes, setAttributes } from '@/text/note-schema/note-types';
+import { readImageNode, UNCROPPED } from '@/text/images/note-image';
+import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { appendMeetingShotMarker } from '@/text/transcript/shots/marker';
-import { applyBesideTyping } from '../../document/changes';
+import { applyBesideTyping, updateAttributes } from '../../document/changes';
 import { drawingTitle } from '../images/drawing-title';
 import { insertBlockNodes } from '../images/insertBlockNodes';
 
@@ -109,8 +109,11 @@ function withReplacedImage(tr: Transaction, { pos, source }: DrawingAnchor, src:
   if (!isNode(node, 'image') || node.attrs.src !== source) throw drawingError('originalChanged', 'choose-anchor');
   const before = readImageNode(node);
   const words = titleWithoutMarkers(before.title);
-  return setAttributes(tr, pos, 'image', {
+  updateAttributes(tr, pos, node, {
     src,
     title: appendMeetingShotMarker(words ? `${title} ${words}` : title, before.title),
+    // What was cut away of the old picture would be another part of the new one, which has other sides.
+    ...UNCROPPED,
   });
+  return tr;
 }
