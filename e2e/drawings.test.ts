@@ -113,6 +113,12 @@ test('a picture of the note is drawn on without asking any other server, and the
   expect(await page.locator('.qv-phone-drawing').count()).toBe(0);
   const answers = (await messagesOf(page)).filter(({ payload }) => payload['type'] === 'drawing');
   expect(answers.map(({ payload }) => payload['open'])).toEqual([false]);
+
+  // It would open nothing.
+  const toDrawing = page.locator('.qv-image-drawing');
+  await toDrawing.waitFor();
+  await command(page, 'editable', { value: false });
+  await toDrawing.waitFor({ state: 'hidden' });
 });
 
 test('a drawing that is too wide is refused, and can be inserted smaller', async () => {
