@@ -209,8 +209,11 @@ async function loadFont(): Promise<void> {
   await document.fonts.load(`20px ${DRAWING_FONT.name}`, 'Dibuja una idea');
 }
 
+export const DRAWING_COLORS = ['ink', 'indigo', 'green', 'red'] as const;
+
+/** The colours in the order of their names. */
 export function drawingPalette(): { readonly paper: string; readonly colors: readonly string[] } {
   const style = getComputedStyle(document.documentElement);
   const colorOf = (name: string) => style.getPropertyValue(`--qv-drawing-${name}`).trim();
-  return { paper: colorOf('paper'), colors: ['ink', 'indigo', 'green', 'red'].map(colorOf) };
+  return { paper: colorOf('paper'), colors: DRAWING_COLORS.map(colorOf) };
 }

@@ -2,12 +2,11 @@
 import { CaptureUpdateAction, newElementWith } from '@excalidraw/excalidraw';
 import type { AppState, ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types';
 import type { RefObject } from 'react';
-import { drawingPalette } from '../drawing-engine';
+import { DRAWING_COLORS, drawingPalette } from '../drawing-engine';
 import { ToolButton } from './ToolButton';
 import { useT } from './use-drawing-texts';
 import { useWhiteboardState } from './use-whiteboard-state';
 
-const COLORS = ['ink', 'indigo', 'green', 'red'] as const;
 const WIDTHS = [2, 4, 8] as const;
 const [, DEFAULT_WIDTH] = WIDTHS;
 
@@ -35,7 +34,7 @@ export function DrawingFooter({ api, disabled, palette }: DrawingFooterProps) {
   return (
     <div className="qv-drawing-footer">
       <div ref={palette} className="qv-drawing-palette" role="group" aria-label={t('editor.drawing.tool.color')}>
-        {COLORS.map((name, index) => {
+        {DRAWING_COLORS.map((name, index) => {
           const strokeColor = colors[index] ?? '';
           const label = t('editor.drawing.color.pick', { color: t(`editor.drawing.color.${name}`) });
           return (
