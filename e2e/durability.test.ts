@@ -207,6 +207,21 @@ test.concurrent('an edit that was stored, though its answer was cut off, comes o
   await vi.waitFor(() => expect(hand.file()).toBe('Startabc\n'), 5_000);
 });
 
+test.concurrent('a flush sends the whole note once, with all that was typed', async (context) => {
+  const { hand, page } = await openNote('Start\n', context);
+  // The pause in typing, after which the note would go anyway, never comes.
+  await page.evaluate(() => {
+    const { setTimeout } = window;
+    window.setTimeout = Object.assign((run: TimerHandler, wait = 0) => setTimeout(run, wait * 100), setTimeout);
+  });
+  const sent = async () => (await messagesOf(page)).filter(({ kind }) => kind === 'compact').length;
+  const before = await sent();
+  await page.keyboard.type('ab');
+  await command(page, 'flush');
+  expect(await sent()).toBe(before + 1);
+  expect(hand.file()).toBe('Startab\n');
+});
+
 test.concurrent('an old note of HTML is saved as Markdown after an edit', async (context) => {
   const { hand, page } = await openNote('<p>Hello <b>world</b></p>', context);
   await page.keyboard.type('!');

@@ -39,6 +39,11 @@ export function forgetDelivery(id: string): void {
   deliveries.pending.delete(id);
 }
 
+/** Whether the app is still to hear of a text that came or went. */
+export function hasDeliveryReports(): boolean {
+  return deliveries.pending.size > 0 || deliveries.undelivered.size > 0;
+}
+
 export function withDeliveryReports<Payload extends object>(payload: Payload): Payload & DeliveryReports {
   const { pending, undelivered } = deliveries;
   return {

@@ -11,7 +11,7 @@ import type {
 import { editorDocumentJson, editorDocumentOf } from '@/editor/journal/document-json';
 import { storedNote } from '../page/note-text';
 import { page, readyHandle } from '../page/state';
-import { clearDeliveryReports, withDeliveryReports } from './deliveries';
+import { clearDeliveryReports, hasDeliveryReports, withDeliveryReports } from './deliveries';
 import { envelopeOf, postToApp } from './envelope';
 import { reportEditorError, sendEditorEvent } from './events';
 import { afterReceipt, type DurableReceipt, readReceipt } from './receipts';
@@ -21,7 +21,8 @@ const LARGE_NOTE_COMPACT_INTERVAL_MS = 5_000;
 const DURABLE_RECEIPT_TIMEOUT_MS = 15_000;
 
 const receipts = new Map<unknown, { resolve: () => void; reject: (failure: Error) => void }>();
-const lastCompaction = { generation: '', throughSeq: -1, at: 0 };
+/** The last one that the app confirmed. */
+const lastCompaction = { generation: '', throughSeq: -1, body: '', title: '', at: 0 };
 let requests = 0;
 let changes = 0;
 let deferredFlush: ReturnType<typeof setTimeout> | undefined;
@@ -83,18 +84,19 @@ export async function compactDurableNote(
     return undefined;
   }
 
+  const { title } = page;
   const { body, editorDocument, ...journal } = compaction;
   const stored = storedNote(body, editorDocument);
   const payload = withDeliveryReports({
     ...journal,
     body: stored.text,
     editorDocumentJson: editorDocumentJson(stored.editorDocument),
-    title: page.title,
+    title,
   });
   await requestDurableReceipt(payload);
   clearDeliveryReports(payload);
   const { generation, throughSeq } = compaction;
-  Object.assign(lastCompaction, { generation, throughSeq, at: performance.now() });
+  Object.assign(lastCompaction, { generation, throughSeq, body, title, at: performance.now() });
   sendEditorEvent('saved', { pendingSync: true });
   return true;
 }
@@ -113,12 +115,26 @@ export async function flushDurableNote(): Promise<void> {
   clearTimeout(deferredFlush);
   deferredFlush = undefined;
   const handle = readyHandle();
+  const startedAt = performance.now();
   await handle.flushCrashJournal();
-  const { generation, sequence } = page.durable;
+  const { generation, sequence: throughSeq } = page.durable;
   if (generation === '') throw new Error('durable_base_unavailable');
   const body = handle.getDocumentMarkdown();
+  if (wasStoredSince(startedAt, { generation, throughSeq, body })) return;
   const editorDocument = editorDocumentOf(handle.view.state.doc);
-  await compactDurableNote({ generation, throughSeq: sequence, body, editorDocument }, true);
+  await compactDurableNote({ generation, throughSeq, body, editorDocument }, true);
+}
+
+/** Whether the journal has just sent all that the app is to know. A long note takes megabytes each time. */
+function wasStoredSince(time: number, note: Omit<CrashJournalCompaction, 'editorDocument'>): boolean {
+  return (
+    lastCompaction.at >= time &&
+    note.generation === lastCompaction.generation &&
+    note.throughSeq === lastCompaction.throughSeq &&
+    note.body === lastCompaction.body &&
+    page.title === lastCompaction.title &&
+    !hasDeliveryReports()
+  );
 }
 
 function requestDurableReceipt(payload: object): Promise<void> {
