@@ -5,13 +5,13 @@
 import { documentBodyText, replaceDocumentBody } from '@host-shared/document-text';
 import type { EditorDocument } from '@/editor/journal/contract';
 import { editorDocumentOf } from '@/editor/journal/document-json';
-import type { ProtectedBlockSource } from '../product-blocks';
+import type { StoredBlockSource } from '../product-blocks';
 import { page, readyHandle } from './state';
 
 export interface StoredNote {
   /** The whole note text. */
   readonly text: string;
-  readonly editorDocument: EditorDocument & { readonly androidBlockSources: readonly ProtectedBlockSource[] };
+  readonly editorDocument: EditorDocument & { readonly androidBlockSources: readonly StoredBlockSource[] };
 }
 
 /** `editorDocument` is the one that the journal's replay begins with. */

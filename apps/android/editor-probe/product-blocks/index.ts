@@ -13,17 +13,23 @@ import { toEditableBlockSource } from './editable-source';
 import type { DesktopBlock } from './find-blocks';
 import { putBlocksBack } from './put-back';
 import { setBlocksAside } from './set-aside';
-import { type ProtectedBlockSource, regionSignatures, storedSources } from './sources';
+import {
+  type ProtectedBlockSource,
+  regionSignatures,
+  sourceToStore,
+  type StoredBlockSource,
+  storedSources,
+} from './sources';
 import { lineBreakOf } from './stretches';
 
 export { toEditableBlockSource } from './editable-source';
 export { findDesktopBlocks } from './find-blocks';
-export type { ProtectedBlockSource } from './sources';
+export type { ProtectedBlockSource, StoredBlockSource } from './sources';
 
 export interface CompactedBody {
   readonly body: string;
   /** Goes into the stored editor document, and from there back into `prepare`. */
-  readonly androidBlockSources: readonly ProtectedBlockSource[];
+  readonly androidBlockSources: readonly StoredBlockSource[];
 }
 
 export interface ProtectedBlockStore {
@@ -54,11 +60,12 @@ export function createProtectedBlockStore(): ProtectedBlockStore {
 
   const prepare: ProtectedBlockStore['prepare'] = (body, editorDocument) => {
     const stored = storedSources(editorDocument);
+    const lineBreak = lineBreakOf(body);
+    for (const source of stored ?? []) source.canonical ??= editorText(source, lineBreak);
     sources.push(...(stored ?? []));
     // The stored document has their ids in its markers. With the same ones in the text, the editor knows its blocks again.
     const signatureOf = regionSignatures(fieldsOf(editorDocument)['document']);
     const waiting = stored?.filter(({ id, signature }) => signature !== undefined && signature === signatureOf(id));
-    const lineBreak = lineBreakOf(body);
     return setBlocksAside(body, (block, isFollowed) => {
       const found = sourceOf(block, isFollowed);
       // The editor stores a folded heading as it was. Its fold counts the blocks below, and would count a marker, too.
@@ -81,7 +88,10 @@ export function createProtectedBlockStore(): ProtectedBlockStore {
       }
       return region.isOnly && source.signature !== undefined && source.signature === signatureOf(source.id);
     });
-    return { body: restored, androidBlockSources: sources.map((source) => ({ ...source })) };
+    return {
+      body: restored,
+      androidBlockSources: sources.map((source) => sourceToStore(source, signatureOf(source.id))),
+    };
   };
 
   const forgetUnused: ProtectedBlockStore['forgetUnused'] = (body) => {

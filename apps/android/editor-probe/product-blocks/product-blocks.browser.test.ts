@@ -125,6 +125,26 @@ test('a letter changes the block that it is typed into, and nothing else', () =>
   );
 });
 
+test('a long transcript is stored once more, not three times, and is itself again when an edit is taken back', () => {
+  const turns = Array.from({ length: 50 }, (_, index) => `${TURN}\n\nturn ${index}\n\n</div>`).join('\n\n');
+  const text = `<section class="qv-transcription-block">\n\n${turns}\n\n</section>\n`;
+  const store = createProtectedBlockStore();
+  const document = parse(store.prepare(text));
+  save(store, document);
+  let place = 0;
+  document.descendants((node, position) => {
+    if (node.text === 'turn 25') place = position;
+  });
+  const changed = EditorState.create({ doc: document }).tr.insertText('Q', place).doc;
+  const { body, androidBlockSources } = store.compact(write(changed), editorDocumentOf(changed).document);
+  const stored = JSON.stringify({ document: changed, androidBlockSources });
+  expect(JSON.stringify(androidBlockSources).length).toBeLessThan(JSON.stringify(text).length + 300);
+
+  const next = createProtectedBlockStore();
+  next.prepare(body, JSON.parse(stored));
+  expect(save(next, schema.nodeFromJSON(document.toJSON())).trim()).toBe(text.trim());
+});
+
 test('a card that was moved into a quote or a list is a part of it', () => {
   const store = createProtectedBlockStore();
   const document = parse(store.prepare('a\n\n<div data-quenvarlis-block="x">\n\nb\n</div>\n'));

@@ -1,4 +1,5 @@
 /** What is kept of a desktop block while its note is open on the phone. It is stored with the editor's document. */
+import { commonEdges } from '@/domain/common-edges';
 import { markerOf } from '@/domain/phone-markers';
 import { fieldsOf, isRecord } from '@/domain/unknown-value';
 
@@ -17,13 +18,50 @@ export interface ProtectedBlockSource {
   signature?: string;
 }
 
-/** The sources in a stored editor document; nothing when it has no list of them. */
-export function storedSources(editorDocument: unknown): ProtectedBlockSource[] | undefined {
-  const stored = fieldsOf(editorDocument)['androidBlockSources'];
-  return Array.isArray(stored) ? stored.filter(isSource) : undefined;
+/**
+ * A source as it is stored. A transcript is as long as a note, and the whole note is stored after each pause in typing, so
+ * what `raw` or the document beside it say already is left out.
+ */
+export interface StoredBlockSource extends ProtectedBlockSource {
+  readonly signatureEdit?: SignatureEdit;
 }
 
-function isSource(value: unknown): value is ProtectedBlockSource {
+/** Makes the signature of what the document holds in the block's place: all between its first and last letters is `text`. */
+interface SignatureEdit {
+  readonly start: number;
+  readonly end: number;
+  readonly text: string;
+}
+
+/** `current` is what the document holds in the block's place. */
+export function sourceToStore(source: ProtectedBlockSource, current: string | undefined): StoredBlockSource {
+  const { canonical, signature, ...stored } = source;
+  return {
+    ...stored,
+    ...(canonical !== source.raw.trim() && { canonical }),
+    ...(signature && current ? { signatureEdit: editOf(current, signature) } : { signature }),
+  };
+}
+
+function editOf(current: string, signature: string): SignatureEdit {
+  const { start, end } = commonEdges(current, signature);
+  return { start, end, text: signature.slice(start, signature.length - end) };
+}
+
+/** The sources in a stored editor document; nothing when it has no list of them. */
+export function storedSources(editorDocument: unknown): ProtectedBlockSource[] | undefined {
+  const { androidBlockSources: stored, document } = fieldsOf(editorDocument);
+  if (!Array.isArray(stored)) return undefined;
+  const signatureOf = regionSignatures(document);
+  return stored.filter(isSource).map(({ signatureEdit, ...source }) => {
+    if (!signatureEdit) return source;
+    const { start, end, text } = signatureEdit;
+    const current = signatureOf(source.id) ?? '';
+    return { ...source, signature: current.slice(0, start) + text + current.slice(current.length - end) };
+  });
+}
+
+function isSource(value: unknown): value is StoredBlockSource {
   const isText = (field: unknown) => typeof field === 'string';
   if (!isRecord(value) || typeof value['protected'] !== 'boolean') return false;
   const optional = [value['canonical'], value['signature']].filter((field) => field !== undefined);
