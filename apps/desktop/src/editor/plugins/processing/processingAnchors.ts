@@ -39,7 +39,8 @@ export function followAnchors(before: ProcessingAnchors, tr: Transaction): Proce
   if (!tr.docChanged) return before;
   const ended = endedAfter(before.ended, tr);
   const found = anchorsAfter(before, tr);
-  const isIdle = found.length + before.anchors.length + before.lost.length === 0;
+  const known = [before.anchors, before.surplus, before.lost].flat();
+  const isIdle = found.length + known.length === 0;
   if (isIdle && ended === before.ended) return before;
 
   const isUndo = isHistoryTransaction(tr);

@@ -86,6 +86,9 @@ test('what has ended stays away, also when the edit around it is undone', async 
   await note.press('Control+z');
   expect(blocks()).toBe('Plan One Two Three Four End');
   expect(useBackgroundProcessingStore.getState().entries.size).toBe(0);
+  note.select('Plan', 'before');
+  await note.type('My ');
+  expect(note.text()).toBe(TEXT.replace('Plan', 'My Plan'));
 });
 
 test('it stays at its place when the host gives another text, and when the note is opened again', async () => {
@@ -110,4 +113,25 @@ test('a result finds its place in the text of a note that is open, and of one th
   await expect.poll(() => note.view.isDestroyed).toBe(true);
   expect(placeTranscriptInContent(TEXT, section, 't1', id)).toBe(TEXT.replace('One\n', `One\n\n${section}\n`));
   expect(() => placeTranscriptInContent('Another text\n', section, 't1', id)).toThrow();
+});
+
+test('an undo after the one that brought text back around it takes back exactly what was typed', async () => {
+  place('One');
+  note.select('End', 'after');
+  await note.type('xyz');
+  note.pause();
+  const typed = note.text();
+  note.selectThrough('ne', 'wo');
+  await note.press('Delete');
+  await note.press('Control+z');
+  expect(note.text()).toBe(typed);
+  await note.press('Control+z');
+  expect(note.text()).toBe(TEXT);
+  await note.press('Control+Shift+z');
+  expect(note.text()).toBe(typed);
+  await note.press('Control+Shift+z');
+  expect(blocks()).toBe('Plan O * Three Four Endxyz');
+  await note.press('Control+z');
+  await note.press('Control+z');
+  expect(note.text()).toBe(TEXT);
 });

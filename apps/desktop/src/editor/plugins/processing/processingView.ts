@@ -3,7 +3,8 @@
  * leaves its place behind when the note closes.
  */
 import { serializerCtx } from '@milkdown/kit/core';
-import { Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
+import { isHistoryTransaction } from '@milkdown/kit/prose/history';
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import type { NodeView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
@@ -12,6 +13,7 @@ import { placeForBlock } from '@/recordings/inline-processing/block-place';
 import { attributesOf, noteTypes } from '@/text/note-schema/note-types';
 import { withMarkdownSerializeContext } from '../../markdown/empty-lines';
 import { noteMarkdown } from '../../markdown/note-markdown';
+import { originOf } from '../upkeep/editOrigin';
 import { upkeepPlugin } from '../upkeepPlugin';
 import { followPlaces } from './anchorPlaces';
 import { findAnchors, followAnchors, type ProcessingAnchors } from './processingAnchors';
@@ -19,10 +21,9 @@ import { findAnchors, followAnchors, type ProcessingAnchors } from './processing
 const KEY = new PluginKey<ProcessingAnchors>('qv-processing-view');
 
 const guardPlugin = $prose(() => {
-  const upkeep = upkeepPlugin(KEY, ({ state }) => {
-    const anchors = KEY.getState(state);
-    return anchors ? mend(state.tr, anchors) : null;
-  });
+  const upkeep = upkeepPlugin(KEY, ({ transactions, state }) =>
+    transactions.some((change) => isHistoryTransaction(originOf(change))) ? null : mend(state),
+  );
   return new Plugin<ProcessingAnchors>({
     ...upkeep.spec,
     state: {
@@ -32,8 +33,25 @@ const guardPlugin = $prose(() => {
   });
 });
 
-/** Leaves one block for each process: only `removeProcessingBlock` takes the last one out. */
-function mend(tr: Transaction, { surplus, lost }: ProcessingAnchors): Transaction {
+/** The history doesn't follow what is added to an undo: the next one would miss its place. So this comes right after it. */
+const undoGuardPlugin = $prose(
+  () =>
+    new Plugin({
+      view: () => ({
+        update: (editor, before) => {
+          const isDue = editor.state.doc !== before.doc && !editor.composing;
+          const repair = isDue ? mend(editor.state) : null;
+          if (repair) editor.dispatch(repair);
+        },
+      }),
+    }),
+);
+
+/** Leaves one block for each process: only `removeProcessingBlock` takes the last one out. Null when all is well. */
+function mend(state: EditorState): Transaction | null {
+  const { surplus = [], lost = [] } = KEY.getState(state) ?? {};
+  if (surplus.length + lost.length === 0) return null;
+  const { tr } = state;
   for (const { pos, node } of surplus.toReversed()) tr.delete(pos, pos + node.nodeSize);
   const type = noteTypes(tr.doc.type).processing_block;
   for (const { pos, node } of lost) tr.insert(placeForBlock(tr.doc, tr.mapping.map(pos, -1), type), node);
@@ -54,7 +72,7 @@ const viewPlugin = $prose(
     }),
 );
 
-export const processingViewPlugin = [guardPlugin, viewPlugin];
+export const processingViewPlugin = [guardPlugin, undoGuardPlugin, viewPlugin];
 
 const processingBlockView: NodeViewConstructor = (node, editor): NodeView => {
   const { processId, kind, label } = attributesOf(node, 'processing_block');
