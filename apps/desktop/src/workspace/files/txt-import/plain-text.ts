@@ -6,6 +6,8 @@ const NO_BREAK_SPACE = '\u00a0';
 export function plainTextToMarkdown(text: string): string {
   const paragraphs = text
     .replace(/\r\n?/g, '\n')
+    // A line of blanks alone looks empty, and is.
+    .replace(/[ \t]+$/gm, '')
     .replace(/\n+$/, '')
     .split(/\n{2,}/);
   return paragraphs.map(paragraphToMarkdown).join('\n\n');

@@ -60,6 +60,9 @@ test.each([
 test('tabs, and the line ends of other systems', async () =>
   expect(await shownText(textFile('a\tb\r\n\tc\rd\r\n\r\ne\r\n'))).toBe('a\tb\n    c\nd\n\ne'));
 
+test('lines of blanks are empty lines, also at the end', async () =>
+  expect(await shownText(textFile('a\n  \nb\n \t\n\n  '))).toBe('a\n\nb'));
+
 test('an address keeps to its line', async () => {
   const { text } = await importTxtFile(textFile('https://example.com/a\nb'), 'commit');
   const hrefs: unknown[] = [];
