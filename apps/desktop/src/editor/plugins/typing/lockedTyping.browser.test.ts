@@ -80,6 +80,16 @@ test.each([
   expect(notice?.message.includes(' and a half') ?? false).toBe(!text.includes('half'));
 });
 
+test('what was typed into a line that a host took out of a list is told, not written elsewhere', async () => {
+  await openLocked('One\n\n- Two\n-\n');
+  await tap();
+  await note.type('Three');
+  await note.give({ content: 'One\n\n- Two\n' });
+  await unlock();
+  expect(note.text()).toBe('One\n\n- Two\n');
+  expect(useNotificationsStore.getState().items[0]?.message).toContain('Three');
+});
+
 test('words for one note never land in another', async () => {
   await openLocked('One\n');
   await tap('One');

@@ -64,7 +64,13 @@ function placeIn(now: Node, { doc, pos }: TypingPlace): number | null {
   const found = now.children.flatMap((other, at) => (isSame(other) ? [at] : []));
   const [nearest] = found.sort((one, other) => Math.abs(one - index) - Math.abs(other - index));
   if (nearest === undefined) return null;
-  return Selection.near(now.resolve(sizeOfChildren(now, 0, nearest) + pos - $pos.before(1))).from;
+  const start = sizeOfChildren(now, 0, nearest);
+  const end = start + now.child(nearest).nodeSize;
+  const place = start + pos - $pos.before(1);
+  // With the same words a list can have fewer lines.
+  if (place >= end) return null;
+  const { from } = Selection.near(now.resolve(place));
+  return from < end ? from : null;
 }
 
 /** Words are typed whole; every other letter may end a sign of Markdown. */
