@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type OpenNote, openNote } from '@dev/testing/editor';
 import {
+  currentTranscriptSection,
   markPlayingTurn,
   toggleTranscriptPlayback,
   transcriptContextFields,
@@ -61,4 +62,12 @@ test('a menu learns what can be done with the section that it is about', async (
   view.dispatch(view.state.tr.delete(from + 4, from + 4 + 'three'.length));
   expect(fields()).toMatchObject({ blockId: 'b', relink: true });
   expect(transcriptContextFields(view.state, null)).toMatchObject({ blockId: '', ordinal: -1, relink: false });
+});
+
+test('the menu on a copy of a section is about the copy, also after the note changed above it', async () => {
+  const { view } = await open(section('a'), section('a'));
+  transcriptContextFields(view.state, transcriptSectionOfElement(view, found('.qv-turn', 4)));
+  view.dispatch(view.state.tr.insertText('above', 0));
+  const { pos } = currentTranscriptSection(view.state);
+  expect(view.nodeDOM(pos)).toBe(found('.qv-transcription-block', 1));
 });

@@ -49,9 +49,14 @@ export function transcriptSectionWithId(state: EditorState, blockId: string): Se
   return sectionAt(state, { blockId, pos: -1 });
 }
 
+/** A copy has the same id: of the two the nearest one is meant. */
 function sectionAt(state: EditorState, { blockId, pos }: SectionReference): Section | null {
   const isMeant = (section: Section) => (blockId ? blockIdOf(section.node) === blockId : section.pos === pos);
-  return sectionsOf(state).find(isMeant) ?? null;
+  const distance = (section: Section) => Math.abs(section.pos - pos);
+  const [nearest] = sectionsOf(state)
+    .filter(isMeant)
+    .sort((one, other) => distance(one) - distance(other));
+  return nearest ?? null;
 }
 
 function sectionsOf({ doc }: EditorState): Section[] {
