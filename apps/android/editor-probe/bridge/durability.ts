@@ -79,7 +79,9 @@ export async function compactDurableNote(
   const followsChange = changes !== changesBefore;
   if (!isForced && followsChange && wasSentJustNow(compaction)) {
     deferredFlush ??= setTimeout(() => {
-      flushDurableNote().catch((failure: unknown) => reportEditorError(failure, true));
+      deferredFlush = undefined;
+      // Who types on meanwhile gets the next one. A flush would wait for these words, and send it all again.
+      void readyHandle().flushCrashJournal();
     }, LARGE_NOTE_COMPACT_INTERVAL_MS);
     return undefined;
   }
