@@ -81,7 +81,7 @@ export async function compactDurableNote(
     deferredFlush ??= setTimeout(() => {
       deferredFlush = undefined;
       // Who types on meanwhile gets the next one. A flush would wait for these words, and send it all again.
-      void readyHandle().flushCrashJournal();
+      void page.handle?.flushCrashJournal();
     }, LARGE_NOTE_COMPACT_INTERVAL_MS);
     return undefined;
   }

@@ -6,7 +6,7 @@ const NO_BREAK_SPACE = '\u00a0';
 export function plainTextToMarkdown(text: string): string {
   const paragraphs = text
     .replace(/\r\n?/g, '\n')
-    // A line of blanks alone looks empty, and is.
+    // Nobody sees them, and a line of blanks alone is an empty one.
     .replace(/[ \t]+$/gm, '')
     .replace(/\n+$/, '')
     .split(/\n{2,}/);
