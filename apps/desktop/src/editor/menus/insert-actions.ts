@@ -1,5 +1,6 @@
 /** What can be inserted into a note from a list: how each thing is named, found and made. The list shows them in this order. */
 import type { IconName } from '@quenvarlis/design-tokens';
+import { Selection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { reportError } from '@/foundation/failures/report-error';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
@@ -101,10 +102,11 @@ const INSERT_ACTIONS: readonly InsertAction[] = [
     label: 'editor.slash.wikilink',
     keywords: 'link note reference enlace nota referencia',
     run: (_handle, view) => {
-      // The brackets open the list of notes.
+      // The brackets open the list of notes. What is selected stays before them.
       runWithPortabilityConsent(view, 'wikilink', () => {
         view.focus();
-        view.dispatch(view.state.tr.insertText('[[').scrollIntoView());
+        const { tr, selection } = view.state;
+        view.dispatch(tr.setSelection(Selection.near(selection.$to)).insertText('[[').scrollIntoView());
       }).catch(reportFailure);
     },
   },

@@ -68,6 +68,17 @@ test('the button’s list deletes nothing, and closes when the person writes on'
   await expect.element(menu).not.toBeInTheDocument();
 });
 
+test.each([
+  ['wikilink', 'one two[[ three'],
+  ['table', 'one two three'],
+])('what is selected stays when the button’s list inserts a %s', async (id, left) => {
+  const note = await open('one two three\n');
+  note.select('two');
+  openSlashMenuFromButton(note.view);
+  await menu.getByTestId(`slash-item-${id}`).click();
+  expect(note.view.state.doc.textContent).toBe(left);
+});
+
 test('a word that a phone composes behind the "/" is whole, whether it is chosen or not', async () => {
   const note = await open('');
   note.view.focus();
@@ -88,6 +99,20 @@ test('a word that a phone composes behind the "/" is whole, whether it is chosen
   await japanese.press('Enter');
   await japanese.type('x');
   expect(japanese.text()).toBe('/表\n\nx\n');
+});
+
+test('a keyboard without keys opens the list, chooses in it and closes it', async () => {
+  const note = await open('');
+  note.view.focus();
+  for (const word of ['/', '/qu']) await phoneKeyboard.show(word);
+  await expect.element(menu.getByRole('option', { selected: true })).toHaveTextContent('Quote');
+  await phoneKeyboard.breakLine();
+  expect(note.view.state.doc.firstChild?.type.name).toBe('blockquote');
+
+  await phoneKeyboard.take('/');
+  await expect.element(menu).toBeVisible();
+  await phoneKeyboard.erase();
+  await expect.element(menu).not.toBeInTheDocument();
 });
 
 test('a list belongs to one note, and offers what its file can hold', async () => {

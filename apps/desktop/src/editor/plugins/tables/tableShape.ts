@@ -17,12 +17,15 @@ import { selectCell, selectedCells } from './tableCells';
 
 export type ColumnAlignment = 'left' | 'center' | 'right';
 
-/** In place of the selection; inside a table, behind it with an empty line between. The caret goes into the first cell. */
+/** Behind what is selected; inside a table, behind that with an empty line between. The caret goes into the first cell. */
 export function insertTable(state: EditorState, table: Node): Transaction | null {
-  const { tr } = state;
+  const {
+    tr,
+    selection: { to },
+  } = state;
   const { paragraph } = noteTypes(state);
   const cells = selectedCells(state);
-  if (!cells) tr.replaceSelectionWith(table, false);
+  if (!cells) tr.replaceRangeWith(to, to, table);
   else tr.insert(cells.tableStart + cells.table.content.size + 1, [paragraph.create(), table]);
 
   let position: number | null = null;
