@@ -2,8 +2,9 @@
 import { editorCapabilitiesForFormat, insertActionAllowed } from '@host-shared/document-editor-capabilities';
 import { Z_INDEX } from '@quenvarlis/design-tokens';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { type CSSProperties, useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useEffectEvent, useId, useLayoutEffect, useReducer, useRef } from 'react';
 import { MotionPopover } from '@/ui/floating/MotionPopover';
+import { usePageMoves } from '@/ui/floating/page-moves';
 import { viewportSize } from '@/ui/floating/page-size';
 import { placeFloatingPanel } from '@/ui/floating/place';
 import { indexAfterKey } from '@/ui/focus';
@@ -11,6 +12,7 @@ import { Icon } from '@/ui/Icon';
 import { answerSlashMenuKeys, closeSlashMenu, removeSlashTrigger, useSlashMenu } from '../plugins/slash/slashMenu';
 import { useEditor } from './editor-context';
 import { findInsertActions, type InsertAction, runInsertAction } from './insert-actions';
+import { useMarkedForReaders } from './marked-for-readers';
 import { useT } from './use-menu-texts';
 import './SlashMenu.css';
 
@@ -66,7 +68,7 @@ export function SlashMenu({ documentFormat }: { readonly documentFormat?: string
 
   return (
     <MotionPopover
-      open={isOpen && place !== null}
+      open={isOpen}
       onClose={() => {
         closeSlashMenu();
         view?.focus();
@@ -152,19 +154,9 @@ const GAP = 6;
  * it doesn't change sides while it gets shorter.
  */
 function usePlace(view: EditorView | null, from: number): CSSProperties | null {
-  const [place, setPlace] = useState<CSSProperties | null>(null);
-  useLayoutEffect(() => {
-    if (!view) return undefined;
-    const update = () => setPlace(placeAt(view, from));
-    update();
-    window.addEventListener('scroll', update, true);
-    window.addEventListener('resize', update);
-    return () => {
-      window.removeEventListener('scroll', update, true);
-      window.removeEventListener('resize', update);
-    };
-  }, [view, from]);
-  return place;
+  const [, lookAgain] = useReducer((count: number) => count + 1, 0);
+  usePageMoves(view !== null, lookAgain);
+  return view && placeAt(view, from);
 }
 
 function placeAt(view: EditorView, from: number): CSSProperties {
@@ -181,17 +173,4 @@ function placeAt(view: EditorView, from: number): CSSProperties {
   return placed.placement === 'top-start'
     ? { ...shared, bottom: viewport.height - top + GAP }
     : { ...shared, top: placed.top };
-}
-
-/** Tells screen readers, which are in the note, what is marked in the list. */
-function useMarkedForReaders(view: EditorView | null, listId: string, markedId: string | null): void {
-  useEffect(() => {
-    if (!view) return undefined;
-    view.dom.setAttribute('aria-controls', listId);
-    if (markedId) view.dom.setAttribute('aria-activedescendant', markedId);
-    return () => {
-      view.dom.removeAttribute('aria-controls');
-      view.dom.removeAttribute('aria-activedescendant');
-    };
-  }, [view, listId, markedId]);
 }
