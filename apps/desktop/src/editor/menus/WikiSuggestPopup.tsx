@@ -1,13 +1,16 @@
 /**
  * What a note can link to, listed beside the "[[" that asks for it. The person goes on writing in the note, whose keys lead
- * through the list as well; a filter of its own narrows it further. Of thousands of answers only those in sight are drawn.
+ * through the list as well; a filter of its own narrows it further. Shift+Tab leads from the note to the kinds of places, from
+ * there to the filter, and back into the note. Of thousands of answers only those in sight are drawn.
  */
 import { type IconName, Z_INDEX } from '@quenvarlis/design-tokens';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import {
   type CSSProperties,
+  type KeyboardEvent,
   type MouseEvent,
   useEffect,
+  useId,
   useLayoutEffect,
   useMemo,
   useReducer,
@@ -23,11 +26,12 @@ import { viewportSize } from '@/ui/floating/page-size';
 import { type Placement, placeFloatingPanel } from '@/ui/floating/place';
 import { popoverBoundary } from '@/ui/floating/Popover';
 import { usePressOutside } from '@/ui/floating/press-outside';
+import { indexInRowAfterKey } from '@/ui/focus';
 import { Icon } from '@/ui/Icon';
 // With the words for places of the workspace.
 import '@/workspace/translate';
 import { pickWikiSuggestItem } from '../plugins/wiki/insertWikiLink';
-import { pressInWikiSuggest } from '../plugins/wiki/wikiLinkSuggest';
+import { dismissWikiSuggest, pressInWikiSuggest } from '../plugins/wiki/wikiLinkSuggest';
 import {
   useWikiServices,
   WIKI_SUGGEST_SCOPES,
@@ -40,6 +44,7 @@ import {
   setWikiSuggestState,
   useWikiSuggest,
 } from '../plugins/wiki/wikiSuggestState';
+import { useMarkedForReaders } from './marked-for-readers';
 import './WikiSuggestPopup.css';
 
 const SIZE = { width: 288, height: 320 };
@@ -57,8 +62,27 @@ export function WikiSuggestPopup({ view }: { readonly view: EditorView }) {
   usePressOutside(
     true,
     (pressed) => [surface.current, view.dom].some((own) => own?.contains(pressed)),
-    closeWikiSuggest,
+    () => dismissWikiSuggest(view),
   );
+  useEffect(() => {
+    const enter = (event: globalThis.KeyboardEvent) => {
+      if (event.key !== 'Tab' || !event.shiftKey) return;
+      // The editor leaves it alone then.
+      event.preventDefault();
+      surface.current?.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus();
+    };
+    view.dom.addEventListener('keydown', enter, true);
+    return () => view.dom.removeEventListener('keydown', enter, true);
+  }, [view]);
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { key, shiftKey, target, nativeEvent } = event;
+    const isBack = key === 'Tab' && shiftKey;
+    // From the kinds of places the browser itself leads back to the filter.
+    if (nativeEvent.isComposing || (isBack && !(target instanceof HTMLInputElement))) return;
+    const isTaken = !isBack && pressInWikiSuggest(view, key);
+    if (isTaken || key === 'Tab') event.preventDefault();
+    if (!isTaken && key === 'Tab') view.focus();
+  };
 
   return (
     <MotionPopover
@@ -71,7 +95,7 @@ export function WikiSuggestPopup({ view }: { readonly view: EditorView }) {
       surfaceStyle={style}
       transformOrigin={placement === 'top-start' ? 'bottom left' : 'top left'}
     >
-      <div data-placement={placement} onMouseDown={keepFocus}>
+      <div data-placement={placement} onMouseDown={keepFocus} onKeyDown={onKeyDown}>
         <div className="qv-select-search">
           <Icon name="search" />
           <input
@@ -81,30 +105,46 @@ export function WikiSuggestPopup({ view }: { readonly view: EditorView }) {
             placeholder={t('wikilink.searchPlaceholder')}
             value={filter}
             onChange={({ target }) => setFilter(target.value)}
-            onKeyDown={(event) => {
-              if (!event.nativeEvent.isComposing && pressInWikiSuggest(view, event.key)) event.preventDefault();
-            }}
           />
         </div>
-        <div role="tablist" aria-label={t('wikilink.filterLabel')}>
-          {WIKI_SUGGEST_SCOPES.map((each) => (
-            <button
-              key={each}
-              type="button"
-              role="tab"
-              tabIndex={-1}
-              aria-selected={each === scope}
-              data-testid={`wikilink-scope-${each}`}
-              onClick={() => setScope(each)}
-            >
-              {t(SCOPE_LABELS[each])}
-            </button>
-          ))}
-        </div>
+        <ScopeTabs scope={scope} onScope={setScope} />
         {items.length > 0 && <SuggestList view={view} items={items} />}
         {items.length === 0 && found.answered !== null && <p>{t('wikilink.suggestEmpty')}</p>}
       </div>
     </MotionPopover>
+  );
+}
+
+interface ScopeTabsProps {
+  readonly scope: WikiSuggestScope;
+  readonly onScope: (scope: WikiSuggestScope) => void;
+}
+
+function ScopeTabs({ scope, onScope }: ScopeTabsProps) {
+  const t = useT();
+  const moveFocus = ({ key, currentTarget }: KeyboardEvent) => {
+    // Up and down lead through the list.
+    if (key !== 'ArrowLeft' && key !== 'ArrowRight') return;
+    const next = indexInRowAfterKey(key, WIKI_SUGGEST_SCOPES.indexOf(scope), WIKI_SUGGEST_SCOPES.length);
+    if (next !== undefined) currentTarget.querySelectorAll('button')[next]?.focus();
+  };
+  return (
+    <div role="tablist" aria-label={t('wikilink.filterLabel')} onKeyDown={moveFocus}>
+      {WIKI_SUGGEST_SCOPES.map((each) => (
+        <button
+          key={each}
+          type="button"
+          role="tab"
+          tabIndex={each === scope ? 0 : -1}
+          aria-selected={each === scope}
+          data-testid={`wikilink-scope-${each}`}
+          onFocus={() => onScope(each)}
+          onClick={() => onScope(each)}
+        >
+          {t(SCOPE_LABELS[each])}
+        </button>
+      ))}
+    </div>
   );
 }
 
@@ -226,9 +266,11 @@ interface ListProps {
 
 function SuggestList({ view, items }: ListProps) {
   const t = useT();
+  const id = useId();
   const box = useRef<HTMLDivElement>(null);
   const [scrolled, setScrolled] = useState(0);
   const index = useWikiSuggest((state) => state.index);
+  useMarkedForReaders(view, id, `${id}${index}`);
   useLayoutEffect(() => {
     const { current } = box;
     if (!current) return;
@@ -242,6 +284,7 @@ function SuggestList({ view, items }: ListProps) {
   return (
     <div
       ref={box}
+      id={id}
       role="listbox"
       aria-label={t('wikilink.filterLabel')}
       data-testid="wikilink-list"
@@ -253,6 +296,7 @@ function SuggestList({ view, items }: ListProps) {
           return (
             <div
               key={at}
+              id={`${id}${at}`}
               role="option"
               aria-selected={at === index}
               aria-posinset={at + 1}

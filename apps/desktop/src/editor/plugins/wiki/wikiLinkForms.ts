@@ -70,21 +70,24 @@ function wrongForms(block: Node, start: number, state: EditorState): Replacement
   return [...chips, ...written].sort((a, b) => a.start - b.start);
 }
 
-/** Null where the formats change in between, and for text that stands for itself: code, and what was escaped. */
+/** Null where the formats change in between, and for text that stands for itself. */
 function sharedFormats(block: Node, from: number, to: number): readonly Mark[] | null {
   const formats: (readonly Mark[])[] = [];
   block.nodesBetween(from, to, ({ marks }) => void formats.push(marks));
   const [first = []] = formats.map(withoutConventionMarks);
   const isPlain = formats.every((marks) => {
-    return !isCode(marks) && !marks.some(isEscape) && Mark.sameSet(withoutConventionMarks(marks), first);
+    return !isLiteral(marks) && Mark.sameSet(withoutConventionMarks(marks), first);
   });
   return isPlain ? first : null;
 }
 
-function isCode(marks: readonly Mark[]): boolean {
-  return marks.some((mark) => isMark(mark, 'inlineCode'));
+/** Whether brackets are only text here: in code, and where they were escaped. */
+export function isLiteral(marks: readonly Mark[]): boolean {
+  return (
+    isCode(marks) || marks.some((mark) => isMark(mark, 'escapedMarkdownConvention') && mark.attrs.literal !== false)
+  );
 }
 
-function isEscape(mark: Mark): boolean {
-  return isMark(mark, 'escapedMarkdownConvention') && mark.attrs.literal !== false;
+function isCode(marks: readonly Mark[]): boolean {
+  return marks.some((mark) => isMark(mark, 'inlineCode'));
 }

@@ -127,6 +127,52 @@ test('the filter has the keys of the list, and gives the note back', async () =>
   expect(note.text()).toBe('x\n');
 });
 
+test('keys alone lead to every kind of place and to the filter, and back into the note', async () => {
+  await note.type('[[b');
+  await expect.element(rows().first()).toBeVisible();
+  await note.press('Shift+Tab');
+  await note.press('ArrowLeft');
+  await expect.element(list().getByTestId('wikilink-scope-flows')).toHaveFocus();
+  await note.press('Tab');
+  expect(note.view.hasFocus()).toBe(true);
+
+  await note.press('Shift+Tab');
+  for (let step = 0; step < 2; step += 1) await note.press('ArrowRight');
+  await expect.element(rows().first()).toHaveTextContent('Beds');
+  await note.press('Shift+Tab');
+  await expect.element(page.getByTestId('wikilink-search')).toHaveFocus();
+  await note.press('Shift+Tab');
+  await note.type('e');
+  await expect.poll(() => search.mock.lastCall).toEqual(['be']);
+  await expect.element(rows().first()).toHaveTextContent('Beds');
+  await note.press('Enter');
+  await expect.poll(() => note.text()).toContain('[Beds]');
+});
+
+test('a keyboard without keys opens, narrows, chooses in and closes the list', async () => {
+  for (const letter of ['[', '[']) await phoneKeyboard.take(letter);
+  await phoneKeyboard.show('gar');
+  await expect.element(rows().first()).toHaveTextContent('Garden [old]');
+  await phoneKeyboard.breakLine();
+  await expect.poll(() => note.text()).toBe('[[quenvarlis:note:1|Garden \\[old\\]]] \n');
+
+  for (const letter of ['[', '[']) await phoneKeyboard.take(letter);
+  await expect.element(list()).toBeVisible();
+  await phoneKeyboard.erase();
+  await expect.element(list()).not.toBeInTheDocument();
+  await phoneKeyboard.take('[');
+  await phoneKeyboard.show('gar');
+  await expect.element(list()).toBeVisible();
+  // A finger beside it sends it away for good.
+  document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  await expect.element(list()).not.toBeInTheDocument();
+  await phoneKeyboard.show('gard');
+  await settled();
+  await phoneKeyboard.breakLine();
+  expect(list().query()).toBeNull();
+  expect(note.view.state.doc.childCount).toBe(2);
+});
+
 test('a plain text file gets no list', async () => {
   await note.give({ documentFormat: 'txt' });
   await note.type('[[gar');

@@ -5,11 +5,11 @@
 import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { recordDiscoverMoment } from '@/guide/discover-moments';
-import { isMark } from '@/text/note-schema/note-types';
 import { isEscapedAt } from '@/text/note-text/wiki-links';
 import { indexAfterKey } from '@/ui/focus';
 import { blockAutocompleteWhile } from '../autocomplete/autocomplete-blockers';
 import { absorbSpace, pickWikiSuggestItem } from './insertWikiLink';
+import { isLiteral } from './wikiLinkForms';
 import { useWikiServices } from './wikiServices';
 import { closeWikiSuggest, getWikiSuggestState, setWikiSuggestState } from './wikiSuggestState';
 
@@ -97,14 +97,11 @@ export function findWikiSuggestTrigger({ doc, selection }: EditorState): WikiSug
   const after = parent.textBetween(parentOffset, parent.content.size, '', '\n');
   const isInLink = /^[^\n]*?(?:(\]\])|\[\[)/.exec(after)?.[1] !== undefined;
   const from = $from.start() + start + at;
-  let isLiteral = false;
+  let isText = false;
   doc.nodesBetween(from, $from.pos, ({ marks }) => {
-    isLiteral ||= marks.some(
-      (mark) =>
-        isMark(mark, 'inlineCode') || (isMark(mark, 'escapedMarkdownConvention') && mark.attrs.literal !== false),
-    );
+    isText ||= isLiteral(marks);
   });
-  return isInLink || isLiteral ? null : { from, query };
+  return isInLink || isText ? null : { from, query };
 }
 
 // Keys
@@ -132,11 +129,17 @@ export function pressInWikiSuggest(view: EditorView, key: string): boolean {
   return item !== undefined;
 }
 
-/** Brackets with nothing behind them go; anything else stays, and the list doesn't open for it again. */
+/** Brackets with nothing behind them go; anything else stays. */
 export function cancelWikiSuggest(view: EditorView): void {
   const { from, query } = getWikiSuggestState();
-  closeWikiSuggest();
-  const { tr } = view.state;
-  view.dispatch(query === '' ? tr.delete(from, from + 2) : tr.setMeta(KEY, from));
+  dismissWikiSuggest(view);
+  if (query === '') view.dispatch(view.state.tr.delete(from, from + 2));
   view.focus();
+}
+
+/** The list doesn't open again for what stands there, also while the person writes on. */
+export function dismissWikiSuggest(view: EditorView): void {
+  const { from } = getWikiSuggestState();
+  closeWikiSuggest();
+  view.dispatch(view.state.tr.setMeta(KEY, from));
 }
