@@ -29,16 +29,18 @@ export function cleanCompletionText(text: string): string {
 
 // Facts
 
-const MONEY = /\$\s*(\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+(?:[.,]\d+)?)/g;
+const MONEY = /\$\s*(\d+)(?:[.,]\d+)?/g;
 const CENTS = /(?<!\d)00\s*\/\s*100(?!\d)/g;
+/** Between thousands: a comma or a point, by country. */
+const GROUPING = /(?<=\d)[.,](?=\d{3}(?!\d))/g;
 
 /** Amounts of money, and every other number of two digits or more. */
 export function factNumbers(text: string): ReadonlySet<string> {
   const numbers = new Set<string>();
   const blank = (match: string) => ' '.repeat(match.length);
-  const rest = text.replace(CENTS, blank).replace(MONEY, (match, amount: string) => {
-    const [whole = ''] = amount.replace(/,(?=\d{3}(?:\D|$))/g, '').split(/[.,]/);
-    const digits = whole.replace(/^0+/, '');
+  const whole = text.replace(CENTS, blank).replace(GROUPING, '');
+  const rest = whole.replace(MONEY, (match, amount: string) => {
+    const digits = amount.replace(/^0+/, '');
     if (digits) numbers.add(digits);
     return blank(match);
   });
