@@ -31,7 +31,7 @@ import { Icon } from '@/ui/Icon';
 // With the words for places of the workspace.
 import '@/workspace/translate';
 import { pickWikiSuggestItem } from '../plugins/wiki/insertWikiLink';
-import { dismissWikiSuggest, pressInWikiSuggest } from '../plugins/wiki/wikiLinkSuggest';
+import { pressInWikiSuggest } from '../plugins/wiki/wikiLinkSuggest';
 import {
   useWikiServices,
   WIKI_SUGGEST_SCOPES,
@@ -40,6 +40,7 @@ import {
 } from '../plugins/wiki/wikiServices';
 import {
   closeWikiSuggest,
+  dismissWikiSuggest,
   getWikiSuggestState,
   setWikiSuggestState,
   useWikiSuggest,

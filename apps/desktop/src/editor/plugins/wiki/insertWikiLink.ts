@@ -13,16 +13,18 @@ import { reportError } from '@/foundation/failures/report-error';
 import { isMark, noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { parseWikiLinkSource } from '@/text/note-text/wiki-links';
 import { applyAsOwnStep, applyBesideTyping, endComposition } from '../../document/changes';
+import { followPlace } from '../../document/followed-place';
 import { withoutConventionMarks } from '../../schema/markdownConvention';
+import { COMPOSITION_CHECK_MS } from '../upkeepPlugin';
 import { useWikiServices, type WikiSuggestItem } from './wikiServices';
-import { closeWikiSuggest, getWikiSuggestState } from './wikiSuggestState';
+import { dismissWikiSuggest, getWikiSuggestState } from './wikiSuggestState';
 
 export function pickWikiSuggestItem(view: EditorView, item: WikiSuggestItem): void {
   const { view: owner, from } = getWikiSuggestState();
   if (owner !== view) return;
   // Of the query the last word is still being written.
   if (view.composing) endComposition(view);
-  closeWikiSuggest();
+  dismissWikiSuggest(view);
   const typed = { from, to: view.state.selection.from };
   if ('entityId' in item) insertEntityLink(view, item, typed);
   else if ('internalRef' in item) insertWikiReferenceLink(view, item.title, item.internalRef, typed);
@@ -42,22 +44,34 @@ export function insertWikiReferenceLink(
   replaceTyped(view, range, state.schema.text(title, link.addToSet(formatsAt(state, range.from))));
 }
 
-/** Nothing is inserted when the letters have changed meanwhile. */
+/** The person goes on writing meanwhile. Nothing is inserted when the letters behind the brackets have changed. */
 async function insertOnceKnown(
   view: EditorView,
   title: string,
   resolve: () => Promise<InternalReference>,
   typed: TextRange,
 ): Promise<void> {
-  const textThere = ({ doc }: EditorState) =>
-    typed.to <= doc.content.size ? doc.textBetween(typed.from, typed.to, '\n', '\n') : null;
-  const text = textThere(view.state);
+  const textAt = (from: number) => {
+    const { content } = view.state.doc;
+    return content.textBetween(from, Math.min(from + typed.to - typed.from, content.size), '\n', '\n');
+  };
+  const text = textAt(typed.from);
   try {
-    const reference = await resolve();
-    if (!view.isDestroyed && textThere(view.state) === text) insertWikiReferenceLink(view, title, reference, typed);
+    await followPlace(view, typed.from, async (now) => {
+      const reference = await resolve();
+      await wordTaken(view);
+      const from = now();
+      if (from === null || textAt(from) !== text) return;
+      insertWikiReferenceLink(view, title, reference, { from, to: from + typed.to - typed.from });
+    });
   } catch (failure) {
     reportError('wikilink.resolveInternalReference', failure);
   }
+}
+
+/** Resolves when no keyboard is composing a word: it may stand in the very text that is going to change. */
+async function wordTaken(view: EditorView): Promise<void> {
+  while (!view.isDestroyed && view.composing) await new Promise((resolve) => setTimeout(resolve, COMPOSITION_CHECK_MS));
 }
 
 function insertEntityLink(view: EditorView, item: WikiSuggestItem & WikiEntity, typed: TextRange): void {
@@ -76,6 +90,7 @@ async function removeUnlessAllowed(view: EditorView, entity: WikiEntity, chip: N
     await wikiEntityLinkCheck?.(entity);
   } catch {
     // Whoever refuses a link says why.
+    await wordTaken(view);
     if (!view.isDestroyed) applyBesideTyping(view, (state) => removeLink(state, chip, isSpaceNew));
     await afterWikiEntityLinkRemoved?.();
   }
@@ -106,15 +121,17 @@ export function absorbSpace(view: EditorView, position: number): boolean {
   return space?.doc === view.state.doc && space.end === position;
 }
 
-/** Sees to it that a space follows the link. Answers whether it is a new one. */
+/** Sees to it that a space follows the link, and leads the caret behind it. Answers whether the space is a new one. */
 function replaceTyped(view: EditorView, { from, to }: TextRange, link: Node): boolean {
   const isSpaceNew = !isSpaceAt(view.state.doc, to);
+  const isCaretThere = view.state.selection.head === to;
   applyAsOwnStep(view, (state) => {
     const { schema, tr } = state;
     tr.replaceWith(from, to, isSpaceNew ? [link, schema.text(' ', formatsAt(state, from))] : link);
+    if (!isCaretThere) return tr;
     return tr.setSelection(TextSelection.create(tr.doc, from + link.nodeSize + 1)).scrollIntoView();
   });
-  spaces.set(view, { doc: view.state.doc, end: view.state.selection.from });
+  if (isCaretThere) spaces.set(view, { doc: view.state.doc, end: view.state.selection.from });
   return isSpaceNew;
 }
 

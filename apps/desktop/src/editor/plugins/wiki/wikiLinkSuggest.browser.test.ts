@@ -1,3 +1,4 @@
+import type { InternalReference } from '@quenvarlis/connector-core/references/internal-references';
 import { page, userEvent } from 'vitest/browser';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/editor';
@@ -86,6 +87,28 @@ test('a folder becomes a reference in the text, without what stands around it', 
   await rows().first().click();
   await note.type('x');
   expect(note.text()).toBe('In \\*[Beds](quenvarlis://ref/v1/folder/4) x\\* today\n');
+});
+
+test('a reference that takes its time comes to its place, and leaves the caret where the person writes', async () => {
+  let tell = () => {};
+  const resolveInternalRef = () =>
+    new Promise<InternalReference>((resolve) => (tell = () => resolve({ kind: 'folder', id: '4' })));
+  search.mockResolvedValueOnce([{ title: 'Beds', category: 'notes', resolveInternalRef }]);
+  await note.type('In [[b');
+  await expect.element(rows().first()).toHaveTextContent('Beds');
+  await note.press('Enter');
+  note.select('In', 'before');
+  await note.type('Now ');
+  await note.press('End');
+  await phoneKeyboard.show(' we');
+  tell();
+  await settled();
+  await phoneKeyboard.show(' weed');
+  await phoneKeyboard.take(' weed');
+  await expect.poll(() => note.text()).toBe('Now In [Beds](quenvarlis://ref/v1/folder/4) weed\n');
+  expect(list().query()).toBeNull();
+  await note.type('!');
+  expect(note.text()).toMatch(/weed!\n$/);
 });
 
 test('a link that may not stay goes again, also when the person has written on', async () => {

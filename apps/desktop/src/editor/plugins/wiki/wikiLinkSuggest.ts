@@ -2,7 +2,7 @@
  * Offers what a note can link to as soon as somebody writes "[[", and takes the keys for the list. The list is drawn by the
  * editor's component and filled by the screen around it. Only a window has it: the phone's app brings its own.
  */
-import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { recordDiscoverMoment } from '@/guide/discover-moments';
 import { isEscapedAt } from '@/text/note-text/wiki-links';
@@ -11,18 +11,21 @@ import { blockAutocompleteWhile } from '../autocomplete/autocomplete-blockers';
 import { absorbSpace, pickWikiSuggestItem } from './insertWikiLink';
 import { isLiteral } from './wikiLinkForms';
 import { useWikiServices } from './wikiServices';
-import { closeWikiSuggest, getWikiSuggestState, setWikiSuggestState } from './wikiSuggestState';
-
-/** Where the brackets stand that the person wants no list for, or -1. */
-const KEY = new PluginKey<number>('qv-wikilink-suggest');
+import {
+  closeWikiSuggest,
+  dismissWikiSuggest,
+  getWikiSuggestState,
+  setWikiSuggestState,
+  WIKI_SUGGEST_KEY,
+} from './wikiSuggestState';
 
 export function wikiSuggestPlugin(): Plugin<number> {
   return new Plugin<number>({
-    key: KEY,
+    key: WIKI_SUGGEST_KEY,
     state: {
       init: () => -1,
       apply: (transaction, dismissed, _before, state) => {
-        const given: number | undefined = transaction.getMeta(KEY);
+        const given: number | undefined = transaction.getMeta(WIKI_SUGGEST_KEY);
         const place = given ?? (dismissed < 0 ? -1 : transaction.mapping.map(dismissed));
         return place >= 0 && findWikiSuggestTrigger(state)?.from === place ? place : -1;
       },
@@ -63,7 +66,7 @@ function followTrigger(view: EditorView, isTyped: boolean): void {
   }
   const { from, query } = trigger;
   if (!isOpen) {
-    if (KEY.getState(view.state) === from || !useWikiServices.getState().wikiSearchProvider) return;
+    if (WIKI_SUGGEST_KEY.getState(view.state) === from || !useWikiServices.getState().wikiSearchProvider) return;
     recordDiscoverMoment('wikilink');
     closeWikiSuggest();
   }
@@ -135,11 +138,4 @@ export function cancelWikiSuggest(view: EditorView): void {
   dismissWikiSuggest(view);
   if (query === '') view.dispatch(view.state.tr.delete(from, from + 2));
   view.focus();
-}
-
-/** The list doesn't open again for what stands there, also while the person writes on. */
-export function dismissWikiSuggest(view: EditorView): void {
-  const { from } = getWikiSuggestState();
-  closeWikiSuggest();
-  view.dispatch(view.state.tr.setMeta(KEY, from));
 }

@@ -1,4 +1,5 @@
 /** The list of what a note can link to, while somebody writes behind "[[". The page has one, and it belongs to one editor. */
+import { PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { create } from 'zustand';
 import type { WikiSuggestItem } from './wikiServices';
@@ -35,4 +36,14 @@ export const { getState: getWikiSuggestState, setState: setWikiSuggestState } = 
 
 export function closeWikiSuggest(): void {
   if (getWikiSuggestState().view) setWikiSuggestState(CLOSED);
+}
+
+/** Where the brackets stand that the person wants no list for, or -1. */
+export const WIKI_SUGGEST_KEY = new PluginKey<number>('qv-wikilink-suggest');
+
+/** The list doesn't open again for what stands there, also while the person writes on. */
+export function dismissWikiSuggest(view: EditorView): void {
+  const { from } = getWikiSuggestState();
+  closeWikiSuggest();
+  view.dispatch(view.state.tr.setMeta(WIKI_SUGGEST_KEY, from));
 }
