@@ -60,12 +60,3 @@ function withoutCutWord(text: string, minChars: number): string {
   const whole = text.replace(/^\S*\s+/, '');
   return whole.trim().length >= minChars ? whole : text;
 }
-
-/** How many letters stand before the caret. */
-export function countLettersBefore({ doc, selection: { head } }: EditorState): number {
-  let count = 0;
-  doc.nodesBetween(0, head, (node, position) => {
-    if (node.isText) count += Math.min(node.nodeSize, head - position);
-  });
-  return count;
-}

@@ -154,14 +154,19 @@ test('it comes by itself 15 s after the last letter, unless something keeps it f
   expect(await askedAfter(16_000)).toBe(1);
   await note.type(' y tomates');
   expect(await askedAfter(16_000)).toBe(2);
+  // What counts is what is written, wherever that is.
+  await note.press('Escape');
+  note.select('Compré', 'after');
+  await note.type(' hoy mismo en');
+  expect(await askedAfter(16_000)).toBe(3);
 
   isBlocked = true;
   await note.type(' y ajo');
-  expect(await askedAfter(16_000)).toBe(2);
+  expect(await askedAfter(16_000)).toBe(3);
   isBlocked = false;
   await note.type(' y sal');
   await note.press('ArrowLeft');
-  expect(await askedAfter(16_000)).toBe(2);
+  expect(await askedAfter(16_000)).toBe(3);
 });
 
 test('nothing is asked while it is switched off, in code, and behind two letters', async () => {

@@ -43,7 +43,7 @@ export const ghostTextPlugin = $prose((ctx) => {
           const isEdited = view.state.doc !== before.doc;
           if (!isEdited && view.state.selection.eq(before.selection)) return;
           const isOwn = view.composing || performance.now() - lastInputAt <= INPUT_GRACE_MS;
-          controller.moved(isEdited && isOwn);
+          controller.moved(isEdited && isOwn ? view.state.doc.content.size - before.doc.content.size : null);
         },
         destroy() {
           controller.destroy();

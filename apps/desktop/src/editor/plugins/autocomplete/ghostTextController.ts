@@ -8,7 +8,6 @@ import { isAutocompleteBlocked } from './autocomplete-blockers';
 import { recordAutocompleteEvent } from './autocomplete-events';
 import {
   AUTOCOMPLETE_WINDOW,
-  countLettersBefore,
   type CursorContext,
   type CursorText,
   type CursorWindow,
@@ -23,8 +22,8 @@ const MIN_CHARS_BEFORE = 3;
 const GHOST_RESUME_CHARS = 12;
 
 export interface GhostTextController {
-  /** After each change of the text and each move of the caret. */
-  moved(isWriting: boolean): void;
+  /** After each change of the text and each move of the caret. `written` counts the letters; it is null where nobody writes. */
+  moved(written: number | null): void;
   /** Asks at once. Gives false where no suggestion may be asked for. */
   ask(forced: boolean): boolean;
   /** The person wants none for a while. */
@@ -39,7 +38,8 @@ export function ghostTextController(view: EditorView, markdown: NoteMarkdown): G
   let running: { readonly forced: boolean; readonly abort: AbortController } | null = null;
   /** When the caret comes back to the same place, the same answer holds. */
   let lastAnswer: (CursorText & Pick<Suggestion, 'text' | 'suggestionId'>) | null = null;
-  let dismissedAt: number | null = null;
+  /** Since somebody sent a suggestion away; null when nobody did. */
+  let writtenSince: number | null = null;
 
   const isActive = () =>
     view.editable && useSettingsStore.getState().assistantAutocomplete && !isAutocompleteBlocked(view.state);
@@ -51,9 +51,8 @@ export function ghostTextController(view: EditorView, markdown: NoteMarkdown): G
   };
 
   const isQuiet = ({ before }: CursorText): boolean => {
-    if (dismissedAt === null) return false;
-    const written = countLettersBefore(view.state) - dismissedAt;
-    return written < GHOST_RESUME_CHARS && !(written > 0 && /[.!?…]\s*$/.test(before));
+    if (writtenSince === null) return false;
+    return writtenSince < GHOST_RESUME_CHARS && !(writtenSince > 0 && /[.!?…]\s*$/.test(before));
   };
 
   const ask = (forced: boolean): boolean => {
@@ -62,7 +61,7 @@ export function ghostTextController(view: EditorView, markdown: NoteMarkdown): G
     const window = forced ? FORCED_AUTOCOMPLETE_WINDOW : AUTOCOMPLETE_WINDOW;
     const context = plainCursorContext(view.state, MIN_CHARS_BEFORE, window);
     if (!context || running?.forced === forced || (!forced && isQuiet(context))) return true;
-    dismissedAt = null;
+    writtenSince = null;
     const { before, after, pos } = context;
     if (!forced && lastAnswer?.before === before && lastAnswer.after === after) {
       const { text, suggestionId } = lastAnswer;
@@ -107,15 +106,16 @@ export function ghostTextController(view: EditorView, markdown: NoteMarkdown): G
   };
 
   return {
-    moved(isWriting) {
+    moved(written) {
       cancel();
-      if (!isWriting || shownSuggestion(view.state) || !isActive()) return;
+      if (writtenSince !== null) writtenSince += Math.max(0, written ?? 0);
+      if (written === null || shownSuggestion(view.state) || !isActive()) return;
       timer = setTimeout(() => ask(false), GHOST_TYPING_DEBOUNCE_MS);
     },
     ask,
     dismiss() {
       cancel();
-      dismissedAt = countLettersBefore(view.state);
+      writtenSince = 0;
       showGhost(view, null);
     },
     stop() {
