@@ -62,6 +62,18 @@ test('the app asks with the words around the caret alone, and a finger takes the
   expect([await appends(), await bar().count()]).toEqual([before + 1, 0]);
 });
 
+test('the buttons stand above what the app shows at the bottom', async () => {
+  await openAtEnd();
+  await page.setViewportSize({ width: 390, height: 420 });
+  await command(page, 'insets', { top: 0, bottom: 300 });
+  await ask({ text: 'y fruta', delayMs: 0 });
+  const bottom = async () => {
+    const { y, height } = (await bar().boundingBox()) ?? { y: Infinity, height: 0 };
+    return y + height;
+  };
+  await expect.poll(bottom, SOON).toBeLessThanOrEqual(420 - 300);
+});
+
 test('what was sent away, failed, or has no answer leaves nothing behind', async () => {
   await openAtEnd();
   await ask({ text: 'y queso', delayMs: 0 });

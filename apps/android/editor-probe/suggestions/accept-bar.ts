@@ -17,15 +17,26 @@ interface Choice {
   readonly act: () => unknown;
 }
 
-/** Gives what takes the bar away. */
-export function showAcceptBar(view: EditorView): () => void {
+export interface AcceptBar {
+  /** Below the suggestion, which gets shorter while the person writes it. */
+  place(): void;
+  remove(): void;
+}
+
+export function showAcceptBar(view: EditorView): AcceptBar {
   const root = view.dom.parentElement ?? document.body;
   const bar = Object.assign(document.createElement('div'), { className: 'qv-ai-bar', role: 'toolbar' });
   bar.append(...choicesFor(view).map(aiBarButton));
   root.append(bar);
-  const ghost = view.dom.querySelector('.qv-ghost-text') ?? view.dom;
-  bar.style.top = `${ghost.getBoundingClientRect().bottom - root.getBoundingClientRect().top + GAP}px`;
-  return () => bar.remove();
+  const suggestion = () => (view.dom.querySelector('.qv-ghost-text') ?? view.dom).getBoundingClientRect();
+  const place = () => {
+    bar.style.top = `${suggestion().bottom - root.getBoundingClientRect().top + GAP}px`;
+  };
+  place();
+  const { top, bottom } = suggestion();
+  // Whoever reads elsewhere in the note stays there.
+  if (top >= 0 && bottom <= window.innerHeight) bar.scrollIntoView({ block: 'nearest' });
+  return { place, remove: () => bar.remove() };
 }
 
 function choicesFor(view: EditorView): readonly Choice[] {

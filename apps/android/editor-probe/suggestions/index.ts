@@ -1,32 +1,31 @@
 /** Shows buttons below a suggestion, because a phone has no Tab key. They are loaded with the first one. */
 import { Plugin } from '@milkdown/kit/prose/state';
-import type { EditorView } from '@milkdown/kit/prose/view';
 import { shownSuggestion } from '@/editor/plugins/autocomplete/ghostTextState';
 import { reportEditorError } from '../bridge/events';
+import type { AcceptBar } from './accept-bar';
 
 export function suggestionBarPlugin(): Plugin {
   return new Plugin({
     view(view) {
-      let hide: (() => void) | undefined;
-      let wanted = false;
-      const update = () => {
-        const isWanted = view.editable && shownSuggestion(view.state) !== null;
-        if (isWanted === wanted && !isWanted) return;
-        wanted = isWanted;
-        hide?.();
-        hide = undefined;
-        if (isWanted) show(view).catch(reportEditorError);
+      let bar: AcceptBar | undefined;
+      let isWanted = false;
+      const remove = () => {
+        isWanted = false;
+        bar?.remove();
+        bar = undefined;
       };
-      const show = async (shownIn: EditorView) => {
+      const show = async () => {
         const { showAcceptBar } = await import('./accept-bar');
-        if (wanted) hide ??= showAcceptBar(shownIn);
+        if (isWanted) bar ??= showAcceptBar(view);
       };
       return {
-        update,
-        destroy() {
-          wanted = false;
-          hide?.();
+        update() {
+          if (!view.editable || !shownSuggestion(view.state)) return remove();
+          isWanted = true;
+          if (bar) bar.place();
+          else show().catch(reportEditorError);
         },
+        destroy: remove,
       };
     },
   });
