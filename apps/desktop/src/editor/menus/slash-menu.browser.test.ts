@@ -115,6 +115,15 @@ test('a keyboard without keys opens the list, chooses in it and closes it', asyn
   await expect.element(menu).not.toBeInTheDocument();
 });
 
+test('a note that is locked loses its list', async () => {
+  const note = await open('');
+  note.view.focus();
+  await note.type('/qu');
+  await expect.element(menu).toBeVisible();
+  await note.give({ readOnly: true });
+  await expect.element(menu).not.toBeInTheDocument();
+});
+
 test('a list belongs to one note, and offers what its file can hold', async () => {
   const markdown = await open('');
   const word = await open('', { documentFormat: 'docx' });

@@ -114,13 +114,14 @@ export const slashMenuPlugin = $prose(
 
 /**
  * Only typing opens the list: a caret that passes a line such as "/etc" would be caught in it, and so would an undo. The list
- * of the button stays until the note changes.
+ * of the button stays until the note changes. None stays in a note that is locked.
  */
 function followTyping(view: EditorView, { doc, selection }: EditorState): void {
   const { state } = view;
   const open = useSlashMenu.getState();
   const isOpen = open.view === view;
   const isChanged = state.doc !== doc;
+  if (isOpen && !view.editable) return closeSlashMenu();
   if (isOpen && open.fromButton && !isChanged) return;
   if (!isChanged && state.selection.eq(selection)) return;
 

@@ -61,7 +61,7 @@ async function insertOnceKnown(
       const reference = await resolve();
       await wordTaken(view);
       const from = now();
-      if (from === null || textAt(from) !== text) return;
+      if (from === null || !view.editable || textAt(from) !== text) return;
       insertWikiReferenceLink(view, title, reference, { from, to: from + typed.to - typed.from });
     });
   } catch (failure) {

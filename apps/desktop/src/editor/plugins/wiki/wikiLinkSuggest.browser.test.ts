@@ -196,6 +196,13 @@ test('a keyboard without keys opens, narrows, chooses in and closes the list', a
   expect(note.view.state.doc.childCount).toBe(2);
 });
 
+test('a note that is locked loses its list', async () => {
+  await note.type('[[gar');
+  await expect.element(rows().first()).toBeVisible();
+  await note.give({ readOnly: true });
+  await expect.element(list()).not.toBeInTheDocument();
+});
+
 test('a plain text file gets no list', async () => {
   await note.give({ documentFormat: 'txt' });
   await note.type('[[gar');

@@ -58,8 +58,8 @@ export function setWikiSuggestEnabled(view: EditorView, isEnabled: boolean): voi
 function followTrigger(view: EditorView, isTyped: boolean): void {
   const open = getWikiSuggestState();
   const isOpen = open.view === view;
-  if (!isOpen && (!isTyped || !view.hasFocus() || !view.editable || withoutSuggest.has(view))) return;
-  const trigger = findWikiSuggestTrigger(view.state);
+  if (!isOpen && (!isTyped || !view.hasFocus() || withoutSuggest.has(view))) return;
+  const trigger = view.editable ? findWikiSuggestTrigger(view.state) : null;
   if (!trigger) {
     if (isOpen) closeWikiSuggest();
     return;
