@@ -80,6 +80,11 @@ export function defaultGlobalHotkey(preferenceKey: string): string | undefined {
 
 // Matching a key event
 
+/** Whether Ctrl, Alt, Shift or the like is held with a key or a press. */
+export function hasModifier({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent | MouseEvent): boolean {
+  return altKey || ctrlKey || metaKey || shiftKey;
+}
+
 export function matchesAnyShortcut(
   event: KeyPress,
   bindings: readonly string[],

@@ -7,6 +7,7 @@ import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { create } from 'zustand';
+import { hasModifier } from '@/foundation/shortcuts/bindings';
 import { applyAndFocus } from '../../document/changes';
 import { noteFormatOf } from '../../document/note-format';
 import { blockAutocompleteWhile } from '../autocomplete/autocomplete-blockers';
@@ -98,9 +99,9 @@ export const slashMenuPlugin = $prose(
         apply: (transaction, isTyped) => (transaction.docChanged ? isPlainEdit(transaction) : isTyped),
       },
       props: {
-        handleKeyDown: (view, { key, ctrlKey, altKey, metaKey, shiftKey }) => {
+        handleKeyDown: (view, event) => {
           const isOpen = useSlashMenu.getState().view === view;
-          return isOpen && !ctrlKey && !altKey && !metaKey && !shiftKey && keysOf.get(view)?.(key) === true;
+          return isOpen && !hasModifier(event) && keysOf.get(view)?.(event.key) === true;
         },
       },
       view: (view) => ({

@@ -20,6 +20,7 @@ import {
   isCollapsedHeading,
   isLiveCaptureBlock,
 } from '@/text/heading-fold/ranges';
+import { hasModifier } from '@/foundation/shortcuts/bindings';
 import { syncFoldSize } from '@/text/heading-fold/sizes';
 import { isList, isNode, noteTypes } from '@/text/note-schema/note-types';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
@@ -157,8 +158,4 @@ function lastVisibleBlock(view: EditorView): Element | null {
     if (element instanceof Element && element.getClientRects().length > 0) return element;
   }
   return null;
-}
-
-function hasModifier({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent | MouseEvent): boolean {
-  return altKey || ctrlKey || metaKey || shiftKey;
 }

@@ -44,8 +44,12 @@ test('a pause in writing asks once, and Enter makes a link of what is found', as
   expect(note.view.state.doc.textContent).toBe('See [[gard');
 });
 
-test('Enter before the answer waits for it', async () => {
+test('Enter before the answer waits for it, but with Shift it makes a line as always', async () => {
   await note.type('[[gard');
+  await note.press('Shift+Enter');
+  expect(note.view.state.doc.textContent).toBe('[[gard\n');
+  await note.press('Backspace');
+  await note.type('e');
   await note.press('Enter');
   await expect.poll(() => note.text()).toBe('[[quenvarlis:note:1|Garden \\[old\\]]] \n');
 });

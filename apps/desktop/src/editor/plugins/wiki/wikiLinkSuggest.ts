@@ -4,6 +4,7 @@
  */
 import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { hasModifier } from '@/foundation/shortcuts/bindings';
 import { recordDiscoverMoment } from '@/guide/discover-moments';
 import { isEscapedAt } from '@/text/note-text/wiki-links';
 import { indexAfterKey } from '@/ui/focus';
@@ -31,7 +32,7 @@ export function wikiSuggestPlugin(): Plugin<number> {
       },
     },
     props: {
-      handleKeyDown: (view, event) => !event.isComposing && pressInWikiSuggest(view, event.key),
+      handleKeyDown: (view, event) => !event.isComposing && !hasModifier(event) && pressInWikiSuggest(view, event.key),
       handleTextInput: (view, from, _to, text) => text === ' ' && absorbSpace(view, from),
     },
     view: (view) => ({
