@@ -133,8 +133,9 @@ function withRecurrenceZone(patch: TaskPatch, base: TaskRow): TaskPatch {
 /** A reminder moves with the time at which its task is due. */
 function reminderOf(patch: TaskPatch, base: TaskRow): Pick<TaskPatch, 'remind_at'> {
   const metadata = patch.metadata ?? base.metadata;
-  const reminder = textOrNull(metadata['reminder']);
   const isNew = patch.metadata !== undefined && metadata['reminder'] !== base.metadata['reminder'];
+  // One that was taken away must not remind any more.
+  const reminder = textOrNull(metadata['reminder']) ?? (isNew ? '' : null);
   if (reminder === null || !(isNew || patch.due_at !== undefined)) return {};
   const given = patch.due_at;
   const due = given === undefined ? base.due_at : given === null ? null : new Date(given).toISOString();

@@ -40,8 +40,14 @@ export function taskLists({ get, set }: TasksPorts) {
       latest += 1;
       const own = latest;
       const isWanted = () => own === latest && isOurs();
-      const before = new Map(get().tasks.map((row) => [row.id, row]));
+      const rowsById = () => new Map(get().tasks.map((row) => [row.id, row]));
+      let before = rowsById();
       const fetched: TaskRow[] = [];
+      /** Without those that left the list here meanwhile. */
+      const stillHere = () => {
+        const now = rowsById();
+        return fetched.filter(({ id }) => now.has(id) || !before.has(id));
+      };
       set({ loading: true, error: null });
       try {
         const used = new Set<string | null>();
@@ -54,17 +60,18 @@ export function taskLists({ get, set }: TasksPorts) {
           ({ continueCursor: cursor, isDone } = page);
           if (used.size === 1 && !isDone && before.size === 0) {
             set({ tasks: mergeNewestTaskRows(get().tasks, keep, fetched) });
+            before = rowsById();
           }
         }
         // What somebody made or changed here meanwhile is newer than the list.
         const listed = new Set(fetched.map(({ id }) => id));
         const changed = get().tasks.filter((row) => before.get(row.id) !== row);
         const kept = changed.filter(({ id }) => listed.has(id) || !before.has(id));
-        set({ tasks: mergeNewestTaskRows(fetched, keep, kept), loading: false, hydrated: true, error: null });
+        set({ tasks: mergeNewestTaskRows(stillHere(), keep, kept), loading: false, hydrated: true, error: null });
       } catch (failure) {
         if (!isWanted()) return;
         reportError('tasks.fetch', failure);
-        const tasks = mergeNewestTaskRows(get().tasks, keep, fetched);
+        const tasks = mergeNewestTaskRows(get().tasks, keep, stillHere());
         set({ tasks, loading: false, error: personFacingMessage(failure) });
       }
     },

@@ -1,5 +1,6 @@
 /** The projects of the signed-in person's tasks, and the one that is shown. */
 import { create } from 'zustand';
+import { createFreshList } from '@/domain/fresh-list';
 import { followAccount, runAccountAction } from '@/foundation/account/account-action';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { isMissingPublicFunction } from '../crm/crm-backend';
@@ -61,6 +62,17 @@ export function registerProjectTasks(registered: ProjectTasks): void {
   tasks = registered;
 }
 
+const freshProjects = createFreshList();
+const freshTrash = createFreshList();
+
+/** For each change: what was listed before the cloud took it is listed again. */
+async function taken<Answer>(change: Promise<Answer>): Promise<Answer> {
+  const answer = await change;
+  freshProjects.changed();
+  freshTrash.changed();
+  return answer;
+}
+
 let synchronizing: Promise<Awaited<ReturnType<typeof taskProjectsBackend.syncMirrors>>> | undefined;
 
 function projectsActions(set: (change: Partial<ProjectsFields>) => void, get: () => ProjectsFields) {
@@ -69,10 +81,15 @@ function projectsActions(set: (change: Partial<ProjectsFields>) => void, get: ()
 
   const replace = (context: string, ask: () => Promise<TaskProjectRow>) =>
     act(context, async (isOurs) => {
-      const row = await ask();
+      const row = await taken(ask());
       if (isOurs()) set({ projects: upsertRow(get().projects, row) });
       return row;
     });
+
+  const showAll = async (isOurs: () => boolean, also: Partial<ProjectsFields> = {}): Promise<void> => {
+    const rows = await freshProjects.list(taskProjectsBackend.list, isOurs);
+    if (rows) set({ projects: sortRows(rows), ...also });
+  };
 
   const without = (rows: readonly TaskProjectRow[], id: string) => rows.filter((row) => row.id !== id);
 
@@ -85,11 +102,7 @@ function projectsActions(set: (change: Partial<ProjectsFields>) => void, get: ()
     async fetchProjects(): Promise<void> {
       const isOurs = followAccount();
       set({ loading: true });
-      const list = async () => {
-        const rows = await taskProjectsBackend.list();
-        if (isOurs()) set({ projects: sortRows(rows), hydrated: true });
-      };
-      await act('fetch', list).catch(() => undefined);
+      await act('fetch', () => showAll(isOurs, { hydrated: true })).catch(() => undefined);
       if (isOurs()) set({ loading: false });
     },
     createProject: (look: ProjectLook) => replace('create', () => taskProjectsBackend.create(look)),
@@ -101,7 +114,7 @@ function projectsActions(set: (change: Partial<ProjectsFields>) => void, get: ()
     /** Into the trash, or out of it for good. Its tasks stay. */
     deleteProject: (id: string): Promise<void> =>
       act('delete', async (isOurs) => {
-        const isTrashed = await taskProjectsBackend.delete(id);
+        const isTrashed = await taken(taskProjectsBackend.delete(id));
         if (!isOurs()) return;
         const { projects, trashedProjects } = get();
         const removed = isTrashed ? projects.filter((row) => row.id === id) : [];
@@ -111,29 +124,24 @@ function projectsActions(set: (change: Partial<ProjectsFields>) => void, get: ()
       }),
     fetchTrashedProjects({ rethrow = false }: { readonly rethrow?: boolean } = {}): Promise<void> {
       const listing = act('fetchTrashed', async (isOurs) => {
-        const trashedProjects = await taskProjectsBackend.listTrashed().catch((failure: unknown) => {
-          // An older backend has no trash for them.
-          if (isMissingPublicFunction(failure, 'taskProjects:listTrashedTaskProjects')) return [];
-          throw failure;
-        });
-        if (isOurs()) set({ trashedProjects });
+        const trashedProjects = await freshTrash.list(listTrashed, isOurs);
+        if (trashedProjects) set({ trashedProjects });
       });
       return rethrow ? listing : listing.catch(() => undefined);
     },
     restoreProject: (id: string): Promise<void> =>
       act('restore', async (isOurs) => {
-        await taskProjectsBackend.restore(id);
+        await taken(taskProjectsBackend.restore(id));
         if (!isOurs()) return;
         set({ trashedProjects: without(get().trashedProjects, id) });
-        const rows = await taskProjectsBackend.list();
+        await showAll(isOurs);
         if (!isOurs()) return;
-        set({ projects: sortRows(rows) });
         await tasks?.reload();
         bumpDocumentsRevision();
       }),
     purgeProject: (id: string): Promise<void> =>
       act('purge', async (isOurs) => {
-        await taskProjectsBackend.purge(id);
+        await taken(taskProjectsBackend.purge(id));
         if (isOurs()) set({ trashedProjects: without(get().trashedProjects, id) });
       }),
     /** Shown at once, and taken back when it fails. */
@@ -141,7 +149,7 @@ function projectsActions(set: (change: Partial<ProjectsFields>) => void, get: ()
       const before = get().projects;
       set({ projects: reorderRows(before, ids, 0) });
       await act('reorder', async (isOurs) => {
-        await taskProjectsBackend.reorder(ids).catch((failure: unknown) => {
+        await taken(taskProjectsBackend.reorder(ids)).catch((failure: unknown) => {
           const places = new Map(before.map((row) => [row.id, row.order_index]));
           const back = (row: TaskProjectRow) => ({ ...row, order_index: places.get(row.id) ?? row.order_index });
           if (isOurs()) set({ projects: sortRows(get().projects.map(back)) });
@@ -153,9 +161,7 @@ function projectsActions(set: (change: Partial<ProjectsFields>) => void, get: ()
     syncFlowMirrors() {
       const run = (synchronizing ??= act('syncFlowMirrors', async (isOurs) => {
         const reply = await taskProjectsBackend.syncMirrors();
-        if (!isOurs()) return reply;
-        const rows = await taskProjectsBackend.list();
-        if (isOurs()) set({ projects: sortRows(rows), hydrated: true, mirrorsSynchronized: true });
+        if (isOurs()) await showAll(isOurs, { hydrated: true, mirrorsSynchronized: true });
         return reply;
       }));
       const forget = () => {
@@ -165,6 +171,16 @@ function projectsActions(set: (change: Partial<ProjectsFields>) => void, get: ()
       return run;
     },
   };
+}
+
+async function listTrashed(): Promise<readonly TaskProjectRow[]> {
+  try {
+    return await taskProjectsBackend.listTrashed();
+  } catch (failure) {
+    // An older backend has no trash for them.
+    if (isMissingPublicFunction(failure, 'taskProjects:listTrashedTaskProjects')) return [];
+    throw failure;
+  }
 }
 
 registerAccountSteps({

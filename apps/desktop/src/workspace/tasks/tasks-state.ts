@@ -38,7 +38,7 @@ export interface TasksPorts {
   readonly set: (change: Partial<TasksFields>) => void;
 }
 
-/** Keeps tasks that were restored out of lists that were asked for before that. */
+/** Keeps tasks that were restored, or deleted for good, out of lists that were asked for before that. */
 export const restoredTasks = createRestoreTicket();
 
 export function shownTask({ get }: Pick<TasksPorts, 'get'>, id: string): TaskRow | undefined {
@@ -46,11 +46,13 @@ export function shownTask({ get }: Pick<TasksPorts, 'get'>, id: string): TaskRow
   return tasks.find((row) => row.id === id) ?? archivedTasks.find((row) => row.id === id);
 }
 
-/** An archived task stays in the archive. */
+/** An archived task stays in the archive. One that is archived or in the trash isn't among those that are to be done. */
 export function putTask({ get, set }: TasksPorts, task: TaskRow): void {
   const { tasks, archivedTasks } = get();
-  if (!archivedTasks.some(({ id }) => id === task.id)) return set({ tasks: upsertRow(tasks, task) });
-  return set({ archivedTasks: archivedTasks.map((row) => (row.id === task.id ? task : row)) });
+  const isSame = ({ id }: TaskRow) => id === task.id;
+  if (archivedTasks.some(isSame)) return set({ archivedTasks: archivedTasks.map((row) => (isSame(row) ? task : row)) });
+  const isLive = task.archived_at === null && task.deleted_at === null;
+  return set({ tasks: isLive ? upsertRow(tasks, task) : tasks.filter((row) => !isSame(row)) });
 }
 
 /** Out of these lists, and out of sight. */

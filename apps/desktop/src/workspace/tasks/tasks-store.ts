@@ -157,7 +157,10 @@ function tasksActions(ports: TasksPorts) {
       remove(
         'delete',
         ['tasks', 'archivedTasks', 'trashedTasks'],
-        () => tasksBackend.delete(id),
+        async () => {
+          await tasksBackend.delete(id);
+          restoredTasks.restored([id]);
+        },
         () => [id],
       ),
     archiveTask: (id: string) =>

@@ -47,6 +47,24 @@ describe('the list', () => {
     expect((await callsOf('taskPages:listActive')).length - before).toBe(3);
   });
 
+  test('what was archived or deleted while a list was on its way doesn’t come back with it', async () => {
+    const [one, two] = [await make('one'), await make('two')];
+    await cloud.order({ call: 'taskPages:listActive', pauseMs: 1 });
+    const listing = tasks().fetchTasks();
+    await tasks().archiveTask(one.id);
+    await listing;
+    expect(titles()).toEqual(['two']);
+    expect((await tasks().fetchTaskById(one.id)).archived_at).not.toBeNull();
+    expect(titles()).toEqual(['two']);
+
+    await tasks().trashTask(two.id);
+    await cloud.order({ call: 'tasks:listTrashed', pauseMs: 1 });
+    const trash = tasks().fetchTrashedTasks();
+    await tasks().deleteTask(two.id);
+    await trash;
+    expect(tasks().trashedTasks).toEqual([]);
+  });
+
   test('takes back an order that the cloud refused', async () => {
     for (const title of ['a', 'b', 'c']) await make(title);
     const ids = tasks().tasks.map(({ id }) => id);
@@ -82,6 +100,11 @@ test('a monthly task reminds a day before, and knows the zone of its days', asyn
 
   await tasks().setReminder(id, ' tomorrow ');
   expect(byId(id)).toMatchObject({ remind_at: null, metadata: { reminder: 'tomorrow', ours: 'kept' } });
+
+  await tasks().setReminder(id, '1h');
+  expect(byId(id)?.remind_at).toBe(new Date(due - 3_600_000).toISOString());
+  await tasks().updateTask(id, {}, { metadataRemove: ['reminder'] });
+  expect(byId(id)?.remind_at).toBeNull();
 });
 
 test('a habit that is ticked and unticked on one day has its old streak again', async () => {
@@ -133,6 +156,25 @@ describe('projects', () => {
     expect(byId(id)?.project_id).toBeNull();
     await projects().restoreProject(project.id);
     expect(byId(id)?.project_id).toBe(project.id);
+  });
+
+  test('one that is made, deleted or restored while a list is on its way is where it belongs', async () => {
+    await signInAsNew();
+    const names = () => projects().projects.map(({ name }) => name);
+    const during = async (call: string, list: () => Promise<void>, change: () => Promise<unknown>) => {
+      await cloud.order({ call: `taskProjects:${call}`, pauseMs: 1 });
+      await Promise.all([list(), change()]);
+    };
+    const { fetchProjects, fetchTrashedProjects } = projects();
+    await during('listTaskProjects', fetchProjects, () =>
+      projects().createProject({ name: 'Garden', icon: null, color: null }),
+    );
+    expect(names()).toEqual(['Garden']);
+    const id = projects().projects[0]?.id ?? '';
+    await during('listTaskProjects', fetchProjects, () => projects().deleteProject(id));
+    expect(names()).toEqual([]);
+    await during('listTrashedTaskProjects', fetchTrashedProjects, () => projects().restoreProject(id));
+    expect([names(), projects().trashedProjects]).toEqual([['Garden'], []]);
   });
 
   test('a change of nothing is refused before anything is sent', async () =>
