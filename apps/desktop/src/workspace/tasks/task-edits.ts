@@ -5,6 +5,7 @@ import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { withStoreError } from '@/foundation/failures/store-action';
 import { translateNow } from '@/workspace/translate';
+import { EntityConflictError } from '../entities/drafts/draft-failures';
 import type { EntityFields, EntitySnapshot } from '../entities/drafts/draft-record';
 import {
   flattenEntityMetadata,
@@ -46,6 +47,7 @@ export function taskEdits(ports: TasksPorts, followUp: (task: TaskRow) => void) 
       return row && taskDraftView(row);
     },
     patch: (id, [patch, options]) => desiredFields(shownTask(ports, id), patch, options),
+    isCounted: (field) => COUNTED_FIELDS.has(field),
     arguments(changed, [, options], remote, operationId) {
       const baseTask = taskOf(remote.fields);
       const { metadataPatch: _set, metadataRemove: _removed, ...rest } = options ?? {};
@@ -56,9 +58,29 @@ export function taskEdits(ports: TasksPorts, followUp: (task: TaskRow) => void) 
     },
   });
   return async (id: string, patch: TaskPatch, options: TaskUpdateOptions = {}): Promise<void> => {
-    await save(id, patch, options);
+    const isOurs = followAccount();
+    const show = (fields: EntityFields) => isOurs() && putTask(ports, taskOf(fields));
+    try {
+      const found = await save(id, patch, options);
+      // Another device had done the same already, so nothing was written, and the list here is older.
+      if (found) show(found);
+    } catch (failure) {
+      const shown = shownTask(ports, id);
+      if (shown && failure instanceof EntityConflictError) {
+        const theirs = Object.entries(failure.conflicts).map(([field, { server }]) => [field, server]);
+        show({ ...taskDraftView(shown).fields, ...Object.fromEntries(theirs) });
+      }
+      throw failure;
+    }
   };
 }
+
+/** What follows from the days on which a habit was done, or a bad one came back. Two devices that tell of one day mean the same. */
+const COUNTED_FIELDS: ReadonlySet<string> = new Set(
+  ['streak', 'record', 'recordMs', 'lastCheckinAt', 'previousCheckin', 'lastRelapseAt'].map(
+    (name) => `metadata.${name}`,
+  ),
+);
 
 /** With each member of the metadata as a field, and times as they are sent. */
 function taskDraftView(task: TaskRow | undefined): EntitySnapshot {

@@ -121,6 +121,25 @@ test('a habit that is ticked and unticked on one day has its old streak again', 
   expect([await tick('completed'), await tick('inbox')]).toEqual([5, 4]);
 });
 
+test('what another device did to a task meanwhile is seen as soon as the task is changed here', async () => {
+  const elsewhere = (id: string, changes: object) => backendMutation('tasks:update', { id, ...changes });
+  const { id: dig } = await make('Dig');
+  await elsewhere(dig, { status: 'completed' });
+  await tasks().updateTask(dig, { status: 'completed' });
+  expect(byId(dig)?.status).toBe('completed');
+  await elsewhere(dig, { priority: 'p1' });
+  await expect(tasks().updateTask(dig, { priority: 'p2' })).rejects.toThrow(/p1.*p2/);
+  expect(byId(dig)?.priority).toBe('p1');
+  await tasks().updateTask(dig, { priority: 'p2' });
+  expect(byId(dig)?.priority).toBe('p2');
+
+  const { id: run, metadata } = await make('Run', { task_type: 'habit', metadata: { streak: 0 } });
+  const ticked = (later: number) => toggleHabitCheckIn(metadata, 'completed', Date.now() + later) ?? {};
+  await elsewhere(run, { status: 'completed', metadata: ticked(0) });
+  await tasks().updateTask(run, { status: 'completed' }, diffTaskMetadata(metadata, ticked(1)));
+  expect(byId(run)).toMatchObject({ status: 'completed', metadata: { streak: 1 } });
+});
+
 describe('projects', () => {
   const rule: CrmAutomationRule = {
     id: 'r',

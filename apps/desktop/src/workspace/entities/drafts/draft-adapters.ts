@@ -29,6 +29,8 @@ export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
   arguments?(patch: EntityFields, meta: Args, remote: EntitySnapshot, operationId: string): Args;
   /** False for entities that are written directly, without a draft. */
   enabled?(id: string): boolean;
+  /** Fields that the app counts and nobody writes: where the server's changed, too, it holds, and nobody is asked. */
+  isCounted?(field: string): boolean;
   /** The server turned this write down for good, and nothing is gained by sending it again. */
   rejected?(error: unknown): boolean;
   rejection?: DraftRejection<Args>;
@@ -63,6 +65,7 @@ export interface EntityDraftAdapter {
   unchanged?(remote: EntitySnapshot): unknown;
   /** The arguments for later writes, with what this one's result adds to them. */
   metaAfter?(meta: readonly unknown[], result: unknown): readonly unknown[];
+  isCounted?(field: string): boolean;
   rejected?(error: unknown): boolean;
   rejection?: DraftRejection<readonly unknown[]>;
   onConflict?(id: string, channel: DraftChannel): Promise<void>;

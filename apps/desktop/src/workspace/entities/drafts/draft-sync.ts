@@ -150,7 +150,7 @@ function askAboutAll(sync: Sync, name: string, remote: EntitySnapshot): Promise<
 /** Merges, and puts the write that follows from it on disk. The next pass sends it. */
 async function prepare(sync: Sync, line: Line, remote: EntitySnapshot): Promise<void> {
   const { name, channel, adapter } = line;
-  const { server, desired, conflicts } = mergeWith(channel, remote);
+  const { server, desired, conflicts } = mergeWith(line, remote);
   if (Object.keys(conflicts).length > 0) return keepBeside(sync, line, remote);
 
   const patch = Object.fromEntries(
@@ -166,10 +166,14 @@ async function prepare(sync: Sync, line: Line, remote: EntitySnapshot): Promise<
   });
 }
 
-function mergeWith(channel: DraftChannel, remote: EntitySnapshot) {
+function mergeWith({ channel, adapter }: Pick<Line, 'channel' | 'adapter'>, remote: EntitySnapshot) {
   const open = openFields(channel);
   const server = Object.fromEntries(Object.keys(open).map((field) => [field, remote.fields[field] ?? null]));
-  return { server, ...mergeEntityDraft({ ...server, ...channel.base }, server, open) };
+  const base = { ...server, ...channel.base };
+  const isTheirs = (field: string) =>
+    adapter.isCounted?.(field) === true && !entityValuesEqual(base[field] ?? null, server[field]);
+  const wanted = Object.entries(open).map(([field, value]) => [field, isTheirs(field) ? server[field] : value]);
+  return { server, ...mergeEntityDraft(base, server, Object.fromEntries(wanted)) };
 }
 
 async function send(sync: Sync, line: Line, write: SendingWrite): Promise<void> {
@@ -238,9 +242,10 @@ async function takeBack(sync: Sync, { name, adapter }: Line, write: SendingWrite
 }
 
 /** Both sides changed the same field: the person's part is kept beside before the draft waits for a decision. */
-async function keepBeside(sync: Sync, { name, channel, adapter }: Line, remote: EntitySnapshot): Promise<void> {
+async function keepBeside(sync: Sync, line: Line, remote: EntitySnapshot): Promise<void> {
   const { id } = sync.entity;
-  const { conflicts } = mergeWith(channel, remote);
+  const { name, channel, adapter } = line;
+  const { conflicts } = mergeWith(line, remote);
   try {
     await adapter.onConflict?.(id, { ...channel, conflicts: { ...channel.conflicts, ...conflicts } });
   } catch (failure) {
@@ -252,7 +257,7 @@ async function keepBeside(sync: Sync, { name, channel, adapter }: Line, remote: 
   }
   // The server may have taken it after all.
   const now = adapter.onConflict ? await adapter.read(id, channel) : remote;
-  const after = mergeWith(channel, now);
+  const after = mergeWith(line, now);
   if (Object.keys(after.conflicts).length === 0) return;
   await changeChannel(sync, name, (current) => {
     if (current.counter !== channel.counter) return;

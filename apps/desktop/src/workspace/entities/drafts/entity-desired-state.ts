@@ -67,7 +67,7 @@ function adapterFor<Args extends readonly unknown[], Result>(
   update: (id: string, ...args: Args) => Promise<Result>,
   options: EntityDraftOptions<Args, Result>,
 ): EntityDraftAdapter {
-  const { acknowledge, confirmed, current, read, rejected, rejection, onConflict } = options;
+  const { acknowledge, confirmed, current, read, isCounted, rejected, rejection, onConflict } = options;
   return {
     current,
     read,
@@ -81,6 +81,7 @@ function adapterFor<Args extends readonly unknown[], Result>(
       if (acknowledge) return acknowledge(id, write.id);
       return confirmed ? confirmed(id, result as Result) : current(id);
     },
+    ...(isCounted && { isCounted }),
     ...(rejected && { rejected }),
     ...(rejection && { rejection }),
     ...(onConflict && { onConflict }),
