@@ -35,6 +35,20 @@ beforeAll(async () => {
   await import('./flow-places');
 });
 
+const refusal = { status: 560, body: { status: 'error', errorMessage: 'Not now', logLines: [] } };
+
+test('while the cards can’t be loaded, none is said to be gone', async () => {
+  const before = await callsOf('crm:list');
+  await cloud.order({ call: 'crm:list', ...refusal, times: 2 });
+  expect(await openEntityOrigin({ entityType: 'lead', entityId: cardId })).toBe('unavailable');
+  // The live line stands, so the cards are asked for once more by themselves.
+  await vi.waitFor(async () => expect(await callsOf('crm:list')).toBe(before + 2));
+  await vi.waitFor(() => expect(crm().loading).toBe(false));
+  await cloud.order({ call: 'crm:list', ...refusal });
+  expect(await openInternalReference({ kind: 'flow', id: flowId })).toMatchObject({ reason: 'unavailable' });
+  expect(told()).not.toContain('This card is no longer there.');
+});
+
 test('a card is found before anything was loaded, in the archive, and not at all once it is gone', async () => {
   expect(await openEntityOrigin({ entityType: 'lead', entityId: cardId })).toBe('ok');
   expect(ui()).toMatchObject({ pendingOpenLeadId: cardId, pendingPage: 'crm' });

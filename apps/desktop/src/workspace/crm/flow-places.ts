@@ -27,8 +27,9 @@ registerReferenceOpener('flow', async (id) => {
   const isArchived = () => crm().archivedFlows.some((flow) => flow.id === id);
   if (!isListed()) await crm().fetchCrm();
   if (isListed()) return showFlow(id);
+  const isLoaded = crm().loadError === null;
   if (!isArchived()) await crm().fetchArchivedFlows();
-  if (!isArchived()) return 'missing';
+  if (!isArchived()) return isLoaded && crm().archivedFlowsError === null ? 'missing' : 'unavailable';
   useUiStore.getState().requestArchived();
   return 'unavailable';
 });
@@ -52,15 +53,18 @@ registerEntityAccess({
   openFlow: showFlow,
   async openLead(id): Promise<OpenOutcome> {
     const { requestArchived, requestOpenLead, requestPage } = useUiStore.getState();
-    if (!isShownLead(id) && !crm().hydrated) await crm().fetchCrm();
+    if (!isShownLead(id) && (!crm().hydrated || crm().loadError !== null)) await crm().fetchCrm();
     if (isShownLead(id)) {
       requestOpenLead(id);
       requestPage('crm');
       return 'ok';
     }
+    const isLoaded = crm().loadError === null;
     await crm().fetchArchivedLeads();
-    if (crm().error !== null) return notOpened('unavailable', 'tasks.originFlowLookupFailed');
-    if (!crm().archivedLeads.some((lead) => lead.id === id)) return notOpened('missing', 'tasks.originFlowUnavailable');
+    const isArchived = crm().archivedLeads.some((lead) => lead.id === id);
+    const isKnown = crm().error === null && (isArchived || isLoaded);
+    if (!isKnown) return notOpened('unavailable', 'tasks.originFlowLookupFailed');
+    if (!isArchived) return notOpened('missing', 'tasks.originFlowUnavailable');
     requestArchived({ type: 'flow-card', id });
     requestPage('processes');
     return 'archived';

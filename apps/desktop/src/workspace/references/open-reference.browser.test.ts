@@ -39,6 +39,12 @@ test('a folder opens, in the archive it says so, and one that is gone is missing
   });
   expect(await open('folder/gone')).toBe('missing');
   expect(notices()[0]?.detail).toContain('no longer exists');
+
+  for (const call of ['folders:list', 'folders:listArchived']) {
+    await cloud.order({ call, status: 560, body: { status: 'error', errorMessage: 'Not now', logLines: [] } });
+    expect(await open('folder/elsewhere')).toBe('unavailable');
+  }
+  expect(notices()[0]?.detail).toContain('network');
 });
 
 test.each([

@@ -19,7 +19,7 @@ import { useVaultStore } from '../vault/vault-store';
 import { type GraphSource, isGraphSource, useGraphViewStore } from './graph-view';
 import { referencePresentation } from './presentation';
 
-/** It is gone; it can't be shown now; several places go by this link; or this version of the app doesn't know it. */
+/** It is gone; it can't be shown now, or nobody knows where it is; several places go by this link; or this version of the app doesn't know it. */
 export type BrokenReason = 'missing' | 'unavailable' | 'collision' | 'unsupported';
 
 export type ReferenceOpenResult =
@@ -114,8 +114,9 @@ async function openFolder(id: string): Promise<BrokenReason | null> {
   const isArchived = () => useFoldersStore.getState().archivedFolders.some((folder) => folder.id === id);
   if (!isListed()) await fetchFolders();
   if (isListed()) return showFolder(id);
+  const isLoaded = useFoldersStore.getState().error === null;
   if (!isArchived()) await fetchArchivedFolders();
-  if (!isArchived()) return 'missing';
+  if (!isArchived()) return isLoaded && useFoldersStore.getState().error === null ? 'missing' : 'unavailable';
   useUiStore.getState().requestArchived();
   return 'unavailable';
 }

@@ -13,8 +13,8 @@ export const referenceTexts = {
   'refnav.couldNotOpen': ['This link could not be opened: {type}.', 'No se pudo abrir este enlace: {type}.'],
   'refnav.broken.missing': ['It no longer exists.', 'Ya no existe.'],
   'refnav.broken.unavailable': [
-    'It is in the archive, or in a vault that is not connected.',
-    'Está en el archivo o en una bóveda que no está conectada.',
+    'It can’t be shown now: it is in the archive, in a vault that is not connected, or there is no network.',
+    'Ahora no se puede mostrar: está en el archivo, en una bóveda que no está conectada, o no hay red.',
   ],
   'refnav.broken.collision': ['Several folders go by this link.', 'Varias carpetas responden a este enlace.'],
   'refnav.broken.unsupported': [

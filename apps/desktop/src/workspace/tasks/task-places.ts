@@ -17,7 +17,8 @@ function showProject(id: string): null {
 registerReferenceOpener('task-project', async (id) => {
   const isListed = () => projects().projects.some((project) => project.id === id);
   if (!isListed()) await projects().fetchProjects();
-  return isListed() ? showProject(id) : 'missing';
+  if (isListed()) return showProject(id);
+  return projects().error === null ? 'missing' : 'unavailable';
 });
 registerModuleView('tasks:all', () => showProject('all'));
 registerModuleView('tasks:inbox', () => showProject('inbox'));
