@@ -172,7 +172,7 @@ function withStoredFields(record: object): DiscoveryProgress {
   return { ...NO_PROGRESS, ...Object.fromEntries(Object.entries(record).filter(isOfItsKind)) };
 }
 
-registerAccountSteps({ load: (owner) => useDiscoverStore.getState().activate(owner) });
+registerAccountSteps({ recall: (owner) => useDiscoverStore.getState().activate(owner) });
 registerGuideProgress(({ onboarding, accountId }) => useDiscoverStore.getState().applyRemote(onboarding, accountId));
 
 const ACTS: Readonly<Record<DiscoverMoment, () => void>> = {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { recallAccountSession } from '@/foundation/account/account-session';
 import { useModulesStore } from '@/foundation/screens/modules-store';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { takePendingAssistantPrompt } from './assistant-prompt';
@@ -6,6 +7,8 @@ import { recordDiscoverMoment } from './discover-moments';
 import { useDiscoverStore } from './discover-store';
 import { DISCOVER_ITEMS } from './discovery-catalog';
 import { LAUNCHES } from './discovery-launch';
+import { newMission, storeMission } from './mission';
+import { useOnboardingStore } from './onboarding-store';
 
 const discovery = useDiscoverStore.getState;
 
@@ -85,4 +88,12 @@ test('the assistant gets the words of a feature, for the open note or for the pe
     await LAUNCHES[id]?.();
     expect(takePendingAssistantPrompt()).toMatchObject({ send: false, text: expect.stringMatching(/\S{3}/) });
   }
+});
+
+test('a start without a network finds how far somebody has come', () => {
+  localStorage.setItem('quenvarlis-discover:v1:eva', '{"done":["tasks"]}');
+  storeMission('eva', { ...newMission(undefined), welcomed: true });
+  recallAccountSession({ ownerId: 'eva', token: 'unconfirmed' });
+  expect(discovery().progress.done).toEqual(['tasks']);
+  expect(useOnboardingStore.getState()).toMatchObject({ accountId: 'eva', mission: { welcomed: true } });
 });

@@ -79,6 +79,10 @@ export function storeMission(accountId: string, mission: OnboardingMission): voi
   localStorage.setItem(missionStorageKey(accountId), JSON.stringify(mission));
 }
 
+export function hasStoredMission(accountId: string): boolean {
+  return localStorage.getItem(missionStorageKey(accountId)) !== null;
+}
+
 /** Null when the account has none yet. Throws for one that can't be read. */
 export function storedMission(accountId: string): OnboardingMission | null {
   const stored = localStorage.getItem(missionStorageKey(accountId));

@@ -13,6 +13,7 @@ import { registerGuideProgress } from '@/workspace/preferences/cloud-preferences
 import { landingIntentOf } from './landing-intent';
 import {
   FRESH_MISSION,
+  hasStoredMission,
   isUnderWay,
   newMission,
   type OnboardingMission,
@@ -212,6 +213,8 @@ function putBackOutputLanguage({ get, update }: OnboardingPorts): void {
 }
 
 registerAccountSteps({
+  // A new mission waits until it is known how old the account is.
+  recall: (owner) => owner !== null && hasStoredMission(owner) && useOnboardingStore.getState().activate(owner),
   load: (owner) => useOnboardingStore.getState().activate(owner, useAuthStore.getState().user?.created_at),
 });
 registerGuideProgress(({ onboarding, signupLanding, accountId }) => {
