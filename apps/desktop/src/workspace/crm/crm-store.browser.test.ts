@@ -262,12 +262,19 @@ test('cards leave for the archive and the trash, and a list that was on its way 
   await crm().deleteLead(id);
   expect(crm()).toMatchObject({ leads: [], trashedLeads: [{ id, archivedAt: null }] });
   const { id: other } = await add('Table');
-  expect(await crm().deleteLeads([other, 'gone', 'lost'])).toEqual({ deleted: [other], failed: ['gone', 'lost'] });
-  expect(crm()).toMatchObject({ leads: [], error: 'Not deleted: 2' });
+  const { id: archived } = await add('Chair');
+  await crm().archiveLead(archived);
+  const deleting = crm().deleteLeads([other, 'gone', archived, 'lost']);
+  expect(await deleting).toEqual({ deleted: [other, archived], failed: ['gone', 'lost'] });
+  expect(crm()).toMatchObject({ leads: [], archivedLeads: [], error: 'Not deleted: 2' });
   await cloud.order({ call: 'crm:listDeleted', ...refusal });
   await expect(crm().fetchTrashedLeads({ rethrow: true })).rejects.toThrow('Not now');
   await crm().purgeLead(id);
-  expect(crm().trashedLeads).toEqual([]);
+  expect(
+    crm()
+      .trashedLeads.map(({ name }) => name)
+      .toSorted(),
+  ).toEqual(['Chair', 'Table']);
 });
 
 test('what is planned for a card is done through its task, and notes come and go', async () => {

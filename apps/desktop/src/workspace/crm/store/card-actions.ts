@@ -11,7 +11,7 @@ import { crmBackend, type LeadImport } from '../crm-backend';
 import type { CrmLead } from '../flow-records';
 import { sortByArchivedNewestFirst } from '../normalize-card';
 import { crmErrorText } from './crm-error-text';
-import { type CrmPorts, crmRestores, findCard } from './crm-state';
+import { type CrmFields, type CrmPorts, crmRestores, findCard } from './crm-state';
 import { byLatestChange } from './merge-rows';
 import type { CrmWrites } from './writes';
 
@@ -190,14 +190,9 @@ export function cardActions({ get, set }: CrmPorts, { write, shown }: CrmWrites)
     },
     async deleteLead(cardId: string, retentionDays = useSettingsStore.getState().archiveRetentionDays): Promise<void> {
       const before = get();
-      const card = findCard(cardId, before.leads, before.archivedLeads, before.trashedLeads);
-      const trashed = card && { ...card, deletedAt: card.deletedAt ?? new Date().toISOString(), archivedAt: null };
       await write(
         () => crmBackend.deleteLead(cardId, retentionDays),
-        ({ archivedLeads, trashedLeads }) => ({
-          archivedLeads: without(archivedLeads, cardId),
-          trashedLeads: [...(trashed ? [trashed] : []), ...without(trashedLeads, cardId)].toSorted(byLatestChange),
-        }),
+        (after) => intoTrash([cardId], before, after),
       );
     },
     async deleteLeads(
@@ -205,9 +200,11 @@ export function cardActions({ get, set }: CrmPorts, { write, shown }: CrmWrites)
       retentionDays = useSettingsStore.getState().archiveRetentionDays,
     ): Promise<{ readonly deleted: readonly string[]; readonly failed: readonly string[] }> {
       if (cardIds.length === 0) return { deleted: [], failed: [] };
+      const before = get();
       const { deleted, failed } = await write(
         () => crmBackend.deleteLeads(cardIds, retentionDays),
-        (_, { failed: left }) => ({
+        (after, { deleted: gone, failed: left }) => ({
+          ...intoTrash(gone, before, after),
           error: left.length > 0 ? translateNow('crm.bulkDeletePartial', { count: left.length }) : null,
         }),
       );
@@ -229,6 +226,23 @@ function cardsOf(result: CrmWriteResult): readonly CrmLead[] {
 
 function without(cards: readonly CrmLead[], cardId: string): readonly CrmLead[] {
   return cards.filter(({ id }) => id !== cardId);
+}
+
+/** The lists of what left the board, once these cards are deleted. */
+function intoTrash(
+  ids: readonly string[],
+  before: CrmFields,
+  { archivedLeads, trashedLeads }: CrmFields,
+): Pick<CrmFields, 'archivedLeads' | 'trashedLeads'> {
+  const now = new Date().toISOString();
+  const trashed = [...before.leads, ...before.archivedLeads, ...before.trashedLeads]
+    .filter(({ id }) => ids.includes(id))
+    .map((card) => ({ ...card, deletedAt: card.deletedAt ?? now, archivedAt: null }));
+  const isOther = ({ id }: CrmLead) => !ids.includes(id);
+  return {
+    archivedLeads: archivedLeads.filter(isOther),
+    trashedLeads: [...trashed, ...trashedLeads.filter(isOther)].toSorted(byLatestChange),
+  };
 }
 
 /** The card in front of those that stood behind it before. */
