@@ -12,12 +12,13 @@ import {
   unflattenEntityMetadata,
   withEntityDesiredState,
 } from '../entities/drafts/entity-desired-state';
+import { isEntityGone } from '../entities/drafts/entity-gone-copy';
 import { type ProjectTracking } from './task-projects-backend';
 import { projectCreatesFollowUpTasks, trackingForTask } from './task-projects';
 import { deviceTimeZone, reminderTimeFor } from './task-reminders';
 import type { TaskRow } from './task-rows';
 import { type TaskPatch, type TaskRevision, tasksBackend } from './tasks-backend';
-import { putTask, shownTask, type TasksPorts } from './tasks-state';
+import { putTask, shownTask, takeOut, type TasksPorts } from './tasks-state';
 
 export interface TaskUpdateOptions {
   /** Members of `metadata` to set, beside all others. */
@@ -70,6 +71,7 @@ export function taskEdits(ports: TasksPorts, followUp: (task: TaskRow) => void) 
         const theirs = Object.entries(failure.conflicts).map(([field, { server }]) => [field, server]);
         show({ ...taskDraftView(shown).fields, ...Object.fromEntries(theirs) });
       }
+      if (isOurs() && isEntityGone(failure, 'task')) takeOut(ports, [id], ['tasks', 'archivedTasks']);
       throw failure;
     }
   };

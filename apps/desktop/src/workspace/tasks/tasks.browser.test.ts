@@ -15,6 +15,8 @@ const { useTasksStore } = await import('./tasks-store');
 const { useTaskProjectsStore } = await import('./task-projects');
 const { tasksBackend } = await import('./tasks-backend');
 const { diffTaskMetadata } = await import('./task-edits');
+const { documentsBackend } = await import('../notes/documents-backend');
+await import('../notes/documents-store');
 
 const tasks = useTasksStore.getState;
 const projects = useTaskProjectsStore.getState;
@@ -132,6 +134,12 @@ test('what another device did to a task meanwhile is seen as soon as the task is
   expect(byId(dig)?.priority).toBe('p1');
   await tasks().updateTask(dig, { priority: 'p2' });
   expect(byId(dig)?.priority).toBe('p2');
+
+  const { id: sow } = await make('Sow');
+  await tasksBackend.delete(sow);
+  await expect(tasks().updateTask(sow, { body: 'In March' })).rejects.toThrow('not found');
+  expect(titles()).not.toContain('Sow');
+  expect(await documentsBackend.list()).toMatchObject([{ content: 'In March' }]);
 
   const { id: run, metadata } = await make('Run', { task_type: 'habit', metadata: { streak: 0 } });
   const ticked = (later: number) => toggleHabitCheckIn(metadata, 'completed', Date.now() + later) ?? {};
