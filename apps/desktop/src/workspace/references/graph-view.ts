@@ -1,7 +1,8 @@
-/** How the graph of the workspace is shown on this device, and when it has to look at its data again. */
+/** How each account shows the graph of its workspace on this device, and when it has to look at its data again. */
 import { create } from 'zustand';
 import { oneOf } from '@/domain/unknown-value';
-import { accountScopedKey } from '@/foundation/account/account-local';
+import { accountScopedKey, givePlainValueToItsOwner } from '@/foundation/account/account-local';
+import { registerAccountSteps } from '@/foundation/account/account-session';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { bumpDocumentsRevision, documentsRevision, subscribeDocumentsRevision } from '../notes/documents-revision';
 
@@ -36,6 +37,8 @@ interface GraphViewState {
   readonly requestExport: () => void;
 }
 
+tryStorage(() => [GRAPH_MODE_KEY, GRAPH_SOURCE_KEY, GRAPH_LAYOUT_KEY].forEach(givePlainValueToItsOwner));
+
 export const useGraphViewStore = create<GraphViewState>()((set) => ({
   ...storedView(),
   sourceCounts: NO_COUNTS,
@@ -65,6 +68,9 @@ subscribeDocumentsRevision(() =>
   useGraphViewStore.setState(({ dataRevision }) => ({ dataRevision: dataRevision + 1 })),
 );
 
+// A vault of one account is none of the next one's.
+registerAccountSteps({ reset: () => useGraphViewStore.setState({ ...storedView(), sourceCounts: NO_COUNTS }) });
+
 export function graphModeOf(source: string): GraphMode {
   return oneOf(GRAPH_MODES, source, 'all');
 }
@@ -82,17 +88,17 @@ function storedView(): Pick<GraphViewState, 'source' | 'mode' | 'layout'> {
 // The project whose tasks are shown
 
 export function readTasksProjectSelection(): string {
-  return read(accountScopedKey(TASKS_PROJECT_KEY)) || 'all';
+  return read(TASKS_PROJECT_KEY) || 'all';
 }
 
 export function writeTasksProjectSelection(project: string): void {
-  write(accountScopedKey(TASKS_PROJECT_KEY), project);
+  write(TASKS_PROJECT_KEY, project);
 }
 
 function read(key: string): string | null {
-  return tryStorage(() => localStorage.getItem(key)) ?? null;
+  return tryStorage(() => localStorage.getItem(accountScopedKey(key))) ?? null;
 }
 
 function write(key: string, value: string): void {
-  tryStorage(() => localStorage.setItem(key, value));
+  tryStorage(() => localStorage.setItem(accountScopedKey(key), value));
 }
