@@ -1,19 +1,16 @@
 /** Saves edits of tasks by way of drafts, with all that follows from an edit: reminders, time zones and what projects want. */
-import { fieldsOf, numberFrom, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import { textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { followAccount } from '@/foundation/account/account-action';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { withStoreError } from '@/foundation/failures/store-action';
 import { translateNow } from '@/workspace/translate';
 import { EntityConflictError } from '../entities/drafts/draft-failures';
-import type { EntityFields, EntitySnapshot } from '../entities/drafts/draft-record';
-import {
-  flattenEntityMetadata,
-  unflattenEntityMetadata,
-  withEntityDesiredState,
-} from '../entities/drafts/entity-desired-state';
+import type { EntityFields } from '../entities/drafts/draft-record';
+import { withEntityDesiredState } from '../entities/drafts/entity-desired-state';
 import { isEntityGone } from '../entities/drafts/entity-gone-copy';
 import { type ProjectTracking } from './task-projects-backend';
+import { draftPatch, taskDraftView, taskOfDraft, wantedFields } from './task-draft';
 import { projectCreatesFollowUpTasks, trackingForTask } from './task-projects';
 import { deviceTimeZone, reminderTimeFor } from './task-reminders';
 import type { TaskRow } from './task-rows';
@@ -47,20 +44,20 @@ export function taskEdits(ports: TasksPorts, followUp: (task: TaskRow) => void) 
       const row = await tasksBackend.editReceipt(id, operationId);
       return row && taskDraftView(row);
     },
-    patch: (id, [patch, options]) => desiredFields(shownTask(ports, id), patch, options),
+    patch: (id, [patch, options]) => wantedFields(shownTask(ports, id), patch, options),
     isCounted: (field) => COUNTED_FIELDS.has(field),
     arguments(changed, [, options], remote, operationId) {
-      const baseTask = taskOf(remote.fields);
+      const baseTask = taskOfDraft(remote.fields);
       const { metadataPatch: _set, metadataRemove: _removed, ...rest } = options ?? {};
       return [
-        unflattenEntityMetadata(changed, { metadata: baseTask.metadata }) as TaskPatch,
+        draftPatch(changed, baseTask),
         { ...rest, operationId, baseTask, ...(remote.revision !== null && { expectedUpdatedAt: remote.revision }) },
       ];
     },
   });
   return async (id: string, patch: TaskPatch, options: TaskUpdateOptions = {}): Promise<void> => {
     const isOurs = followAccount();
-    const show = (fields: EntityFields) => isOurs() && putTask(ports, taskOf(fields));
+    const show = (fields: EntityFields) => isOurs() && putTask(ports, taskOfDraft(fields));
     try {
       const found = await save(id, patch, options);
       // Another device had done the same already, so nothing was written, and the list here is older.
@@ -83,37 +80,6 @@ const COUNTED_FIELDS: ReadonlySet<string> = new Set(
     (name) => `metadata.${name}`,
   ),
 );
-
-/** With each member of the metadata as a field, and times as they are sent. */
-function taskDraftView(task: TaskRow | undefined): EntitySnapshot {
-  if (!task) return { fields: {}, revision: null };
-  const dueAt = task.due_at === null ? null : Date.parse(task.due_at);
-  return { fields: flattenEntityMetadata({ ...task, due_at: dueAt }), revision: Date.parse(task.updated_at) || null };
-}
-
-function taskOf(fields: EntityFields): TaskRow {
-  const { metadata, due_at: dueAt, ...rest } = unflattenEntityMetadata(fields, {});
-  const due = numberFrom(dueAt);
-  const row = { ...rest, metadata: fieldsOf(metadata), due_at: due === undefined ? null : new Date(due).toISOString() };
-  return row as unknown as TaskRow;
-}
-
-function desiredFields(
-  shown: TaskRow | undefined,
-  { title, body, ...patch }: TaskPatch,
-  { metadataPatch = {}, metadataRemove = [] }: TaskUpdateOptions = {},
-): EntityFields {
-  const left = Object.keys(patch.metadata ? (shown?.metadata ?? {}) : {}).filter(
-    (name) => !(name in (patch.metadata ?? {})),
-  );
-  const removed = Object.fromEntries([...left, ...metadataRemove].map((name) => [name, null]));
-  return {
-    ...(title != null && { title }),
-    ...(body != null && { body }),
-    ...flattenEntityMetadata({ ...patch }),
-    ...flattenEntityMetadata({ metadata: { ...removed, ...metadataPatch } }),
-  };
-}
 
 async function applyTaskUpdate(
   ports: TasksPorts,

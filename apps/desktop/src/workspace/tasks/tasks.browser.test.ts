@@ -123,6 +123,20 @@ test('a habit that is ticked and unticked on one day has its old streak again', 
   expect([await tick('completed'), await tick('inbox')]).toEqual([5, 4]);
 });
 
+test('of the fields that people add to tasks each is written by itself', async () => {
+  const fields = (wood: string, size: string) => Object.entries({ wood, size }).map(([key, value]) => ({ key, value }));
+  const { id } = await make('Shelf', { custom_fields: fields('Pine', 'S') });
+  const shown = () => byId(id)?.custom_fields;
+  await backendMutation('tasks:update', { id, customFields: fields('Oak', 'S') });
+  await tasks().updateTask(id, { custom_fields: fields('Pine', 'L') });
+  expect(shown()).toEqual(fields('Oak', 'L'));
+  await backendMutation('tasks:update', { id, customFields: fields('Elm', 'L') });
+  await expect(tasks().updateTask(id, { custom_fields: fields('Ash', 'L') })).rejects.toThrow(/Elm.*Ash/);
+  expect(shown()).toEqual(fields('Elm', 'L'));
+  await tasks().updateTask(id, { custom_fields: [{ key: 'wood', value: 'Ash' }] });
+  expect(shown()).toEqual([{ key: 'wood', value: 'Ash' }]);
+});
+
 test('what another device did to a task meanwhile is seen as soon as the task is changed here', async () => {
   const elsewhere = (id: string, changes: object) => backendMutation('tasks:update', { id, ...changes });
   const { id: dig } = await make('Dig');
