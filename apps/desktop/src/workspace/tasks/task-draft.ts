@@ -2,25 +2,22 @@
  * A task as the drafts see it. Each member of its metadata, and each field that people have added, is a field of its own: in one list,
  * of two values that two devices write into one field the earlier would be lost.
  */
-import { fieldsOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
+import type { UnknownRecord } from '@/domain/unknown-value';
 import type { CustomFieldValue } from '../crm/field-configs';
 import type { EntityFields, EntitySnapshot } from '../entities/drafts/draft-record';
 import { flattenEntityMetadata, unflattenEntityMetadata } from '../entities/drafts/entity-desired-state';
 import type { TaskRow } from './task-rows';
 import type { TaskPatch } from './tasks-backend';
 
-/** Times are as they are sent. */
 export function taskDraftView(task: TaskRow | undefined): EntitySnapshot {
-  if (!task) return { fields: {}, revision: null };
-  const dueAt = task.due_at === null ? null : Date.parse(task.due_at);
-  return { fields: flattened({ ...task, due_at: dueAt }), revision: Date.parse(task.updated_at) || null };
+  return task
+    ? { fields: flattened({ ...task }), revision: Date.parse(task.updated_at) || null }
+    : { fields: {}, revision: null };
 }
 
 export function taskOfDraft(fields: EntityFields): TaskRow {
-  const { metadata, due_at: dueAt, ...rest } = unflattened(fields, { metadata: {}, custom_fields: [] });
-  const due = numberFrom(dueAt);
-  const row = { ...rest, metadata: fieldsOf(metadata), due_at: due === undefined ? null : new Date(due).toISOString() };
-  return { custom_fields: [], ...row } as unknown as TaskRow;
+  const nothing = { metadata: {}, custom_fields: [] };
+  return { ...nothing, ...unflattened(fields, nothing) } as unknown as TaskRow;
 }
 
 interface MetadataChange {
@@ -31,7 +28,7 @@ interface MetadataChange {
 /** What an edit wants. Whole metadata, and a whole list of added fields, also say what is to go. */
 export function wantedFields(
   shown: TaskRow | undefined,
-  { title, body, ...patch }: TaskPatch,
+  { title, body, due_at: due, ...patch }: TaskPatch,
   { metadataPatch = {}, metadataRemove = [] }: MetadataChange = {},
 ): EntityFields {
   const { metadata = {}, custom_fields: added = [] } = shown ?? {};
@@ -43,6 +40,8 @@ export function wantedFields(
   return {
     ...(title != null && { title }),
     ...(body != null && { body }),
+    // Of two times the person may have to choose one, so it stands there as people can read it.
+    ...(due !== undefined && { due_at: due === null ? null : new Date(due).toISOString() }),
     ...Object.fromEntries(Object.keys(whole).map((name) => [name, null])),
     ...flattened({ ...patch }),
     ...flattened({ metadata: { ...removed, ...metadataPatch } }),
@@ -51,7 +50,8 @@ export function wantedFields(
 
 /** The patch that brings the changed fields to the task as the server has it. */
 export function draftPatch(changed: EntityFields, server: TaskRow): TaskPatch {
-  return unflattened(changed, server);
+  const { due_at: due, ...patch } = unflattened(changed, server);
+  return { ...patch, ...(due !== undefined && { due_at: typeof due === 'string' ? Date.parse(due) : null }) };
 }
 
 const ADDED = 'custom_fields.';

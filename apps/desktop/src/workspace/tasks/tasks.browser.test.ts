@@ -148,6 +148,9 @@ test('what another device did to a task meanwhile is seen as soon as the task is
   expect(byId(dig)?.priority).toBe('p1');
   await tasks().updateTask(dig, { priority: 'p2' });
   expect(byId(dig)?.priority).toBe('p2');
+  await elsewhere(dig, { dueAt: Date.UTC(2027, 2, 1) });
+  await expect(tasks().postponeDue(dig, Date.UTC(2027, 2, 2))).rejects.toThrow(/2027-03-01.*2027-03-02/);
+  expect(byId(dig)?.due_at).toBe('2027-03-01T00:00:00.000Z');
 
   const { id: sow } = await make('Sow');
   await tasksBackend.delete(sow);
