@@ -15,6 +15,8 @@ export function taskSessions(ports: TasksPorts) {
   const loaded = new Set<string>();
   let readUntil: number | null = null;
   let hasRunning = false;
+  /** How often something was written here. */
+  let written = 0;
 
   const merge = (sessions: readonly TaskSessionRow[], asked: readonly string[] = []) => {
     const sessionsByTask = new Map(get().sessionsByTask);
@@ -46,13 +48,22 @@ export function taskSessions(ports: TasksPorts) {
     return sessions;
   };
 
+  /** Asks again when something was written meanwhile, because the answer may be older. */
+  const readDetails = async (id: string, isOurs: () => boolean) => {
+    for (;;) {
+      const before = written;
+      const details = await Promise.all([tasksBackend.listSessions(id), tasksBackend.listEvents(id)]);
+      if (before === written || !isOurs()) return details;
+    }
+  };
+
   const fetchTaskDetails = async (
     id: string,
     { rejectOnError = false }: { readonly rejectOnError?: boolean } = {},
   ): Promise<void> => {
     const isOurs = followAccount();
     try {
-      const [sessions, events] = await Promise.all([tasksBackend.listSessions(id), tasksBackend.listEvents(id)]);
+      const [sessions, events] = await readDetails(id, isOurs);
       if (isOurs()) {
         loaded.add(id);
         merge(sessions, [id]);
@@ -70,8 +81,10 @@ export function taskSessions(ports: TasksPorts) {
   const change = (context: string, run: (isOurs: () => boolean) => Promise<void>) =>
     runAccountAction(context, run, () => undefined);
 
-  const changeEvents = (id: string, change: (events: readonly TaskEventRow[]) => readonly TaskEventRow[]) =>
+  const changeEvents = (id: string, change: (events: readonly TaskEventRow[]) => readonly TaskEventRow[]) => {
+    written += 1;
     set({ eventsByTask: withEntry(get().eventsByTask, id, change(get().eventsByTask.get(id) ?? [])) });
+  };
 
   return {
     forget() {
@@ -118,6 +131,7 @@ export function taskSessions(ports: TasksPorts) {
         change('tasks.startSession', async (isOurs) => {
           const session = await tasksBackend.startSession(id, note);
           if (!isOurs()) return;
+          written += 1;
           const { tasks, sessionsByTask } = get();
           const others = (sessionsByTask.get(id) ?? []).filter((row) => row.id !== session.id);
           set({
@@ -132,6 +146,7 @@ export function taskSessions(ports: TasksPorts) {
         change('tasks.updateSession', async (isOurs) => {
           const session = await tasksBackend.updateSession(id, sessionId, sent);
           if (!isOurs()) return;
+          written += 1;
           const { sessionsByTask } = get();
           const replaced = (sessionsByTask.get(id) ?? []).map((row) => (row.id === sessionId ? session : row));
           set({ sessionsByTask: withEntry(sessionsByTask, id, replaced) });

@@ -238,6 +238,19 @@ test('the time of many tasks comes in one stream, of few one by one', async () =
   expect(tasks().sessionsByTask.get(ids[0] ?? '')).toHaveLength(1);
 });
 
+test('a note that is added while a task is still being opened stays there', async () => {
+  const { id } = await make('Dig');
+  await tasks().addTaskNote(id, 'first', 'Clay');
+  await cloud.order({ call: 'tasks:listEvents', pauseMs: 1 });
+  const opening = tasks().fetchTaskDetails(id);
+  await tasks().addTaskNote(id, 'second', 'Stones');
+  await opening;
+  const notes = tasks()
+    .eventsByTask.get(id)
+    ?.map(({ note }) => note);
+  expect(notes?.toSorted()).toEqual(['Clay', 'Stones']);
+});
+
 test('another account sees nothing of the first', async () => {
   await make('secret');
   await signInAsNew();
