@@ -129,6 +129,11 @@ describe('the note of an earlier practice', () => {
     expect(await tidyLeftoverPracticeNote()).toBe('none');
     expect(Boolean((await documentsBackend.get(id))?.archived_at)).toBe(outcome === 'trashed');
   });
+
+  test('may be gone, and isn’t looked for again', async () => {
+    await documentsBackend.delete(await practised('Your first note', ''));
+    expect([await tidyLeftoverPracticeNote(), await tidyLeftoverPracticeNote()]).toEqual(['kept', 'none']);
+  });
 });
 
 test('the first dictated text becomes one note, however often it is told', async () => {

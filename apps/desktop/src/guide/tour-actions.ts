@@ -4,8 +4,10 @@ import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { textToHtmlParagraphs } from '@/text/note-text/text-to-html';
+import { isEntityGone } from '@/workspace/entities/drafts/entity-gone-copy';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
+import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { useDiscoverStore } from './discover-store';
 import { guideTexts } from './guide-texts';
 import { useOnboardingStore } from './onboarding-store';
@@ -26,7 +28,7 @@ export async function tidyLeftoverPracticeNote(): Promise<'none' | 'kept' | 'tra
   const { mission, accountId } = onboarding();
   if (!mission?.noteId || mission.practiceNoteChecked || !(mission.practice || mission.tour)) return 'none';
   const { noteId } = mission;
-  const note = isVaultId(noteId) ? null : await documentsBackend.get(noteId);
+  const note = isVaultId(noteId) ? null : await findNote(noteId);
   // Meanwhile somebody else may have signed in.
   if (onboarding().accountId !== accountId) return 'none';
   const isLeftover = note && !note.archived_at && isPracticeTitle(note.title) && isEmptyText(note.content);
@@ -34,6 +36,16 @@ export async function tidyLeftoverPracticeNote(): Promise<'none' | 'kept' | 'tra
   const isOurs = onboarding().accountId === accountId;
   if (isOurs) onboarding().update({ practiceNoteChecked: true, ...(isLeftover && { noteId: null }) });
   return isLeftover ? 'trashed' : 'kept';
+}
+
+/** Null for one that was deleted. */
+async function findNote(id: string): Promise<DocumentRow | null> {
+  try {
+    return await documentsBackend.get(id);
+  } catch (failure) {
+    if (isEntityGone(failure, 'note')) return null;
+    throw failure;
+  }
 }
 
 function isPracticeTitle(title: string): boolean {
