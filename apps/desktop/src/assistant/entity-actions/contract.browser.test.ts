@@ -101,8 +101,12 @@ test('a task is archived and restored, and a copy of a note stands beside it', a
   expect(tasks().tasks).toMatchObject([{ id }]);
 
   const note = await notes().createDocument({ title: 'Plans', content: 'Peas' });
+  await cloud.order({ call: 'documents:update', delayMs: 500 });
+  const saving = notes().updateDocument(note.id, { content: 'Peas and beans' });
   await act('note', 'duplicate', { id: note.id });
+  await saving;
   expect(titles().toSorted()).toEqual(['Plans', 'Plans (copy)']);
+  expect(notes().currentDocument).toMatchObject({ title: 'Plans (copy)', content: 'Peas and beans' });
   expect((await act('note', 'duplicate', { id: 'gone' })).error?.message).toBe('Note not found');
 });
 

@@ -1,7 +1,9 @@
 /** Makes a copy of a note or folder of the signed-in person, beside its source. */
+import { isVaultId } from '@host-shared/vault-ids';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { logErrorOnly } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
+import { syncEntityDraft } from '../entities/drafts/draft-sync';
 import { foldersBackend } from '../folders/folders-backend';
 import { folderChanged } from '../folders/folders-state';
 import { useFoldersStore } from '../folders/folders-store';
@@ -73,7 +75,7 @@ export async function duplicateFolder(id: string): Promise<void> {
 
 function noteServices(execution: TransferExecution) {
   return {
-    getFullDocument: documentsBackend.get,
+    getFullDocument: withLatestWords,
     noteTags: (id: string) => listLinkedNoteTags(id, execution),
     attachTags: (tags: readonly LinkedTag[], id: string) =>
       attachLinkedTags(tags, id, () => Promise.resolve(), execution),
@@ -81,6 +83,14 @@ function noteServices(execution: TransferExecution) {
       restorePortableTranscriptionArtifacts(id, content, execution.ownerMutations),
     copyName: (name: string) => translateNow('folders.copyName', { name }),
   };
+}
+
+/** What was typed last may still wait on this device. */
+async function withLatestWords(id: string): Promise<DocumentRow> {
+  const sending = isVaultId(id) ? undefined : syncEntityDraft({ type: 'note', id });
+  // The person has been told why it can't be sent, and the copy has what the cloud has.
+  await sending?.catch((failure: unknown) => logErrorOnly('notes.duplicate', failure));
+  return documentsBackend.get(id);
 }
 
 function copyFolderConfig(sourceId: string, targetId: string): void {
