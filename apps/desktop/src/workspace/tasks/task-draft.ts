@@ -3,6 +3,7 @@
  * of two values that two devices write into one field the earlier would be lost.
  */
 import type { UnknownRecord } from '@/domain/unknown-value';
+import { toIsoDate } from '@/foundation/cloud/backend/row-values';
 import type { CustomFieldValue } from '../crm/field-configs';
 import type { EntityFields, EntitySnapshot } from '../entities/drafts/draft-record';
 import { flattenEntityMetadata, unflattenEntityMetadata } from '../entities/drafts/entity-desired-state';
@@ -28,7 +29,7 @@ interface MetadataChange {
 /** What an edit wants. Whole metadata, and a whole list of added fields, also say what is to go. */
 export function wantedFields(
   shown: TaskRow | undefined,
-  { title, body, due_at: due, ...patch }: TaskPatch,
+  { title, body, ...patch }: TaskPatch,
   { metadataPatch = {}, metadataRemove = [] }: MetadataChange = {},
 ): EntityFields {
   const { metadata = {}, custom_fields: added = [] } = shown ?? {};
@@ -40,18 +41,25 @@ export function wantedFields(
   return {
     ...(title != null && { title }),
     ...(body != null && { body }),
-    // Of two times the person may have to choose one, so it stands there as people can read it.
-    ...(due !== undefined && { due_at: due === null ? null : new Date(due).toISOString() }),
     ...Object.fromEntries(Object.keys(whole).map((name) => [name, null])),
-    ...flattened({ ...patch }),
+    // Of two times the person may have to choose one, so they stand there as people can read them.
+    ...withTimes(flattened({ ...patch }), toIsoDate),
     ...flattened({ metadata: { ...removed, ...metadataPatch } }),
   };
 }
 
 /** The patch that brings the changed fields to the task as the server has it. */
 export function draftPatch(changed: EntityFields, server: TaskRow): TaskPatch {
-  const { due_at: due, ...patch } = unflattened(changed, server);
-  return { ...patch, ...(due !== undefined && { due_at: typeof due === 'string' ? Date.parse(due) : null }) };
+  return withTimes(unflattened(changed, server), (time) => Date.parse(String(time)));
+}
+
+function withTimes(fields: EntityFields, convert: (time: unknown) => unknown): EntityFields {
+  const isTime = (name: string) => name === 'due_at' || name === 'remind_at';
+  const converted = ([name, value]: [string, unknown]) => [
+    name,
+    isTime(name) && value != null ? convert(value) : value,
+  ];
+  return Object.fromEntries(Object.entries(fields).map(converted));
 }
 
 const ADDED = 'custom_fields.';

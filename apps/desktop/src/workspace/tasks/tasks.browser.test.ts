@@ -107,6 +107,8 @@ test('a monthly task reminds a day before, and knows the zone of its days', asyn
   expect(byId(id)?.remind_at).toBe(new Date(due - 3_600_000).toISOString());
   await tasks().updateTask(id, {}, { metadataRemove: ['reminder'] });
   expect(byId(id)?.remind_at).toBeNull();
+  await tasks().updateTask(id, { remind_at: due });
+  expect(byId(id)?.remind_at).toBe(new Date(due).toISOString());
 });
 
 test('a habit that is ticked and unticked on one day has its old streak again', async () => {
