@@ -125,6 +125,16 @@ test('a habit that is ticked and unticked on one day has its old streak again', 
   expect([await tick('completed'), await tick('inbox')]).toEqual([5, 4]);
 });
 
+test('a long text that another one was faster than is kept in a note, because no notification holds it', async () => {
+  const { id } = await make('Dig');
+  const long = 'Dig deep. '.repeat(40);
+  for (const body of ['Short', 'Sand']) await backendMutation('tasks:update', { id, body });
+  await expect(tasks().updateTask(id, { body: long })).rejects.toThrow(/Sand.*Dig deep/);
+  const kept = (await documentsBackend.list()).filter(({ title }) => title.startsWith('Dig'));
+  expect(kept).toMatchObject([{ content: long }]);
+  expect(byId(id)?.body).toBe('Sand');
+});
+
 test('of the fields that people add to tasks each is written by itself', async () => {
   const fields = (wood: string, size: string) => Object.entries({ wood, size }).map(([key, value]) => ({ key, value }));
   const { id } = await make('Shelf', { custom_fields: fields('Pine', 'S') });
@@ -158,7 +168,7 @@ test('what another device did to a task meanwhile is seen as soon as the task is
   await tasksBackend.delete(sow);
   await expect(tasks().updateTask(sow, { body: 'In March' })).rejects.toThrow('not found');
   expect(titles()).not.toContain('Sow');
-  expect(await documentsBackend.list()).toMatchObject([{ content: 'In March' }]);
+  expect((await documentsBackend.list()).map(({ content }) => content)).toContain('In March');
 
   const { id: run, metadata } = await make('Run', { task_type: 'habit', metadata: { streak: 0 } });
   const ticked = (later: number) => toggleHabitCheckIn(metadata, 'completed', Date.now() + later) ?? {};

@@ -18,7 +18,15 @@ export class EntityConflictError extends Error {
 }
 
 function shortJson(value: unknown): string {
-  return (JSON.stringify(value) ?? '').slice(0, 160);
+  return jsonOf(value).slice(0, MOST_TOLD);
+}
+
+const MOST_TOLD = 160;
+const jsonOf = (value: unknown): string => JSON.stringify(value) ?? '';
+
+/** False when the person is told only the beginning of the value. */
+export function isToldWhole(value: unknown): boolean {
+  return jsonOf(value).length <= MOST_TOLD;
 }
 
 const reported = new WeakSet<object>();

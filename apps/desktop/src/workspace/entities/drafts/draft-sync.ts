@@ -21,7 +21,7 @@ import type {
 } from './draft-record';
 import { countStagings, setConflict, stagingsSettled, withField, WRITTEN_FIELDS } from './draft-staging';
 import { readDraftRecord, updateDraftRecord, withDraftLock } from './entity-desired-storage';
-import { isEntityGone, keepGoneEdits } from './entity-gone-copy';
+import { isEntityGone, keepGoneEdits, keepLongTexts } from './entity-gone-copy';
 import { entityValuesEqual, fieldConflict, mergeEntityDraft } from './entity-three-way';
 import { importLegacyEntityEdits } from './legacy-drafts';
 
@@ -247,7 +247,9 @@ async function keepBeside(sync: Sync, line: Line, remote: EntitySnapshot): Promi
   const { name, channel, adapter } = line;
   const { conflicts } = mergeWith(line, remote);
   try {
-    await adapter.onConflict?.(id, { ...channel, conflicts: { ...channel.conflicts, ...conflicts } });
+    if (adapter.onConflict) {
+      await adapter.onConflict(id, { ...channel, conflicts: { ...channel.conflicts, ...conflicts } });
+    } else await keepLongTexts(sync.entity, sync.key, conflicts, draftAdapterOf(sync.entity.type)?.current(id).fields);
   } catch (failure) {
     requireDraftOwner(sync.entity, sync.key);
     if (!adapter.rejected?.(failure)) throw failure;

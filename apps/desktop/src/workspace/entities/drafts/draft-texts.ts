@@ -62,6 +62,10 @@ export const draftTexts = {
     '“{title}” was deleted elsewhere. Your last changes to it are gone too.',
     '«{title}» se eliminó en otro lugar, y con ello tus últimos cambios.',
   ],
+  'entityEdits.conflictKept': [
+    '“{title}” was also changed elsewhere. What you had written is kept in a new note.',
+    '«{title}» también se cambió en otro lugar. Lo que habías escrito está en una nota nueva.',
+  ],
   'entityEdits.openCopy': ['Open the note', 'Abrir la nota'],
   'editor.lockedTyping.copyTitle': ['Text without its place', 'Texto sin su lugar'],
   'editor.lockedTyping.kept': [
