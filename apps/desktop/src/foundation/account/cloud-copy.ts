@@ -7,8 +7,9 @@ import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { backendFunctions } from '@/foundation/cloud/backend/backend-functions';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
+import { type Identified, mergeWithCopy } from './merge-copy';
 
-interface CopiedList<Item> {
+interface CopiedList<Item extends Identified> {
   /** In the person's preferences. */
   readonly field: string;
   /** The function of the cloud that takes it. */
@@ -31,19 +32,32 @@ export interface CloudCopy<Item> {
   rehydrate(): Promise<readonly Item[] | null>;
 }
 
-export function createCloudCopy<Item>(list: CopiedList<Item>): CloudCopy<Item> {
+export function createCloudCopy<Item extends Identified>(list: CopiedList<Item>): CloudCopy<Item> {
   /** How often each account's list was changed here: tells whether one changed while the cloud answered. */
   const changes = new Map<string, number>();
   const running = new Map<string, Promise<void>>();
   const isUnsent = (accountId: string) => tryStorage(() => localStorage.getItem(list.unsentKey(accountId))) === '1';
 
+  /** The list as this device and the cloud last agreed on it. */
+  const knownKey = (accountId: string) => `${list.unsentKey(accountId)}:known`;
+  const known = (accountId: string) =>
+    tryStorage<Item[]>(() => JSON.parse(localStorage.getItem(knownKey(accountId)) ?? '[]')) ?? [];
+  const remember = (accountId: string, items: readonly Item[]): void =>
+    localStorage.setItem(knownKey(accountId), JSON.stringify(items));
+
   const sendUnsent = async (accountId: string) => {
     const backend = backendFunctions();
     if (!backend || accountId !== getAccountLocalOwner() || !isUnsent(accountId)) return;
-    const before = changes.get(accountId);
     try {
-      await backend.mutation(list.mutation, { [list.field]: list.load(accountId) });
-      if (before === changes.get(accountId)) localStorage.removeItem(list.unsentKey(accountId));
+      const preferences = await backend.query('userPreferences:get', {});
+      if (accountId !== getAccountLocalOwner()) return;
+      const before = changes.get(accountId);
+      const ours = list.load(accountId);
+      const merged = mergeWithCopy(known(accountId), ours, preferences, list.field);
+      await backend.mutation(list.mutation, { [list.field]: merged });
+      if (before !== changes.get(accountId)) return remember(accountId, ours);
+      remember(accountId, merged === ours ? ours : list.takeOver(accountId, merged));
+      localStorage.removeItem(list.unsentKey(accountId));
     } catch (failure) {
       reportError(`${list.context}.sync`, failure);
     }
@@ -75,9 +89,10 @@ export function createCloudCopy<Item>(list: CopiedList<Item>): CloudCopy<Item> {
       try {
         const copy = fieldsOf(await backend.query('userPreferences:get', {}))[list.field];
         const isChanged = before !== changes.get(accountId) || isUnsent(accountId);
-        return isChanged || accountId !== getAccountLocalOwner() || !Array.isArray(copy)
-          ? null
-          : list.takeOver(accountId, copy);
+        if (isChanged || accountId !== getAccountLocalOwner() || !Array.isArray(copy)) return null;
+        const taken = list.takeOver(accountId, copy);
+        remember(accountId, taken);
+        return taken;
       } catch (failure) {
         reportError(`${list.context}.load`, failure);
         return null;

@@ -5,6 +5,7 @@ import { loadFormatPresets, rehydrateFormatPresets, saveFormatPresets, syncForma
 
 const SET = 'userPreferences:setFormatPresets';
 const cloud = await connectToCloud();
+const { backendMutation } = await import('@/foundation/cloud/backend/backend-client');
 const styled = (name: string) => [{ ...newFormatPreset([{ key: 'bold' }]), name }];
 const namesOf = (presets: readonly { name: string }[] | null) => presets?.map(({ name }) => name);
 const sentPresets = async () => (await cloud.requests()).filter(({ call }) => call === SET).length;
@@ -14,6 +15,29 @@ let ana: string;
 beforeEach(async () => {
   localStorage.clear();
   ana = await cloud.signIn('ana@example.org');
+  await rehydrateFormatPresets();
+});
+
+test('what another device added stays, what it deleted stays away, and so it is with what is changed here', async () => {
+  const [bold, calm, loud] = ['bold', 'calm', 'loud'].flatMap(styled);
+  const names = () => namesOf(loadFormatPresets(ana))?.toSorted();
+  saveFormatPresets(
+    ana,
+    [bold, calm].filter((preset) => preset !== undefined),
+  );
+  await syncFormatPresets(ana);
+  await backendMutation(SET, { formatPresets: [bold, loud] });
+  saveFormatPresets(ana, [...loadFormatPresets(ana), ...styled('new')]);
+  await syncFormatPresets(ana);
+  expect(names()).toEqual(['bold', 'loud', 'new']);
+  saveFormatPresets(
+    ana,
+    loadFormatPresets(ana).filter(({ name }) => name !== 'bold'),
+  );
+  await syncFormatPresets(ana);
+  localStorage.clear();
+  await rehydrateFormatPresets();
+  expect(names()).toEqual(['loud', 'new']);
 });
 
 test('a change made while the cloud was away is sent later, and no older copy replaces it', async () => {
