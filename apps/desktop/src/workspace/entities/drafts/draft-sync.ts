@@ -21,9 +21,10 @@ import type {
 } from './draft-record';
 import { countStagings, setConflict, stagingsSettled, withField, WRITTEN_FIELDS } from './draft-staging';
 import { readDraftRecord, updateDraftRecord, withDraftLock } from './entity-desired-storage';
-import { isEntityGone, keepGoneEdits, keepLongTexts } from './entity-gone-copy';
+import { isEntityGone, keepGoneEdits } from './entity-gone-copy';
 import { entityValuesEqual, fieldConflict, mergeEntityDraft } from './entity-three-way';
 import { importLegacyEntityEdits } from './legacy-drafts';
+import { keepLongTexts } from './long-texts';
 
 /** The notification's offer to send what is left: `retryEntityDrafts` answers it. */
 export const RETRY_ACTION = 'retry-entity-edits';
@@ -121,7 +122,9 @@ async function syncChannel(sync: Sync, name: string, channel: DraftChannel): Pro
   try {
     const remote = await adapter.read(entity.id, channel);
     requireDraftOwner(sync.entity, sync.key);
-    if (!channel.sending) await prepare(sync, line, remote);
+    const counted = countedElsewhere(line, remote);
+    if (counted.length > 0) await drop(sync, line, counted);
+    else if (!channel.sending) await prepare(sync, line, remote);
     else if (isComplete(channel.sending)) await send(sync, line, channel.sending);
     else await askAboutAll(sync, name, remote);
   } catch (failure) {
@@ -129,6 +132,25 @@ async function syncChannel(sync: Sync, name: string, channel: DraftChannel): Pro
     if (!isEntityGone(failure, entity.type)) throw failure;
     await keepGoneEdits(entity, key, draftAdapterOf(entity.type)?.current(entity.id).fields);
   }
+}
+
+/** Fields that the app counts, and that changed on the server, too: nobody could say which count is right. */
+function countedElsewhere({ channel, adapter }: Line, { fields }: EntitySnapshot): readonly string[] {
+  if (!adapter.isCounted || channel.sending) return [];
+  const isMoved = (field: string) =>
+    Object.hasOwn(channel.base, field) && !entityValuesEqual(channel.base[field] ?? null, fields[field] ?? null);
+  return Object.keys(openFields(channel)).filter((field) => adapter.isCounted?.(field) && isMoved(field));
+}
+
+/** The server's values hold. */
+function drop(sync: Sync, { name, channel }: Line, fields: readonly string[]): Promise<void> {
+  return changeChannel(sync, name, (current) => {
+    if (current.counter !== channel.counter) return;
+    for (const field of fields) {
+      current.desired = withField(current.desired, field, undefined);
+      current.base = withField(current.base, field, undefined);
+    }
+  });
 }
 
 /** False for a write that an earlier version of the app left in its own form. */
@@ -150,7 +172,7 @@ function askAboutAll(sync: Sync, name: string, remote: EntitySnapshot): Promise<
 /** Merges, and puts the write that follows from it on disk. The next pass sends it. */
 async function prepare(sync: Sync, line: Line, remote: EntitySnapshot): Promise<void> {
   const { name, channel, adapter } = line;
-  const { server, desired, conflicts } = mergeWith(line, remote);
+  const { server, desired, conflicts } = mergeWith(channel, remote);
   if (Object.keys(conflicts).length > 0) return keepBeside(sync, line, remote);
 
   const patch = Object.fromEntries(
@@ -166,14 +188,10 @@ async function prepare(sync: Sync, line: Line, remote: EntitySnapshot): Promise<
   });
 }
 
-function mergeWith({ channel, adapter }: Pick<Line, 'channel' | 'adapter'>, remote: EntitySnapshot) {
+function mergeWith(channel: DraftChannel, remote: EntitySnapshot) {
   const open = openFields(channel);
   const server = Object.fromEntries(Object.keys(open).map((field) => [field, remote.fields[field] ?? null]));
-  const base = { ...server, ...channel.base };
-  const isTheirs = (field: string) =>
-    adapter.isCounted?.(field) === true && !entityValuesEqual(base[field] ?? null, server[field]);
-  const wanted = Object.entries(open).map(([field, value]) => [field, isTheirs(field) ? server[field] : value]);
-  return { server, ...mergeEntityDraft(base, server, Object.fromEntries(wanted)) };
+  return { server, ...mergeEntityDraft({ ...server, ...channel.base }, server, open) };
 }
 
 async function send(sync: Sync, line: Line, write: SendingWrite): Promise<void> {
@@ -242,14 +260,12 @@ async function takeBack(sync: Sync, { name, adapter }: Line, write: SendingWrite
 }
 
 /** Both sides changed the same field: the person's part is kept beside before the draft waits for a decision. */
-async function keepBeside(sync: Sync, line: Line, remote: EntitySnapshot): Promise<void> {
+async function keepBeside(sync: Sync, { name, channel, adapter }: Line, remote: EntitySnapshot): Promise<void> {
   const { id } = sync.entity;
-  const { name, channel, adapter } = line;
-  const { conflicts } = mergeWith(line, remote);
+  const { conflicts } = mergeWith(channel, remote);
   try {
-    if (adapter.onConflict) {
-      await adapter.onConflict(id, { ...channel, conflicts: { ...channel.conflicts, ...conflicts } });
-    } else await keepLongTexts(sync.entity, sync.key, conflicts, draftAdapterOf(sync.entity.type)?.current(id).fields);
+    await adapter.onConflict?.(id, { ...channel, conflicts: { ...channel.conflicts, ...conflicts } });
+    if (!adapter.onConflict) await keepLongTexts(sync.entity, sync.key, conflicts);
   } catch (failure) {
     requireDraftOwner(sync.entity, sync.key);
     if (!adapter.rejected?.(failure)) throw failure;
@@ -259,7 +275,7 @@ async function keepBeside(sync: Sync, line: Line, remote: EntitySnapshot): Promi
   }
   // The server may have taken it after all.
   const now = adapter.onConflict ? await adapter.read(id, channel) : remote;
-  const after = mergeWith(line, now);
+  const after = mergeWith(channel, now);
   if (Object.keys(after.conflicts).length === 0) return;
   await changeChannel(sync, name, (current) => {
     if (current.counter !== channel.counter) return;

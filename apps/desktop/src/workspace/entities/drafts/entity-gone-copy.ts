@@ -1,16 +1,14 @@
 /**
- * Keeps what people wrote when the place for it is gone, or holds another text: theirs goes into a new note, and a notification leads
- * there. How a note is made is told by the module that has the notes.
+ * Keeps what people wrote when the place for it is gone: the texts go into a new note, and a notification leads there. How a
+ * note is made is told by the module that has the notes.
  */
-import { sha256Hex } from '@quenvarlis/api-client';
 import { trimmedText } from '@/domain/unknown-value';
 import { registerNotificationActions, useNotificationsStore } from '@/foundation/failures/notifications';
 import { plainText } from '@/foundation/failures/technical-text';
 import { translateNow } from '@/workspace/translate';
 import { useUiStore } from '@/foundation/screens/ui-store';
-import { isToldWhole } from './draft-failures';
 import { requireDraftOwner } from './draft-key';
-import type { EntityDraftRecord, EntityFields, EntityRef, FieldConflict } from './draft-record';
+import type { EntityDraftRecord, EntityFields, EntityRef } from './draft-record';
 import { WRITTEN_FIELDS } from './draft-staging';
 import { readDraftRecord, updateDraftRecord } from './entity-desired-storage';
 
@@ -119,28 +117,6 @@ async function keepCopy(
   }
   const { id } = await keptNotes().create({ title, content, capture_request_id: requestId });
   return { noteId: id, parts };
-}
-
-/** A short text stands in the notification of the conflict. Of a longer one nobody could write it once more. */
-export async function keepLongTexts(
-  entity: EntityRef,
-  key: string,
-  conflicts: Readonly<Record<string, FieldConflict>>,
-  current: EntityFields = {},
-): Promise<void> {
-  const texts = WRITTEN_FIELDS.map((field) => conflicts[field]?.desired).filter((text) => typeof text === 'string');
-  const content = texts.filter((text) => !isToldWhole(text)).join('\n\n');
-  if (content === '') return;
-  const title = firstTitle([current]) ?? translateNow('entityEdits.goneUntitled');
-  const digest = await sha256Hex(content);
-  requireDraftOwner(entity, key);
-  await keepTextInNewNote({
-    title: translateNow('entityEdits.goneCopy', { title }),
-    content,
-    requestId: `entity-conflict:${entity.type}:${entity.id}:${digest}`,
-    message: translateNow('entityEdits.conflictKept', { title }),
-    context: 'entity.desired.conflict',
-  });
 }
 
 interface UndeliveredText {
