@@ -265,7 +265,7 @@ async function keepBeside(sync: Sync, { name, channel, adapter }: Line, remote: 
   const { conflicts } = mergeWith(channel, remote);
   try {
     await adapter.onConflict?.(id, { ...channel, conflicts: { ...channel.conflicts, ...conflicts } });
-    if (!adapter.onConflict) await keepLongTexts(sync.entity, sync.key, conflicts);
+    if (!adapter.onConflict) await keepLongTexts(sync.entity, sync.key, conflicts, remote.fields);
   } catch (failure) {
     requireDraftOwner(sync.entity, sync.key);
     if (!adapter.rejected?.(failure)) throw failure;
