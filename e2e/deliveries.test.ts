@@ -156,6 +156,22 @@ test('texts are taken back while nobody changed them, and an undo returns them t
   expect(await noteText(reopened)).toBe('Start on!e two three\n\nfour\n');
 });
 
+test('only the text of a delivery is taken back, as often as it was returned, and words like it beside it stay', async () => {
+  const page = await openNote('Start\n');
+  for (const deliveryId of ['a', 'b', 'c']) await command(page, 'insert', { deliveryId, text: 'yes' });
+  await command(page, 'retract', { ids: ['b', 'b'] });
+  expect(await noteText(page)).toBe('Start yes yes\n');
+  await command(page, 'AND-053');
+  await command(page, 'retract', { ids: ['b'] });
+  expect(await eventsOf(page, 'retracted')).toEqual(Array(2).fill({ type: 'retracted', ids: ['b'] }));
+
+  // The words behind it are another delivery, not the one that was taken back.
+  await select(page, '|Start');
+  await page.keyboard.type('A ');
+  await command(page, 'insert', { deliveryId: 'b', text: 'no' });
+  expect(await noteText(page)).toBe('A Start yes yes no\n');
+});
+
 test('a reviewed version takes the note’s place only while the note is what was reviewed', async () => {
   const page = await openNote('# Plan\n\n* one\n');
   const version = { text: '# Plan\n\n* one\n* two\n', title: 'New plan' };

@@ -12,9 +12,10 @@ export interface InsertedText extends TextRange {
   readonly text: string;
 }
 
+/** Texts side by side are taken back as one. */
 export interface RetractedText {
-  /** Texts side by side are taken back as one. */
-  readonly ids: readonly string[];
+  /** By the ids of their deliveries, with their places from the beginning of them all. */
+  readonly texts: ReadonlyMap<string, InsertedText>;
   readonly at: number;
   readonly size: number;
   readonly text: string;
@@ -70,17 +71,27 @@ function moved(
   { slots, inserted, retracted }: DeliveryPlaces,
   onReturned: (ids: readonly string[]) => void,
 ): DeliveryPlaces {
-  const texts = [...inserted].map(([id, { from, to, text }]): [string, InsertedText] => {
-    return [id, { from: mapping.map(from, 1), to: mapping.map(to, -1), text }];
+  const isBack = ({ at, size, text }: RetractedText) => {
+    const from = mapping.map(at, -1);
+    // The same words can follow there: only what this change brought in is the text that was taken back.
+    return mapping.map(at) - from >= size && wordsBetween(doc, { from, to: from + size }) === text;
+  };
+  const returned = retracted.filter(isBack);
+  const back = returned.flatMap(({ at, texts }) => {
+    return [...texts].map(([id, text]) => [id, shifted(text, mapping.map(at, -1))] as const);
   });
-  const away = retracted.map((entry) => ({ ...entry, at: mapping.map(entry.at, -1) }));
-  const isBack = ({ at, size, text }: RetractedText) =>
-    at + size <= doc.content.size && wordsBetween(doc, { from: at, to: at + size }) === text;
-  const returned = away.filter(isBack);
-  if (returned.length > 0) onReturned(returned.flatMap(({ ids }) => ids));
+  if (back.length > 0) onReturned(back.map(([id]) => id));
+  const kept = [...inserted].map(([id, { from, to, text }]) => {
+    return [id, { from: mapping.map(from, 1), to: mapping.map(to, -1), text }] as const;
+  });
+  const away = retracted.filter((entry) => !returned.includes(entry));
   return {
     slots: new Map([...slots].map(([id, position]) => [id, mapping.map(position)])),
-    inserted: new Map(texts.filter(([, { from, to }]) => from < to)),
-    retracted: away.filter((entry) => !returned.includes(entry)),
+    inserted: new Map([...kept.filter(([, { from, to }]) => from < to), ...back]),
+    retracted: away.map((entry) => ({ ...entry, at: mapping.map(entry.at, -1) })),
   };
+}
+
+export function shifted({ from, to, text }: InsertedText, by: number): InsertedText {
+  return { from: from + by, to: to + by, text };
 }

@@ -1,17 +1,18 @@
 /** Takes texts back that the app has inserted, as long as nobody changed them. An undo brings them back. */
 import type { EditorView } from '@milkdown/kit/prose/view';
+import type { TextRange } from '@/domain/text-ranges';
 import { applyBesideTyping, endComposition } from '@/editor/document/changes';
 import { markRetracted } from '../bridge/deliveries';
 import { flushDurableNote } from '../bridge/durability';
 import { sendEditorEvent } from '../bridge/events';
 import { wordsBetween } from '@/editor/document/words-in-place';
-import { changePlaces, type DeliveryPlaces, deliveryPlaces, type InsertedText, withPlaces } from './places';
+import { changePlaces, type DeliveryPlaces, deliveryPlaces, type InsertedText, shifted, withPlaces } from './places';
 
 export async function retractDeliveries(view: EditorView, ids: readonly string[]): Promise<void> {
   if (view.composing) endComposition(view);
   const { doc, tr } = view.state;
   const { inserted } = deliveryPlaces(view.state);
-  const kept = ids.filter((id) => {
+  const kept = [...new Set(ids)].filter((id) => {
     const text = inserted.get(id);
     return text && wordsBetween(doc, text) === text.text;
   });
@@ -23,9 +24,12 @@ export async function retractDeliveries(view: EditorView, ids: readonly string[]
 
   const stretches = joinNeighbours(kept, inserted);
   for (const { from, to } of stretches.toReversed()) tr.delete(from, to);
-  const retracted = stretches.map(({ from, to, ids: together }) => {
-    return { ids: together, at: tr.mapping.map(from, -1), size: to - from, text: wordsBetween(doc, { from, to }) };
-  });
+  const retracted = stretches.map(({ from, to, texts }) => ({
+    texts: new Map(texts.map(([id, text]) => [id, shifted(text, -from)])),
+    at: tr.mapping.map(from, -1),
+    size: to - from,
+    text: wordsBetween(doc, { from, to }),
+  }));
   withPlaces(tr, (places) => ({
     inserted: withoutThem(places),
     retracted: [...places.retracted, ...retracted],
@@ -36,23 +40,21 @@ export async function retractDeliveries(view: EditorView, ids: readonly string[]
   sendEditorEvent('retracted', { ids: kept });
 }
 
-interface Stretch {
-  readonly ids: readonly string[];
-  readonly from: number;
-  readonly to: number;
+interface Stretch extends TextRange {
+  readonly texts: readonly (readonly [id: string, text: InsertedText])[];
 }
 
 /** One stretch for texts that stand side by side, in the order of the note. */
 function joinNeighbours(ids: readonly string[], inserted: ReadonlyMap<string, InsertedText>): Stretch[] {
-  const texts = ids.flatMap((id): Stretch[] => {
+  const found = ids.flatMap((id): Stretch[] => {
     const text = inserted.get(id);
-    return text ? [{ ids: [id], from: text.from, to: text.to }] : [];
+    return text ? [{ texts: [[id, text]], from: text.from, to: text.to }] : [];
   });
   const stretches: Stretch[] = [];
-  for (const text of texts.toSorted((a, b) => a.from - b.from)) {
+  for (const next of found.toSorted((a, b) => a.from - b.from)) {
     const last = stretches.at(-1);
-    if (last?.to !== text.from) stretches.push(text);
-    else stretches.splice(-1, 1, { ids: [...last.ids, ...text.ids], from: last.from, to: text.to });
+    if (last?.to !== next.from) stretches.push(next);
+    else stretches.splice(-1, 1, { texts: [...last.texts, ...next.texts], from: last.from, to: next.to });
   }
   return stretches;
 }
