@@ -116,6 +116,10 @@ test('the app learns where the caret is in the text', async () => {
     'See §[[quenvarlis:note:a|Plan]] today\n',
     'a *§ b\n\nEnd\n',
     'a - §b\n\nEnd\n',
+    'See https://example.org/a_b§\n',
+    'See <https://exam§ple.org> and __b__ *c*\n',
+    'At §www.example.org today\n',
+    'a §_b_ c\n',
     'One\n\n§<br />\n\nTwo\n',
     '§',
   ]) {
@@ -191,8 +195,10 @@ test('a reviewed version takes the note’s place only while the note is what wa
 });
 
 test('the assistant gets exactly the selected words, in their place', async () => {
-  const page = await openNote('A **bold** word\n\n| a | b |\n|---|---|\n| one two | x |\n');
-  for (const words of ['two', 'bold', 'a']) {
+  const page = await openNote(
+    'A **bold** word\n\n| a | b |\n|---|---|\n| one two | x |\n\nSee https://example.org\n\nme@example.org\n',
+  );
+  for (const words of ['two', 'bold', 'a', 'See https://example.org', 'me@example.org', 'example.org']) {
     await select(page, words);
     await command(page, 'assistantContext', { action: 'shorten', value: 'Shorter' });
     const context = await lastEvent(page, 'assistantContext');

@@ -18,7 +18,7 @@ export function placesOfMarker(marked: string, marker: string, text: string): nu
  * Blanks, line ends, escapes and the lines below table headers; tags and the signs of quotes and callouts, for a callout can
  * be written in either way.
  */
-const LAYOUT = /(?:(?<!\\)<\/?[a-z][^<>]*>|\[!\w+\]|[\s\\>-])+/gi;
+const LAYOUT = /(?:(?<!\\)<\/?[a-z][\w-]*(?:[\s/][^<>]*)?>|\[!\w+\]|[\s\\<>-])+/gi;
 
 function wordsOf(text: string): string {
   return text.replace(LAYOUT, '');

@@ -32,15 +32,19 @@ export function selectionInText(handle: SessionHandle, text: string): SelectedTe
 
 function placesIn({ view }: SessionHandle, text: string, write: (marker: string) => string): number[] | null {
   const { doc, selection } = view.state;
-  const marker = `QuenvarMarker${randomHexId()}`;
   // A block that has the marker isn't the one that the app stored, so it must not be taken for it.
   const { content } = fieldsOf(editorDocumentOf(doc).document);
   const [first, last] = [selection.$from.index(0), selection.$to.index(0)];
   const others = Array.isArray(content)
     ? content.map((block, index) => (index < first || index > last ? block : null))
     : [];
-  const marked = page.blocks.compact(write(marker), { content: others }).body;
   const body = documentBodyText(text);
-  const places = placesOfMarker(marked, marker, body);
+  const placesOf = (marker: string) => {
+    const marked = page.blocks.compact(write(marker), { content: others }).body;
+    return placesOfMarker(marked, marker, body);
+  };
+  const letters = `QuenvarMarker${randomHexId()}`;
+  // Right beside letters, "_" makes no format: there the marker needs dots around it.
+  const places = placesOf(letters) ?? placesOf(`·${letters}·`);
   return places && places.map((place) => place + text.length - body.length);
 }
