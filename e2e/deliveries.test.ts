@@ -120,6 +120,8 @@ test('the app learns where the caret is in the text', async () => {
     'See <https://exam§ple.org> and __b__ *c*\n',
     'At §www.example.org today\n',
     'a §_b_ c\n',
+    'A&nbsp;tea &amp; m§ore\n',
+    "So§me [tea](/a 'b')\n",
     'One\n\n§<br />\n\nTwo\n',
     '§',
   ]) {

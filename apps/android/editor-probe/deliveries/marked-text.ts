@@ -2,16 +2,30 @@
  * Finds places of the editor in the note's text. The editor writes its text with a marker at each of them; but a block with a
  * marker in it is written anew, and then tables have other widths, signs other escapes, and the text other line ends.
  */
+import { commonEdges } from '@/domain/common-edges';
 
-/** Where the markers stand in the text without them. Null when the two differ in more than their layout. */
+/** Where the markers stand in the text without them. Null when that isn't certain for each. */
 export function placesOfMarker(marked: string, marker: string, text: string): number[] | null {
   const pieces = marked.split(marker);
-  const isWrittenAlike = pieces.join('') === text;
-  if (!isWrittenAlike && wordsOf(pieces.join('')) !== wordsOf(text)) return null;
-  return pieces.slice(1).map((_, index) => {
+  const unmarked = pieces.join('');
+  const differsInLayout = unmarked !== text && wordsOf(unmarked) === wordsOf(text);
+  const places = pieces.slice(1).map((_, index) => {
     const before = pieces.slice(0, index + 1).join('');
-    return isWrittenAlike ? before.length : placeInOtherLayout(before, pieces.slice(index + 1).join(''), text);
+    if (differsInLayout) return placeInOtherLayout(before, unmarked.slice(before.length), text);
+    return placeBesideOtherWords(before.length, unmarked, text);
   });
+  const known = places.filter((place) => place !== null);
+  return known.length > 0 && known.length === places.length ? known : null;
+}
+
+/** A link or a character can be written in several ways. All words before the place must be the same, or all behind it. */
+function placeBesideOtherWords(place: number, unmarked: string, text: string): number | null {
+  if (unmarked === text) return place;
+  const [words, others] = [unmarked, text].map((each) => each.split(/(?<=\s)/)) as [string[], string[]];
+  const { start, end } = commonEdges(words, others);
+  if (place <= words.slice(0, start).join('').length) return place;
+  const behind = unmarked.length - place;
+  return behind <= words.slice(words.length - end).join('').length ? text.length - behind : null;
 }
 
 /**
