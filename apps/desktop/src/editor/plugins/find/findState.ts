@@ -4,6 +4,7 @@ import { type EditorState, PluginKey, type Transaction } from '@milkdown/kit/pro
 import { StepMap } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
+import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 import { currentMotionLevel } from '@/foundation/appearance/motion-level';
 import { isNode } from '@/text/note-schema/note-types';
 import { foldedSubstringMatches } from '@/text/note-text/case-insensitive-ranges';
@@ -137,11 +138,14 @@ function changed(state: FindState, change: FindChange, doc: Node): FindState {
   }
 }
 
-/** An edit by the person leads back to the first match; a fold that opened and the editor's own repairs don't. */
+/** An edit by the person leads back to the first match; a fold that opened, repairs and edits made elsewhere don't. */
 function goesOnAt(transaction: Transaction, state: FindState, change: FindChange | undefined): number {
   if (change?.kind === 'goOn') return change.position;
   const { mapping } = transaction;
-  const isAside = transaction.getMeta('appendedTransaction') || mapping.maps.every((map) => map === StepMap.empty);
+  const isAside =
+    transaction.getMeta('appendedTransaction') ||
+    transaction.getMeta(EXTERNAL_SYNC_META) ||
+    mapping.maps.every((map) => map === StepMap.empty);
   return isAside ? mapping.map(state.matches.starts[state.currentIndex] ?? 0) : 0;
 }
 

@@ -39,6 +39,13 @@ test('keys find, step and lead back into the note', async () => {
   expect(count()).toBe('1/2');
 });
 
+test('what another device writes leaves the person at their match', async () => {
+  await find('One ab\n\nTwo ab\n\nThree ab\n', 'ab');
+  await note.press('Enter');
+  await note.give({ content: 'New ab\n\nOne ab\n\nTwo ab\n\nThree ab\n' });
+  expect([count(), current()]).toEqual(['3/4', 'Two ab']);
+});
+
 test('folds open for the match that is stepped to, and the next step goes on from there', async () => {
   const toggle =
     '<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="true">\n\ntop\n\nin ab\n\n</details>';
