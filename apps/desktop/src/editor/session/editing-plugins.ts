@@ -11,6 +11,7 @@ export { portableClipboardPlugin } from '../plugins/clipboard/portableClipboard'
 export { codeBlockExitPlugin } from '../plugins/code/codeBlockExit';
 export { dropCursorPlugin } from '../plugins/dropCursor';
 export { headingFoldKeymapPlugin } from '../plugins/fold/headingFoldKeymap';
+export { correctedAddressPlugin } from '../plugins/formats/correctedAddress';
 export { formatWhileComposingPlugin } from '../plugins/formats/formatWhileComposing';
 export { linkKeymapPlugin } from '../plugins/formats/linkKeymap';
 export { historyKeysPlugin } from '../plugins/historyKeys';

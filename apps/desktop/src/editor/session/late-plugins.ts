@@ -21,6 +21,7 @@ export function latePlugin(name: keyof typeof editingPlugins): MilkdownPlugin {
     let own: PluginView | undefined;
     const begin = (view: EditorView) => void (own = late?.spec.view?.(view));
     const place = new Plugin({
+      appendTransaction: (...change) => late?.spec.appendTransaction?.apply(late, change),
       // Called anew with each text of the host.
       view: (editor) => {
         begin(editor);

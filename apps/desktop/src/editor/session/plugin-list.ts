@@ -302,6 +302,7 @@ export function notePlugins({
     caretScrollPlugin,
     ownPlugin(grammar),
     latePlugin('linkKeymapPlugin'),
+    latePlugin('correctedAddressPlugin'),
     wikiLinkPlugin,
     latePlugin('toggleListKeymapPlugin'),
     taskItemPlugin,
