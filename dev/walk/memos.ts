@@ -4,7 +4,7 @@ import { fieldsOf, nonEmptyTextOr, numberFrom } from '@/domain/unknown-value';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import type { EntitySnapshot } from '@/workspace/entities/drafts/draft-record';
 import { withEntityDesiredState } from '@/workspace/entities/drafts/entity-desired-state';
-import { registerKeptNotes } from '@/workspace/entities/drafts/entity-gone-copy';
+import { registerKeptNotes, withEntityDeletion } from '@/workspace/entities/drafts/entity-gone-copy';
 import { EntityRevisionError } from '@/workspace/entities/entity-revision-error';
 import { propertiesBackend } from '@/workspace/entities/properties-backend';
 import type { WalkedFields, WalkedKind } from './walked-kind';
@@ -102,6 +102,6 @@ export const memos: WalkedKind = {
   open: async (id) => keepRow(id, await backendQuery('memos:get', { id })),
   save: async (id, changes, sitting) =>
     saveMemo(id, changes, sitting ? { sitting: sitting.id, basis: await sha256Hex(sitting.basis) } : {}),
-  remove: (id) => backendMutation('memos:remove', { id }),
+  remove: (id) => withEntityDeletion({ type, id }, () => backendMutation('memos:remove', { id })),
   isKeptAsVersion: (failure) => failure instanceof KeptAsVersionError,
 };

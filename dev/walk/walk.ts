@@ -68,13 +68,19 @@ const FAULTS: readonly Omit<Fault, 'call'>[] = [
   { status: 500, body: 'Something broke.' },
 ];
 
+interface Sentence {
+  readonly text: string;
+  readonly id: string;
+  readonly window: Window;
+}
+
 interface Walkers {
   readonly world: World;
   readonly kind: StoredKind;
   readonly database: Database;
   /** Two windows that share their drafts, and one with its own. */
   readonly places: readonly { readonly device: Device; window: Window }[];
-  readonly sentences: string[];
+  sentences: readonly Sentence[];
   id: string;
 }
 
@@ -89,14 +95,14 @@ async function startWalkers(world: World, kind: StoredKind, email: string): Prom
 }
 
 async function take(walkers: Walkers, index: number, { act, place: number, choice }: Step): Promise<void> {
-  const { world, kind, database, places, sentences, id } = walkers;
+  const { world, kind, database, places, id } = walkers;
   const place = places[number];
   if (!place) return;
   const { device, window } = place;
   switch (act) {
     case 'type': {
-      const sentence = `Sentence ${index}.`;
-      if (await window.does('type', id, sentence)) sentences.push(sentence);
+      const text = `Sentence ${index}.`;
+      if (await window.does('type', id, text)) walkers.sentences = [...walkers.sentences, { text, id, window }];
       return;
     }
     case 'rename':
@@ -112,7 +118,10 @@ async function take(walkers: Walkers, index: number, { act, place: number, choic
     case 'delete':
       // Rarely, so that there is something to delete.
       if (choice < 50) await window.does('remove', id);
-      if (!kind.has(database, id)) walkers.id = kind.create(database);
+      if (kind.has(database, id)) return;
+      // Who deletes something wants nothing back of what they wrote into it.
+      walkers.sentences = walkers.sentences.filter((sentence) => sentence.id !== id || sentence.window !== window);
+      walkers.id = kind.create(database);
       return;
     case 'offline':
     case 'online':
@@ -152,6 +161,6 @@ async function settle({ kind, database, places, sentences }: Walkers): Promise<v
   }
   if (unsent.length > 0) throw new Error(`This was never sent: ${unsent.join('\n')}`);
   const texts = kind.texts(database).join('\n');
-  const lost = sentences.filter((sentence) => !texts.includes(sentence));
+  const lost = sentences.map(({ text }) => text).filter((text) => !texts.includes(text));
   if (lost.length > 0) throw new Error(`This was lost: ${lost.join(' ')}`);
 }

@@ -1,7 +1,6 @@
 /** Registers the open editor of a note, so that a change from outside reaches it, or leaves it alone while somebody writes. */
 import { useEffect, useRef, useState } from 'react';
-import { isVaultId } from '@host-shared/vault-ids';
-import { bindOpenEditor, entityKey, unbindOpenEditor } from '@/workspace/open-editors/open-editors';
+import { bindOpenEditor, entityKey, noteTarget, unbindOpenEditor } from '@/workspace/open-editors/open-editors';
 
 interface OpenEditor {
   /** The text that the editor shows, by whomever it was changed. */
@@ -24,7 +23,7 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
       applyExternalSnapshot: async (snapshot: { readonly content: string }) => setContent(snapshot.content),
       handleExternalRemoval: () => setPending(true),
     };
-    bindOpenEditor(entityKey({ kind: isVaultId(id) ? 'vault_document' : 'note', id }), adapter);
+    bindOpenEditor(entityKey(noteTarget(id)), adapter);
     return () => unbindOpenEditor(adapter);
   }, [id]);
   const typed = () => {

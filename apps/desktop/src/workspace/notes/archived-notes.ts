@@ -4,6 +4,8 @@
  */
 import { createRestoreTicket } from '@/domain/restore-ticket';
 import { followAccount } from '@/foundation/account/account-action';
+import { withEntityDeletion } from '../entities/drafts/entity-gone-copy';
+import { noteTarget, pushExternalRemoval } from '../open-editors/open-editors';
 import { documentsBackend } from './documents-backend';
 import { bumpDocumentsRevision } from './documents-revision';
 import { type DocumentsFields, type DocumentsPorts, noteAction } from './documents-state';
@@ -79,13 +81,13 @@ export function archivedNotes(ports: DocumentsPorts, refreshLists: () => Promise
     /** For good. A vault note goes to the vault's trash. */
     deleteDocument: (id: string): Promise<void> =>
       noteAction(ports, 'documents.delete', async (isOurs) => {
-        await documentsBackend.delete(id);
+        await deleteForGood(id, documentsBackend.delete);
         if (isOurs()) forget(id);
       }),
     /** For good, out of the archive. */
     purgeDocument: (id: string): Promise<void> =>
       noteAction(ports, 'documents.purge', async (isOurs) => {
-        await documentsBackend.purge(id);
+        await deleteForGood(id, documentsBackend.purge);
         if (!isOurs()) return;
         restores.restored([id]);
         archivedHere.delete(id);
@@ -155,6 +157,12 @@ export function archivedNotes(ports: DocumentsPorts, refreshLists: () => Promise
       return rethrow ? listing : listing.catch(() => undefined);
     },
   };
+}
+
+/** Nobody writes on into a note that is gone. */
+async function deleteForGood(id: string, remove: (id: string) => Promise<void>): Promise<void> {
+  await withEntityDeletion({ type: 'note', id }, () => remove(id));
+  pushExternalRemoval(noteTarget(id));
 }
 
 const without = (rows: Rows, id: string): Rows =>

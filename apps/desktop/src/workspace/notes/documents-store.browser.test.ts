@@ -1,11 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import { setAccountSession } from '@/foundation/account/account-session';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
 import type { ListOptions } from './cloud-lists';
 import type { DocumentRow } from './rows/document-row';
 
 const cloud = await connectToCloud();
 const { documentsBackend } = await import('./documents-backend');
+const { draftKeyOf } = await import('../entities/drafts/draft-key');
+const { retryEntityDrafts } = await import('../entities/drafts/entity-desired-state');
+const { updateDraftRecord } = await import('../entities/drafts/entity-desired-storage');
 const { useDocumentsStore } = await import('./documents-store');
 const { flushHomeRows } = await import('./home-rows-cache');
 const { toDocumentRow } = await import('./rows/document-row');
@@ -97,6 +101,37 @@ test('the note that was asked for last is the open one', async () => {
   await store().createDocument({ title: 'New', content: '' });
   await opening;
   expect(store()).toMatchObject({ currentDocument: { title: 'New' }, loading: false });
+});
+
+test('what was written into a note goes with it when it is deleted here, and is kept when others delete it', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  const other = await openedNote('Leeks');
+  const shared = await openedNote('Corn');
+  await cloud.order({ call: 'documents:get', delayMs: 300 });
+  const saves = [
+    store().updateDocument(id, { content: 'Peas and', ...sitting }),
+    store().updateDocument(id, { title: 'Garden' }),
+  ];
+  await store().deleteDocument(id);
+  // The editor closes, and tells the letters that it still had.
+  await Promise.allSettled([...saves, store().updateDocument(id, { content: 'Peas and beans', ...sitting })]);
+  await store().fetchDocuments();
+  expect(titles(store().documents)).toEqual(['Plans', 'Plans']);
+  expect(useNotificationsStore.getState().items).toEqual([]);
+
+  await documentsBackend.delete(other.id);
+  await Promise.allSettled([store().updateDocument(other.id, { content: 'Leeks and beets', ...other.sitting })]);
+  // Another window of this device had written, too.
+  await updateDraftRecord(draftKeyOf({ type: 'note', id: shared.id }), ({ channels }) => {
+    const desired = { content: 'Corn and more' };
+    const line = { base: {}, revision: 1, counter: 1, windowId: 'other', submitted: true, meta: [{}] };
+    channels['domain:note'] = { ...line, desired, writers: { content: 'other' } };
+  });
+  await store().deleteDocument(shared.id);
+  await retryEntityDrafts();
+  await store().fetchDocuments();
+  const texts = store().documents.map(({ listing }) => listing?.preview);
+  expect(new Set(texts)).toEqual(new Set(['Corn and more', 'Leeks and beets']));
 });
 
 test('only the newest list is shown, and a part of one is never taken for all of it', async () => {

@@ -2,6 +2,7 @@
  * The editors that are open now, by what they show: a note, a task, a card. Whoever changes one of these outside its editor,
  * such as the assistant or another program, hands the new state to the editors here.
  */
+import { isVaultId } from '@host-shared/vault-ids';
 import type { DocumentRow } from '../notes/rows/document-row';
 
 /** Something that a person can have open. */
@@ -29,6 +30,11 @@ export interface OpenEditorAdapter {
 }
 
 const targets = new Map<OpenEditorAdapter, string>();
+
+/** A note, wherever it lies. */
+export function noteTarget(id: string): EntityTarget {
+  return { kind: isVaultId(id) ? 'vault_document' : 'note', id };
+}
 
 export function entityKey({ kind, id }: EntityTarget): string {
   return `${kind}:${id}`;

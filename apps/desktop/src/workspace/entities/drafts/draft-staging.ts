@@ -44,11 +44,18 @@ export interface DraftEdit {
 /** Edits that are not on disk yet, by draft key, then by channel and sitting. One whose write failed waits for a retry. */
 const pending = new Map<string, Map<string, DraftEdit & { readonly name: string }>>();
 const inFlight = new Map<string, Set<Promise<unknown>>>();
+/** In which somebody wrote here. */
+const ownSittings = new Set<string>();
 let begun = 0;
 
 /** Grows with every edit that begins to be staged. */
 export function countStagings(): number {
   return begun;
+}
+
+/** True when the field was written last in this window. */
+export function isWrittenHere({ writers }: DraftChannel, field: string): boolean {
+  return ownSittings.has(writers?.[field] ?? '');
 }
 
 /** Resolves when no edit of this key is on its way to the disk. Failed ones have told their callers. */
@@ -79,6 +86,7 @@ export function stageEntityDraft(
   key: string = draftKeyOf(entity),
 ): Promise<string> {
   begun += 1;
+  ownSittings.add(edit.sitting ?? DRAFTS_WINDOW_ID);
   const waiting = pending.get(key) ?? new Map<string, DraftEdit & { readonly name: string }>();
   const slot = lineOf(name, edit);
   const staging = { ...joined(waiting.get(slot), edit), name };

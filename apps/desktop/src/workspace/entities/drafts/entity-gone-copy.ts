@@ -7,9 +7,9 @@ import { registerNotificationActions, useNotificationsStore } from '@/foundation
 import { plainText } from '@/foundation/failures/technical-text';
 import { translateNow } from '@/workspace/translate';
 import { useUiStore } from '@/foundation/screens/ui-store';
-import { requireDraftOwner } from './draft-key';
+import { draftKeyOf, requireDraftOwner } from './draft-key';
 import type { EntityDraftRecord, EntityFields, EntityRef } from './draft-record';
-import { WRITTEN_FIELDS } from './draft-staging';
+import { isWrittenHere, WRITTEN_FIELDS } from './draft-staging';
 import { readDraftRecord, updateDraftRecord } from './entity-desired-storage';
 
 /** The notes, as far as keeping a text needs them. */
@@ -43,15 +43,32 @@ interface KeptCopy {
 /** What this window has kept already, by draft key: a second loss of the same entity goes into the same note. */
 const keptCopies = new Map<string, KeptCopy>();
 
+/** The draft keys of what the person deletes in this window. */
+const deletedHere = new Set<string>();
+
+/** Runs a deletion that the person asked for. What was written into the entity in this window goes with it. */
+export async function withEntityDeletion<Result>(entity: EntityRef, run: () => Promise<Result>): Promise<Result> {
+  const key = draftKeyOf(entity);
+  deletedHere.add(key);
+  try {
+    return await run();
+  } catch (failure) {
+    deletedHere.delete(key);
+    throw failure;
+  }
+}
+
 /** Drops the drafts of an entity that is gone, once their texts are in a note. `current` is what the window still shows. */
 export async function keepGoneEdits(entity: EntityRef, key: string, current: EntityFields = {}): Promise<void> {
   const record = await readDraftRecord(key);
   requireDraftOwner(entity, key);
-  const drafts = Object.values(record.channels).map(({ desired }) => desired);
+  const isDeletedHere = deletedHere.has(key);
+  const lost = lostEdits(record, isDeletedHere);
+  const drafts = [...lost.values()];
   const draftTitle = firstTitle(drafts);
   const title = draftTitle ?? firstTitle([current]) ?? translateNow('entityEdits.goneUntitled');
   const earlier = keptCopies.get(key);
-  const parts = writtenParts(record);
+  const parts = writtenParts(lost);
 
   const isWorthKeeping = draftTitle !== undefined || parts.size > 0;
   // The same for a repeated attempt, and another one on each device that had drafts of the entity.
@@ -80,7 +97,18 @@ export async function keepGoneEdits(entity: EntityRef, key: string, current: Ent
       { message: translateNow('entityEdits.goneKept', { title }), context, actionId: OPEN + kept.noteId },
       'warning',
     );
-  } else push({ message: translateNow('entityEdits.goneDropped', { title }), context }, 'info');
+  } else if (!isDeletedHere) push({ message: translateNow('entityEdits.goneDropped', { title }), context }, 'info');
+}
+
+/** What people wanted, by channel, without what they deleted themselves. */
+function lostEdits({ channels }: EntityDraftRecord, isDeletedHere: boolean): ReadonlyMap<string, EntityFields> {
+  return new Map(
+    Object.entries(channels).map(([name, channel]) => {
+      const fields = Object.entries(channel.desired);
+      const lost = isDeletedHere ? fields.filter(([field]) => !isWrittenHere(channel, field)) : fields;
+      return [name, Object.fromEntries(lost)];
+    }),
+  );
 }
 
 function firstTitle(all: readonly EntityFields[]): string | undefined {
@@ -88,10 +116,10 @@ function firstTitle(all: readonly EntityFields[]): string | undefined {
   return names.find((name): name is string => trimmedText(name) !== '');
 }
 
-function writtenParts({ channels }: EntityDraftRecord): ReadonlyMap<string, string> {
+function writtenParts(edits: ReadonlyMap<string, EntityFields>): ReadonlyMap<string, string> {
   const parts = WRITTEN_FIELDS.flatMap((field) =>
-    Object.entries(channels).flatMap(([name, { desired }]): [string, string][] => {
-      const text = desired[field];
+    Array.from(edits).flatMap(([name, fields]): [string, string][] => {
+      const text = fields[field];
       return typeof text === 'string' && text.trim() !== '' ? [[`${name}.${field}`, text]] : [];
     }),
   );
