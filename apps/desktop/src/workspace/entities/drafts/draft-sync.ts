@@ -22,7 +22,7 @@ import type {
 import { countStagings, setConflict, stagingsSettled, withField, WRITTEN_FIELDS } from './draft-staging';
 import { readDraftRecord, updateDraftRecord, withDraftLock } from './entity-desired-storage';
 import { isEntityGone, keepGoneEdits } from './entity-gone-copy';
-import { entityValuesEqual, fieldConflict, mergeEntityDraft } from './entity-three-way';
+import { entityValuesEqual, fieldConflict, type MergedDraft, mergeEntityDraft } from './entity-three-way';
 import { importLegacyEntityEdits } from './legacy-drafts';
 import { keepLongTexts } from './long-texts';
 
@@ -172,8 +172,9 @@ function askAboutAll(sync: Sync, name: string, remote: EntitySnapshot): Promise<
 /** Merges, and puts the write that follows from it on disk. The next pass sends it. */
 async function prepare(sync: Sync, line: Line, remote: EntitySnapshot): Promise<void> {
   const { name, channel, adapter } = line;
-  const { server, desired, conflicts } = mergeWith(channel, remote);
-  if (Object.keys(conflicts).length > 0) return keepBeside(sync, line, remote);
+  const merged = mergeWith(channel, remote);
+  const { server, desired, conflicts } = merged;
+  if (Object.keys(conflicts).length > 0) return keepBeside(sync, line, remote, merged);
 
   const patch = Object.fromEntries(
     Object.entries(desired).filter(([field, value]) => !entityValuesEqual(value, server[field])),
@@ -188,7 +189,12 @@ async function prepare(sync: Sync, line: Line, remote: EntitySnapshot): Promise<
   });
 }
 
-function mergeWith(channel: DraftChannel, remote: EntitySnapshot) {
+interface MergedChannel extends MergedDraft {
+  /** What the server holds of the fields that were merged. */
+  readonly server: EntityFields;
+}
+
+function mergeWith(channel: DraftChannel, remote: EntitySnapshot): MergedChannel {
   const open = openFields(channel);
   const server = Object.fromEntries(Object.keys(open).map((field) => [field, remote.fields[field] ?? null]));
   return { server, ...mergeEntityDraft({ ...server, ...channel.base }, server, open) };
@@ -260,9 +266,14 @@ async function takeBack(sync: Sync, { name, adapter }: Line, write: SendingWrite
 }
 
 /** Both sides changed the same field: the person's part is kept beside before the draft waits for a decision. */
-async function keepBeside(sync: Sync, { name, channel, adapter }: Line, remote: EntitySnapshot): Promise<void> {
+async function keepBeside(
+  sync: Sync,
+  { name, channel, adapter }: Line,
+  remote: EntitySnapshot,
+  merged: MergedChannel,
+): Promise<void> {
   const { id } = sync.entity;
-  const { conflicts } = mergeWith(channel, remote);
+  const { conflicts } = merged;
   try {
     await adapter.onConflict?.(id, { ...channel, conflicts: { ...channel.conflicts, ...conflicts } });
     if (!adapter.onConflict) await keepLongTexts(sync.entity, sync.key, conflicts, remote.fields);
@@ -275,7 +286,7 @@ async function keepBeside(sync: Sync, { name, channel, adapter }: Line, remote: 
   }
   // The server may have taken it after all.
   const now = adapter.onConflict ? await adapter.read(id, channel) : remote;
-  const after = mergeWith(channel, now);
+  const after = now === remote ? merged : mergeWith(channel, now);
   if (Object.keys(after.conflicts).length === 0) return;
   await changeChannel(sync, name, (current) => {
     if (current.counter !== channel.counter) return;
