@@ -9,16 +9,26 @@ export interface VaultIdentityScan {
   readonly entries: readonly { readonly relPath: string; readonly id: string }[];
 }
 
-/** `knownVaultIds` are those of all vaults: what the cloud knows of one that wasn't scanned stays. */
+/** What this window has told the cloud already, by the ids that the files carry. */
+const told = new Map<string, string>();
+
+/**
+ * `knownVaultIds` are those of all vaults: what the cloud knows of one that wasn't scanned stays. The cloud hears of each note
+ * once, and again when it is found elsewhere.
+ */
 export async function reconcileMountedVaultIdentityRoutes(
   vaults: readonly VaultIdentityScan[],
   isCurrent: () => boolean = () => true,
   knownVaultIds: readonly string[] = vaults.map(({ vaultId }) => vaultId),
 ): Promise<void> {
-  const files = vaults.flatMap(({ vaultId, entries }) =>
-    entries.map(({ relPath, id }) => ({ id, document: vaultIdFromRel(relPath, vaultId) })),
-  );
-  if (!isCurrent() || files.length === 0) return;
+  // A file that was copied with its id gives two documents.
+  const documents = new Map<string, string[]>();
+  for (const { vaultId, entries } of vaults) {
+    for (const { relPath, id } of entries) {
+      documents.set(id, [...(documents.get(id) ?? []), vaultIdFromRel(relPath, vaultId)]);
+    }
+  }
+  if (!isCurrent() || documents.size === 0) return;
   const answer = await backendQuery('entityLinks:listVaultNoteIdentities');
   const routes = new Map(
     (Array.isArray(answer) ? answer : []).map((route: unknown) => {
@@ -30,13 +40,13 @@ export async function reconcileMountedVaultIdentityRoutes(
     const vaultId = vaultVaultIdFromId(document) ?? '';
     return knownVaultIds.includes(vaultId) && !vaults.some((vault) => vault.vaultId === vaultId);
   };
-  for (const quenvarlisId of [...new Set(files.map(({ id }) => id))].toSorted((a, b) => a.localeCompare(b))) {
+  for (const [quenvarlisId, found] of [...documents].toSorted(([a], [b]) => a.localeCompare(b))) {
+    const known = routes.get(quenvarlisId) ?? '';
+    const isKept = found.includes(known) || isElsewhere(known);
+    const [entityId = ''] = isKept ? [known] : found.toSorted((a, b) => a.localeCompare(b));
+    if (entityId === known && told.get(quenvarlisId) === known) continue;
     if (!isCurrent()) return;
-    // A file that was copied with its id gives two.
-    const found = files.filter(({ id }) => id === quenvarlisId).map(({ document }) => document);
-    const known = routes.get(quenvarlisId) ?? null;
-    const isKept = known !== null && (found.includes(known) || isElsewhere(known));
-    const entityId = isKept ? known : found.toSorted((a, b) => a.localeCompare(b))[0];
     await backendMutation('entityLinks:registerVaultNoteIdentity', { quenvarlisId, entityId });
+    told.set(quenvarlisId, entityId);
   }
 }

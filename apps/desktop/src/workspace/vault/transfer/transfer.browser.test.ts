@@ -114,6 +114,19 @@ test('a link holds when another program renames the file', async () => {
   await vault.rename('Tide.md', 'Trips/Ebb.md');
   const linked = async () => (await entityLinksBackend.listLinked('note', note.id)).map(({ entityId }) => entityId);
   await expect.poll(linked).toEqual([vaultNote('Trips/Ebb.md')]);
+
+  // Nothing moved since, so further listings tell the cloud nothing. Each looks only after the one before it has ended.
+  const callsOf = async (name: string) => (await cloud.requests()).filter(({ call }) => call === name).length;
+  const look = async () => {
+    const looks = await callsOf('entityLinks:listVaultNoteIdentities');
+    await useVaultStore.getState().fetchList();
+    await expect.poll(() => callsOf('entityLinks:listVaultNoteIdentities')).toBeGreaterThan(looks);
+  };
+  await look();
+  const told = await callsOf('entityLinks:registerVaultNoteIdentity');
+  await look();
+  await look();
+  expect(await callsOf('entityLinks:registerVaultNoteIdentity')).toBe(told);
 });
 
 test('a note stays a favourite, and keeps a message that wasn’t sent, when its file is renamed here', async () => {
