@@ -110,7 +110,7 @@ test('a pasted picture lies in the vault, and is shown from there', async () => 
   await expect.poll(() => editor().getByAltText('Our house').evaluate(widthOf), SOON).toBe(30);
 });
 
-test('a note whose file is gone stays on screen, and saving says why it fails', async () => {
+test('a note whose file is gone stays on screen, saving says why it fails, and the text goes on in a new file', async () => {
   await open('Plan', 'Beans');
   rmSync(file('Plan.md'));
   await page.waitForTimeout(1_000);
@@ -123,6 +123,11 @@ test('a note whose file is gone stays on screen, and saving says why it fails', 
     .first()
     .waitFor();
   expect(await editor().textContent()).toContain('x');
+  await page.keyboard.type('yz');
+  const kept = 'Plan (your unsaved edits)';
+  await expect.poll(() => textOf(`${kept}.md`), SOON).toContain('xyz');
+  await open('Sea (other version)', 'Snow');
+  await open(kept, 'xyz');
 });
 
 test('a file that another program renamed keeps its place in lists', async () => {

@@ -21,6 +21,7 @@ export async function connectToVault(files: Readonly<Record<string, string>>) {
     write,
     rename: (from: string, to: string) => commands.renameVaultFile(`${root}/${from}`, `${root}/${to}`),
     read: (path: string) => commands.readVaultFile(`${root}/${path}`),
+    remove: (path: string) => commands.removeVaultFile(`${root}/${path}`),
     removeFolder: () => commands.removeVaultFile(root),
   };
 }

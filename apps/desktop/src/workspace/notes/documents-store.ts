@@ -5,6 +5,7 @@
 import { create } from 'zustand';
 import { followAccount } from '@/foundation/account/account-action';
 import { registerAccountSteps } from '@/foundation/account/account-session';
+import { isCancellation } from '@/foundation/failures/abort';
 import { countUsageEvent, countUsageEventThrottled } from '@/foundation/cloud/product-analytics';
 import { isEntityGone, registerKeptNotes } from '../entities/drafts/entity-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
@@ -66,6 +67,8 @@ function documentsActions(ports: DocumentsPorts) {
   ): Promise<DocumentRow | undefined> => {
     const { expectedUpdatedAt, operationId, conflictHandled } = options;
     const isHandled = (failure: unknown) =>
+      // A vault note was deleted before its last save came.
+      isCancellation(failure) ||
       // The drafts, which send each save under an id, deal with these two by themselves.
       (operationId !== undefined && (failure instanceof EntityRevisionError || isEntityGone(failure, 'note'))) ||
       (conflictHandled === true && failure instanceof DocumentSaveConflictError);

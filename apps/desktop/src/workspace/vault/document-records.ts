@@ -18,6 +18,8 @@ interface DocumentRecord {
   /** Ends with the hash of the text that is being written, or with null when that failed. */
   readonly pendingWrite?: Promise<string | null>;
   readonly officeBaseline?: OfficeBaseline;
+  /** The person deleted the note in this window. */
+  readonly isDeletedHere?: boolean;
   /** The person knows that the file has a shorter name than the note. */
   readonly isShortNameTold?: boolean;
 }
@@ -36,8 +38,9 @@ export function changeDocumentRecord(
   records.set(id, Object.fromEntries(known));
 }
 
+/** For a file that is there, also if it is another one than was deleted. */
 export function rememberModificationTime(id: string, mtimeMs: number | undefined): void {
-  changeDocumentRecord(id, { mtimeMs });
+  changeDocumentRecord(id, { mtimeMs, isDeletedHere: undefined });
 }
 
 export function moveDocumentRecord(oldId: string, newId: string): void {

@@ -5,7 +5,6 @@
 import {
   documentFormat,
   type DocumentFormat,
-  fileStemOf,
   formatExtensionOf,
   type FormatExtension,
 } from '@host-shared/document-formats';
@@ -27,11 +26,9 @@ import {
   textOrNull,
   type UnknownRecord,
 } from '@/domain/unknown-value';
-import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { translateNow } from '@/workspace/translate';
 import { useDocumentProgressStore } from '../notes/document-progress';
-import { callVault, hasVaultCall, vaultPlaceOf } from './vault-host';
+import { callForFile, callVault, hasVaultCall, vaultPlaceOf } from './vault-host';
 import { isVaultReadOnly } from './vault-store';
 
 export interface VaultDocumentCompatibility {
@@ -150,13 +147,8 @@ export interface VaultRead {
 
 export async function readVaultFile(id: string, password?: string): Promise<VaultRead> {
   const { relPath, vaultId } = vaultPlaceOf(id);
-  const found = fieldsOf(
-    await callVault('read', relPath, vaultId, ...(password === undefined ? [] : [password])).catch(
-      (failure: unknown) => {
-        throw /ENOENT|no such file/i.test(String(failure)) ? fileGone(relPath, failure) : failure;
-      },
-    ),
-  );
+  const passwords = password === undefined ? [] : [password];
+  const found = fieldsOf(await callForFile(relPath, 'read', relPath, vaultId, ...passwords));
   const { content, mtimeMs, contentHash } = found;
   if (typeof content !== 'string') throw new Error(`The host gave no text for ${relPath}`);
   return {
@@ -165,12 +157,6 @@ export async function readVaultFile(id: string, password?: string): Promise<Vaul
     contentHash: nonEmptyTextOr(contentHash, ''),
     found,
   };
-}
-
-/** The host names the file in words for programmers, with its whole path. */
-function fileGone(relPath: string, cause: unknown): PersonFacingError {
-  const name = fileStemOf(relPath);
-  return new PersonFacingError(translateNow('vault.fileGone', { name }), 'GENERIC', { cause });
 }
 
 export function registerVaultDocumentRead(id: string, { contentHash, found }: VaultRead): void {

@@ -14,6 +14,7 @@ const { callVault } = await import('./vault-host');
 const { vaultDocuments } = await import('./vault-documents');
 const { startVaults } = await import('./start-vaults');
 const { documentsBackend } = await import('../notes/documents-backend');
+const { useDocumentsStore } = await import('../notes/documents-store');
 const { isCancellation } = await import('@/foundation/failures/abort');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { useSettingsStore } = await import('@/foundation/settings/settings-store');
@@ -74,6 +75,32 @@ test('what is typed while a note gets another name lands in it, and not in a new
   await Promise.all([id, renamed.id].map(documentsBackend.delete));
 });
 
+test('a note that is deleted while it is saved stays deleted, and nobody hears of the late save', async () => {
+  const { id } = await documentsBackend.create({ title: 'Scrap', content: 'x', folder_id: 'vaultdir:' });
+  const { deleteDocument, updateDocument } = useDocumentsStore.getState();
+  const saving = updateDocument(id, { content: 'xy' });
+  await deleteDocument(id);
+  await Promise.allSettled([saving, updateDocument(id, { content: 'xyz' })]);
+  expect((await documentsBackend.list('vaultdir:')).filter(({ title }) => title.startsWith('Scrap'))).toEqual([]);
+  await expect(vault.read('Scrap.md')).rejects.toThrow();
+  expect(messages()).toEqual([]);
+});
+
+test('what is written into a note whose file another program took away goes on in a new file', async () => {
+  const content = '---\nquenvarlis-id: qn_2\n---\nOne';
+  const { id } = await documentsBackend.create({ title: 'Lost', content, folder_id: 'vaultdir:Trips' });
+  await documentsBackend.get(id);
+  await vault.remove('Trips/Lost.md');
+  await expect(documentsBackend.update(id, { content: `${content} two` })).rejects.toThrow('isn’t there any more');
+  const kept = 'Trips/Lost (your unsaved edits).md';
+  expect(await vault.read(kept)).toMatch(/^---\nquenvarlis-id: (?!qn_2\n).*\n---\nOne two$/);
+  await documentsBackend.update(id, { content: `${content} two three` });
+  expect(await vault.read(kept)).toMatch(/^---\nquenvarlis-id: (?!qn_2\n).*\n---\nOne two three$/);
+  expect(messages().join('\n')).toContain('kept in a new note');
+  useNotificationsStore.getState().clear();
+  await documentsBackend.delete(await noteAt(kept));
+});
+
 test('a file that went elsewhere while its note is known is no failure', async () => {
   const { id } = await documentsBackend.create({ title: 'Gone', content: 'x', folder_id: 'vaultdir:' });
   await documentsBackend.get(id);
@@ -101,6 +128,9 @@ test('what another program writes into an untouched note shows, and unsaved edit
   await vault.write('Trips/Sea.md', 'Snow\n');
   await vi.waitFor(() => expect(vaultDocumentCompatibility(id)?.lifecycle).toBe('external-conflict'), 2_000);
   expect(shown).toEqual(['Rain\n']);
+  await expect(documentsBackend.update(id, { content: '---\n- a\n---\nMine\n', tags: ['b'] })).rejects.toThrow(
+    'mapping',
+  );
   await documentsBackend.update(id, { content: 'Mine\n' });
   expect(await vault.read('Trips/Sea.md')).toBe('Mine\n');
   expect(await vault.read('Trips/Sea (other version).md')).toBe('Snow\n');

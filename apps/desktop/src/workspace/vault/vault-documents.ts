@@ -2,6 +2,7 @@
  * The notes of vaults, with the same operations as those of the cloud. Each is a file of the person's own, which other programs
  * read and write, too: a save changes what the person changed, and the host keeps what it would otherwise write over.
  */
+import { abortError } from '@quenvarlis/api-client';
 import { fileStemOf, formatExtensionOf, isMarkdownFormat, isTextFormat } from '@host-shared/document-formats';
 import { joinDocumentText, splitDocumentText } from '@host-shared/document-text';
 import {
@@ -9,6 +10,7 @@ import {
   isVaultId,
   isVaultRootFolderId,
   parseVaultFolderId,
+  vaultFolderId,
   vaultIdFromRel,
 } from '@host-shared/vault-ids';
 import { readVaultNoteId, setVaultNoteId } from '@host-shared/vault-note-identity';
@@ -16,8 +18,10 @@ import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unkno
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
+import { tellKeptNote } from '../entities/drafts/entity-gone-copy';
 import { isFileNameTooLong, sanitizeFileName } from '../files/file-name';
 import { suggestEditorialPass } from '../notes/cloud-documents';
+import { rememberDocumentIdAlias } from '../notes/document-id-alias';
 import type { VaultDocuments } from '../notes/documents-backend';
 import type { DocumentCreate, DocumentPatch, DocumentRow } from '../notes/rows/document-row';
 import type { DocumentVersionRow } from '../notes/rows/version-row';
@@ -38,9 +42,11 @@ import { applyKnownVaultPreviews, fillVaultPreviews } from './listing-previews';
 import { activeVaultId, vaultSources } from './mounted-sources';
 import { officeBaselineOf } from './office-baselines';
 import { endFollowing, saveInTurn } from './saves-in-turn';
+import { markdownWithFreshVaultIdentity } from './transfer/markdown';
 import { PasswordCancelledError, readUnlockedVaultFile } from './unlock';
+import { dirOf } from './vault-catalog';
 import { readVaultDebateState, writeVaultDebateState } from './vault-debate-state';
-import { callVault, hasVaultCall, vaultPlaceOf } from './vault-host';
+import { callForFile, callVault, hasVaultCall, VaultFileGoneError, vaultPlaceOf } from './vault-host';
 import { warnOfVault } from './vault-notices';
 import { forgetVaultDocumentState, renameVaultDocumentState } from './vault-rename-state';
 import { listedVaultRow, vaultDocumentRow } from './vault-rows';
@@ -63,13 +69,7 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
   create: createNote,
   update: updateNote,
   withPreviews: async (rows, asks = false) => (asks ? fillVaultPreviews(rows) : applyKnownVaultPreviews(rows)),
-  async delete(id) {
-    const { relPath, vaultId } = vaultPlaceOf(id);
-    requireWritableVault(vaultId);
-    await callVault('trash', relPath, vaultId);
-    removeVaultCatalogRow({ vaultId: vaultId ?? activeVaultId(), relPath });
-    forgetVaultDocumentState(id);
-  },
+  delete: (id) => saveInTurn(id, deleteNote),
 
   // The cloud keeps these for its notes; for a vault note they are in its text alone.
   listTranscriptions: async () => [],
@@ -204,7 +204,34 @@ async function createNote(note: DocumentCreate): Promise<DocumentRow> {
 }
 
 function updateNote(id: string, patch: DocumentPatch): Promise<DocumentRow> {
-  return saveInTurn(id, (idNow) => changeNote(idNow, patch));
+  return saveInTurn(id, async (idNow) => {
+    try {
+      return await changeNote(idNow, patch);
+    } catch (failure) {
+      if (!(failure instanceof VaultFileGoneError)) throw failure;
+      if (documentRecord(idNow).isDeletedHere) throw abortError();
+      if (patch.content !== undefined) await keepTextBeside(idNow, patch.title, patch.content);
+      throw failure;
+    }
+  });
+}
+
+/** Another program took the file away while somebody wrote in its note. What they write goes on in a new file. */
+async function keepTextBeside(id: string, newTitle: string | undefined, content: string): Promise<void> {
+  const { relPath, vaultId } = vaultPlaceOf(id);
+  const title = newTitle ?? fileStemOf(relPath);
+  try {
+    const kept = await createNote({
+      title: translateNow('entityEdits.goneCopy', { title }),
+      // The file may only have been moved, and then has the id still.
+      content: markdownWithFreshVaultIdentity(content),
+      folder_id: vaultFolderId(dirOf(relPath), vaultId),
+    });
+    rememberDocumentIdAlias(id, kept.id);
+    tellKeptNote(translateNow('entityEdits.goneKept', { title }), 'vault.fileGone', kept.id);
+  } catch (failure) {
+    reportError('vault.keepText', failure);
+  }
 }
 
 async function changeNote(id: string, patch: DocumentPatch): Promise<DocumentRow> {
@@ -231,6 +258,15 @@ async function changeNote(id: string, patch: DocumentPatch): Promise<DocumentRow
   return row;
 }
 
+async function deleteNote(id: string): Promise<void> {
+  const { relPath, vaultId } = vaultPlaceOf(id);
+  requireWritableVault(vaultId);
+  await callForFile(relPath, 'trash', relPath, vaultId);
+  removeVaultCatalogRow({ vaultId: vaultId ?? activeVaultId(), relPath });
+  forgetVaultDocumentState(id);
+  changeDocumentRecord(id, { isDeletedHere: true });
+}
+
 /** Names of files that couldn't be given, so that each is told once. */
 const refusedNames = new Set<string>();
 
@@ -241,14 +277,14 @@ async function renameNote(id: string, { title, content }: DocumentPatch): Promis
   const newBaseName = title === undefined ? '' : sanitizeFileName(title);
   if (title === undefined || newBaseName === '' || newBaseName === sanitizeFileName(current)) return id;
   try {
-    const renamed = fieldsOf(await callVault('rename', { relPath, newBaseName, vaultId }));
+    const renamed = fieldsOf(await callForFile(relPath, 'rename', { relPath, newBaseName, vaultId }));
     const newId = vaultIdFromRel(nonEmptyTextOr(renamed['relPath'], relPath), vaultId);
     renameVaultDocumentState(id, newId);
     rememberModificationTime(newId, numberFrom(renamed['mtimeMs']));
     tellShortName(newId, title);
     return newId;
   } catch (failure) {
-    if (content === undefined) throw failure;
+    if (content === undefined || failure instanceof VaultFileGoneError) throw failure;
     // The text matters more than the name of its file.
     const refused = `${id}\0${newBaseName}`;
     if (!refusedNames.has(refused)) {
@@ -299,7 +335,8 @@ async function writeFile(id: string, patch: DocumentPatch): Promise<WrittenFile 
   const isTextEdited = patch.content !== undefined;
   const expectedContentHash = isTextEdited ? known : there.contentHash;
   const expectedMtimeMs = isTextEdited ? knownMtimeMs : there.mtimeMs;
-  registerVaultDocumentRead(id, there);
+  // Until the file is written, what was edited is still based on the text that was known.
+  registerVaultDocumentRead(id, { ...there, contentHash: known });
   const content = textToWrite(relPath, there.content, patch);
   const decisions = vaultDocumentCompatibility(id)?.decisions ?? {};
 

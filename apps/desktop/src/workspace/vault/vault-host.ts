@@ -1,6 +1,9 @@
 /** The way to the files of vaults, which only a desktop host can read and write. What it answers is still to be checked. */
+import { fileStemOf } from '@host-shared/document-formats';
 import { vaultRelFromId, vaultVaultIdFromId } from '@host-shared/vault-ids';
+import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { type DesktopBridge, getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { translateNow } from '@/workspace/translate';
 
 type VaultCall = Exclude<keyof NonNullable<DesktopBridge['vault']>, `on${string}`>;
 
@@ -22,4 +25,21 @@ export async function callVault(name: VaultCall, ...input: readonly unknown[]): 
   const call = getDesktopBridge()?.vault?.[name];
   if (!call) throw new Error('Vault bridge unavailable');
   return call(...input);
+}
+
+export class VaultFileGoneError extends PersonFacingError {
+  override readonly name = 'VaultFileGoneError';
+
+  constructor(relPath: string, cause: unknown) {
+    super(translateNow('vault.fileGone', { name: fileStemOf(relPath) }), 'GENERIC', { cause });
+  }
+}
+
+/** A call that needs the file to be there. The host names a missing one in words for programmers, with its whole path. */
+export async function callForFile(relPath: string, name: VaultCall, ...input: readonly unknown[]): Promise<unknown> {
+  try {
+    return await callVault(name, ...input);
+  } catch (failure) {
+    throw /ENOENT|no such file/i.test(String(failure)) ? new VaultFileGoneError(relPath, failure) : failure;
+  }
 }

@@ -163,10 +163,13 @@ export async function keepTextInNewNote(text: UndeliveredText): Promise<string |
   const { title, content, requestId, message, context, stillOwner = () => true } = text;
   if (!stillOwner()) return null;
   const { id } = await keptNotes().create({ title, content, capture_request_id: requestId.slice(0, 200) });
-  if (stillOwner()) {
-    useNotificationsStore.getState().push({ message, context, actionId: OPEN_KEPT + id }, 'warning');
-  }
+  if (stillOwner()) tellKeptNote(message, context, id);
   return id;
+}
+
+/** With the way to the note in which the text is now. */
+export function tellKeptNote(message: string, context: string, noteId: string): void {
+  useNotificationsStore.getState().push({ message, context, actionId: OPEN_KEPT + noteId }, 'warning');
 }
 
 const NOT_AVAILABLE = /entidad(?: ya)? no está disponible/i;
