@@ -13,10 +13,11 @@ import type { DocumentRow } from '../../notes/rows/document-row';
 import { noteTarget, withHeldEditors } from '../../open-editors/open-editors';
 import type { VaultRead } from '../document-registry';
 import { activeVaultId } from '../mounted-sources';
+import { saveInTurn } from '../saves-in-turn';
 import { readUnlockedVaultFile } from '../unlock';
 import { dirOf } from '../vault-catalog';
-import { callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from '../vault-host';
-import { forgetVaultDocumentState } from '../vault-rename-state';
+import { callForFile, callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from '../vault-host';
+import { forgetVaultDocumentState, renameVaultDocumentState } from '../vault-rename-state';
 import { useVaultStore } from '../vault-store';
 import { copyNoteToVault, copyVaultFile, type ReversibleTransfer, type VaultTarget, vaultTargetOf } from './copies';
 import {
@@ -50,8 +51,9 @@ export async function moveNoteToFolderReversible(
   const execution = accountBoundTransferExecution(context);
   execution.assertActive();
   const run = () => move(id, folderId, lookup, execution);
-  const isCrossing = isVaultId(id) !== isVaultFolderId(folderId);
-  const moved = await (isCrossing ? withHeldEditors(noteTarget(id), run) : run());
+  const vaultId = isVaultId(id) ? vaultFileOf(id).vaultId : null;
+  const targetId = isVaultFolderId(folderId) ? vaultTargetOf(folderId, vaultId).vaultId : null;
+  const moved = await (vaultId === targetId ? run() : withHeldEditors(noteTarget(id), run));
   rememberDocumentIdAlias(id, moved.currentId);
   await showTransferred();
   return moved;
@@ -67,10 +69,14 @@ function move(
     if (isVaultFolderId(folderId)) return moveIntoVault(id, vaultTargetOf(folderId), execution);
     return moveWithinCloud(id, folderId, lookup(id)?.folder_id ?? null, execution);
   }
-  const { relPath, vaultId = activeVaultId() ?? undefined } = vaultPlaceOf(id);
-  const source = { relPath, vaultId };
-  if (isVaultFolderId(folderId)) return moveBetweenVaultFolders(source, vaultTargetOf(folderId, vaultId ?? null));
+  const source = vaultFileOf(id);
+  if (isVaultFolderId(folderId)) return moveBetweenVaultFolders(id, vaultTargetOf(folderId, source.vaultId ?? null));
   return moveOutOfVault(source, folderId, execution);
+}
+
+function vaultFileOf(id: string): VaultPlace {
+  const { relPath, vaultId = activeVaultId() ?? undefined } = vaultPlaceOf(id);
+  return { relPath, vaultId };
 }
 
 async function moveWithinCloud(
@@ -179,26 +185,25 @@ function inCloud(crossing: Crossing, execution: TransferExecution): ReversibleTr
 
 // Between vaults
 
-async function moveBetweenVaultFolders(source: VaultPlace, target: VaultTarget): Promise<ReversibleTransfer> {
-  const isSameVault = !source.vaultId || !target.vaultId || source.vaultId === target.vaultId;
-  const vaultId = isSameVault ? source.vaultId : target.vaultId;
-  const relPath = isSameVault
-    ? await moveVaultFileWithinVault(source, target.dir)
-    : await moveVaultFileAcrossVaults(source, target);
-  const back = vaultTargetOf(vaultFolderId(dirOf(source.relPath), source.vaultId), source.vaultId ?? null);
-  const currentId = vaultIdFromRel(relPath, vaultId);
-  const undo = async () => {
-    const moved = await moveBetweenVaultFolders({ relPath, vaultId }, back);
-    rememberDocumentIdAlias(currentId, moved.currentId);
-    return shown(moved);
-  };
-  return { currentId, undo };
+/** What is saved meanwhile goes where the file is then. */
+function moveBetweenVaultFolders(id: string, target: VaultTarget): Promise<ReversibleTransfer> {
+  return saveInTurn(id, async (idNow) => {
+    const source = vaultFileOf(idNow);
+    const isSameVault = !source.vaultId || !target.vaultId || source.vaultId === target.vaultId;
+    const relPath = isSameVault
+      ? await moveVaultFileWithinVault(source, target.dir)
+      : await moveVaultFileAcrossVaults(source, target);
+    const currentId = vaultIdFromRel(relPath, isSameVault ? source.vaultId : target.vaultId);
+    renameVaultDocumentState(idNow, currentId);
+    const back = vaultTargetOf(vaultFolderId(dirOf(source.relPath), source.vaultId), source.vaultId ?? null);
+    return { currentId, undo: async () => shown(await moveBetweenVaultFolders(currentId, back)) };
+  });
 }
 
 /** Answers the new path. */
 export async function moveVaultFileWithinVault({ relPath, vaultId }: VaultPlace, dir: string): Promise<string> {
   const targetDir = dir.replace(/^\/+|\/+$/g, '');
-  const moved = fieldsOf(await callVault('move', { relPath, targetDir, ...(vaultId && { vaultId }) }));
+  const moved = fieldsOf(await callForFile(relPath, 'move', { relPath, targetDir, ...(vaultId && { vaultId }) }));
   await useVaultStore.getState().fetchList(vaultId);
   return nonEmptyTextOr(moved['relPath'], relPath);
 }

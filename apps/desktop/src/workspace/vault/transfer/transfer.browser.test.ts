@@ -37,6 +37,7 @@ const exists = (path: string) =>
   );
 
 let account: string;
+const messageKey = (id: string) => `quenvarlis-assistant-draft-v1:${account}:${id}`;
 
 beforeAll(async () => {
   account = await cloud.signIn('ana@example.com');
@@ -132,7 +133,6 @@ test('a link holds when another program renames the file', async () => {
 test('a note stays a favourite, and keeps a message that wasn’t sent, when its file is renamed here', async () => {
   await vault.write('Draft.md', 'x');
   await useVaultStore.getState().fetchList();
-  const messageKey = (id: string) => `quenvarlis-assistant-draft-v1:${account}:${id}`;
   localStorage.setItem(messageKey(vaultNote('Draft.md')), 'Shorten it');
   useFoldersStore.getState().toggleFavoriteItem(favoriteEntityId('note', vaultNote('Draft.md')));
 
@@ -141,6 +141,21 @@ test('a note stays a favourite, and keeps a message that wasn’t sent, when its
   expect(useFoldersStore.getState().favoriteIds).toEqual([favoriteEntityId('note', id)]);
   expect(localStorage.getItem(messageKey(id))).toBe('Shorten it');
   await documentsBackend.delete(id);
+});
+
+test('what is saved while a file moves to another folder moves along, and so does a message that wasn’t sent', async () => {
+  const { id } = await documentsBackend.create({ title: 'Path', content: 'One', folder_id: 'vaultdir:' });
+  localStorage.setItem(messageKey(id), 'Translate it');
+  const [, moved] = await Promise.all([
+    documentsBackend.update(id, { content: 'One two' }),
+    moveNoteToFolderReversible(id, 'vaultdir:Trips', noRows),
+  ]);
+  expect(await vault.read('Trips/Path.md')).toBe('One two');
+  expect(localStorage.getItem(messageKey(moved.currentId))).toBe('Translate it');
+  const [back] = await Promise.all([moved.undo(), documentsBackend.update(id, { content: 'One two three' })]);
+  expect(await vault.read('Path.md')).toBe('One two three');
+  expect(await exists('Trips/Path.md')).toBe(false);
+  await documentsBackend.delete(back.currentId);
 });
 
 test('a copy is a note of its own', async () => {
