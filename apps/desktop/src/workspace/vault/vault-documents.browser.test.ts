@@ -137,6 +137,15 @@ test('what another program writes into an untouched note shows, and unsaved edit
   expect(messages().join('\n')).toContain('Sea (other version).md');
 });
 
+test('a note that was read before its screen opens is read again when its file has changed since', async () => {
+  const id = await noteAt('Trips/Log.txt');
+  await vaultDocuments.prepareOpen(id);
+  const before = vaultDocumentCompatibility(id)?.contentHash;
+  await vault.write('Trips/Log.txt', 'Day 2');
+  await vi.waitFor(() => expect(vaultDocumentCompatibility(id)?.contentHash).not.toBe(before), 2_000);
+  expect((await documentsBackend.get(id)).content).toBe('Day 2');
+});
+
 test('a protected document asks for its password, tells a wrong one, and opens', async () => {
   const asked: string[] = [];
   const answers = ['wrong', 'vault'];

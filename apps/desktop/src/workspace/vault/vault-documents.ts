@@ -57,13 +57,13 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
   get: async (id) => {
     const prepared = preparedRows.get(id);
     preparedRows.delete(id);
-    return prepared ?? openNote(id);
+    return prepared && prepared.contentHash === knownHash(id) ? prepared.row : openNote(id);
   },
   /** Reads the note before its screen opens, which then shows it at once: a converter may take long, or ask for a password. */
   async prepareOpen(id) {
     preparedRows.delete(id);
     const row = await openNote(id);
-    preparedRows.set(id, row);
+    preparedRows.set(id, { row, contentHash: knownHash(id) });
     return row;
   },
   create: createNote,
@@ -108,8 +108,13 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
   },
 };
 
-/** Rows that `prepareOpen` read, each for one `get`. */
-const preparedRows = new Map<string, DocumentRow>();
+/** Rows that `prepareOpen` read, each for one `get`, as long as the file is the same. */
+const preparedRows = new Map<string, { readonly row: DocumentRow; readonly contentHash: string }>();
+
+/** Of the file as this window last read or wrote it. */
+function knownHash(id: string): string {
+  return vaultDocumentCompatibility(id)?.contentHash ?? '';
+}
 
 /** Whether the file must be converted, or may ask for a password, before its screen can open. */
 export function requiresVaultOpenPreflight(id: string): boolean {
@@ -328,7 +333,7 @@ function writeNote(id: string, patch: DocumentPatch): Promise<WrittenFile> {
 
 async function writeFile(id: string, patch: DocumentPatch): Promise<WrittenFile & { readonly contentHash: string }> {
   const { relPath, vaultId } = vaultPlaceOf(id);
-  const known = vaultDocumentCompatibility(id)?.contentHash ?? '';
+  const known = knownHash(id);
   const { mtimeMs: knownMtimeMs, officeBaseline } = documentRecord(id);
   const there = await readVaultFile(id);
   // The person edited the text as it was then; the file may have changed since. Other fields go into the file as it is now.
