@@ -149,6 +149,13 @@ test('a value keeps its quotes, its comment and the line breaks of the file', ()
   );
 });
 
+test('comments below a key stay when the key goes', () => {
+  const text = '---\nquenvarlis-icon:\n# Who\nauthor: Ana\ntags: a, b\n  # Where\n---\n';
+  expect(applyNoteAppearanceProps(text, { icon: null })).toBe(text.replace('quenvarlis-icon:\n', ''));
+  expect(setFrontmatterTags(text, [])).toBe(text.replace('tags: a, b\n', ''));
+  expect(() => setFrontmatterTags(text, ['c'])).toThrow(UnsafeFrontmatterMutationError);
+});
+
 test('properties are fields of the kinds that they hold', () => {
   const text = [
     '---',

@@ -31,7 +31,11 @@ export function setFrontmatterTags(text: string, tags: readonly string[]): strin
   writtenTags(pair);
   const wanted = normalizeTags(tags);
   if (!pair) return wanted.length === 0 ? text : appendPair(state, KEY, wanted);
-  return wanted.length === 0 ? removePair(state, pair) : replacePair(state, pair, wanted);
+  if (wanted.length === 0) return removePair(state, pair);
+  const changed = replacePair(state, pair, wanted);
+  // An indented comment in the next line would belong to the list, which then couldn't be read.
+  if (frontmatterTags(changed).length === 0) throw new UnsafeFrontmatterMutationError();
+  return changed;
 }
 
 function writtenTags(pair: YamlPair | undefined): string[] {

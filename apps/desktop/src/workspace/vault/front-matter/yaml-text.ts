@@ -89,7 +89,9 @@ export function pairsOf(document: Document, yaml: string): YamlPair[] | null {
     if (name === null || !isScalar(key) || !key.range) return null;
     const [keyStart, keyEnd] = key.range;
     const node = isNode(value) && value.range ? value : null;
-    const [valueStart, valueEnd, nodeEnd] = node?.range ?? [keyEnd, keyEnd, keyEnd];
+    const [valueStart, rangeEnd] = node?.range ?? [keyEnd, keyEnd];
+    // A list ends behind its last line break, where the next key begins.
+    const valueEnd = isCollection(node) ? valueStart + yaml.slice(valueStart, rangeEnd).trimEnd().length : rangeEnd;
     return {
       index,
       name,
@@ -98,9 +100,8 @@ export function pairsOf(document: Document, yaml: string): YamlPair[] | null {
       keyStart,
       keyEnd,
       valueStart,
-      // A list ends behind its last line break, where the next key begins.
-      valueEnd: isCollection(node) ? valueStart + yaml.slice(valueStart, valueEnd).trimEnd().length : valueEnd,
-      end: endOfLine(yaml, nodeEnd),
+      valueEnd,
+      end: endOfLine(yaml, valueEnd),
     };
   });
   return pairs.includes(null) ? null : (pairs as YamlPair[]);
@@ -110,11 +111,11 @@ function keyName(value: unknown): string | null {
   return ['string', 'number', 'boolean'].includes(typeof value) ? String(value) : null;
 }
 
-/** An empty value ends before the line break that belongs to it. */
-function endOfLine(yaml: string, nodeEnd: number): number {
-  if (nodeEnd > 0 && /[\r\n]/.test(yaml[nodeEnd - 1] ?? '')) return nodeEnd;
-  const [rest = ''] = /^[ \t]*(?:\r\n|\n|\r)/.exec(yaml.slice(nodeEnd)) ?? [];
-  return nodeEnd + rest.length;
+/** Comments in the lines below are no part of the value, whatever their indentation. */
+function endOfLine(yaml: string, valueEnd: number): number {
+  if (/[\r\n]/.test(yaml[valueEnd - 1] ?? '')) return valueEnd;
+  const [rest = ''] = /^[^\r\n]*(?:\r\n|\n|\r)?/.exec(yaml.slice(valueEnd)) ?? [];
+  return valueEnd + rest.length;
 }
 
 /** Whether something hangs on a value that a new one would lose: an anchor, a tag or a comment. */
