@@ -32,6 +32,7 @@ import {
 import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
 import { dictationRevealPlugin } from '../plugins/dictation/dictationReveal';
 import { wordSearchPlugin } from '../plugins/find/wordSearch';
+import { setLinkOpener } from '../plugins/formats/linkKeymap';
 import { linkPreviewPlugin } from '../plugins/formats/linkPreview';
 import { grammarMarksPlugin } from '../plugins/grammar/grammarMarks';
 import {
@@ -149,7 +150,7 @@ export function NoteEditor({
     if (view) setImageDisplayResolver(view, imageDisplayResolver ?? null);
   }, [view, imageDisplayResolver]);
   const { documentId } = props;
-  useEffect(() => (view ? showVaultImages(view, documentId) : undefined), [view, documentId]);
+  useEffect(() => (view ? followVaultLinks(view, documentId) : undefined), [view, documentId]);
   useEffect(
     () =>
       view && onImproveSelection ? registerImproveSelectionHandler(view, onImproveSelection, documentId) : undefined,
@@ -185,15 +186,18 @@ function bringBackProcesses(view: EditorView, noteId: string | undefined): void 
   );
 }
 
-/** The pictures of a vault note lie beside it, and its links lead there. Gives what ends it. */
-function showVaultImages(view: EditorView, noteId = ''): (() => void) | undefined {
+/** The pictures and files of a vault note lie beside it, and its links lead there. Gives what ends it. */
+function followVaultLinks(view: EditorView, noteId = ''): (() => void) | undefined {
   if (!isVaultId(noteId)) return undefined;
   let hasEnded = false;
-  void import('@/workspace/vault/vault-attachments').then(({ vaultAttachmentUrlResolver }) => {
-    if (!hasEnded) setVaultImageResolver(view, vaultAttachmentUrlResolver(noteId));
+  void import('@/workspace/vault/vault-attachments').then(({ vaultAttachmentUrlResolver, openVaultAttachmentLink }) => {
+    if (hasEnded) return;
+    setVaultImageResolver(view, vaultAttachmentUrlResolver(noteId));
+    setLinkOpener(view, (href) => openVaultAttachmentLink(href, noteId));
   });
   return () => {
     hasEnded = true;
     setVaultImageResolver(view, null);
+    setLinkOpener(view);
   };
 }

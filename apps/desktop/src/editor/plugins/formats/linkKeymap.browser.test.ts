@@ -37,3 +37,24 @@ test('a link opens through the view or the host, and an unsafe one never', async
   expect(openExternal).toHaveBeenCalledOnce();
   note.close();
 });
+
+test('a link of a vault note opens the file beside it, and nothing outside its vault', async () => {
+  const openAttachment = vi.fn(async () => undefined);
+  vi.stubGlobal('quenvarlis', { vault: { openAttachment } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const text = '[report](./a%20b.pdf) [out](qv-vault://../../etc/hosts) [up](../../x.pdf)\n';
+  const note = await openNote(text, { documentId: 'vault:@v1:Trips/Sea.md' });
+  const links = [...note.view.dom.querySelectorAll('a')];
+  const follow = async (link: Element) => userEvent.click(link, { modifiers: ['Control'] });
+  // What leads to the vault comes late.
+  await expect
+    .poll(async () => {
+      await follow(links[0]!);
+      return openAttachment.mock.calls[0];
+    })
+    .toEqual(['Trips/a b.pdf', 'v1', undefined]);
+  openAttachment.mockClear();
+  for (const link of links.slice(1)) await follow(link);
+  expect([links.length, openAttachment.mock.calls]).toEqual([3, []]);
+  note.close();
+});
