@@ -135,7 +135,7 @@ test('a file that another program renamed keeps its place in lists', async () =>
   await open('Ocean', 'Rainbow');
 });
 
-test('what was written just before a note moves into the vault moves with it', async () => {
+test('what was written just before a note moves into the vault, or back, moves with it', async () => {
   await page.getByRole('button', { name: 'New note' }).click();
   // Until then the fields are those of the note before.
   await expect.poll(() => editor().textContent(), SOON).not.toContain('Rainbow');
@@ -149,4 +149,12 @@ test('what was written just before a note moves into the vault moves with it', a
   await expect.poll(() => editor().getAttribute('contenteditable'), SOON).toBe('true');
   expect(await editor().textContent()).toMatch(/^Apples and pears( and more)?$/);
   expect(textOf('Shopping.md')).toMatch(/Apples and pears/);
+
+  await editor().click();
+  await page.keyboard.press('Control+End');
+  await editor().evaluate((shown) => shown.setAttribute('title', 'before'));
+  await page.keyboard.type(' and plums');
+  await page.getByRole('button', { name: 'Undo the move' }).click();
+  await expect.poll(() => editor().getAttribute('title'), SOON).toBeNull();
+  expect(await editor().textContent()).toContain('and plums');
 });

@@ -51,12 +51,20 @@ export async function moveNoteToFolderReversible(
   const execution = accountBoundTransferExecution(context);
   execution.assertActive();
   const run = () => move(id, folderId, lookup, execution);
-  const vaultId = isVaultId(id) ? vaultFileOf(id).vaultId : null;
-  const targetId = isVaultFolderId(folderId) ? vaultTargetOf(folderId, vaultId).vaultId : null;
-  const moved = await (vaultId === targetId ? run() : withHeldEditors(noteTarget(id), run));
+  const changesId = isVaultId(id) || isVaultFolderId(folderId);
+  const moved = await (changesId ? withoutWriters(id, run) : run());
   rememberDocumentIdAlias(id, moved.currentId);
   await showTransferred();
   return moved;
+}
+
+/**
+ * For a move after which the note goes by another id, under which its screen opens it anew. What was written before would
+ * otherwise be saved after the new screen has read the note, and be missing there.
+ */
+async function withoutWriters(id: string, run: ReversibleTransfer['undo']): Promise<ReversibleTransfer> {
+  const moved = await withHeldEditors(noteTarget(id), run);
+  return { ...moved, undo: () => withoutWriters(moved.currentId, moved.undo) };
 }
 
 function move(
