@@ -147,7 +147,7 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
     store()
       .updateDocument(id, patch)
       .catch(() => undefined);
-  const { content: shown, isPending, onEditorReady, sending } = useOpenEditor(id, note.content);
+  const { content: shown, isLocked, onEditorReady, sending } = useOpenEditor(id, note.content);
   const saveText = async (content: string) => {
     const isSaved = sending();
     const saved = await save({ content, expected_content_hash: savedHash.current, save_session_id: sessionId });
@@ -166,7 +166,7 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
       <EditorFrame
         documentId={note.id}
         content={shown}
-        readOnly={isPending}
+        readOnly={isLocked}
         placeholder="Write something"
         imageStorage={isVaultId(note.id) ? 'local' : 'cloud'}
         imageDisplayResolver={vaultFileUrl}

@@ -2,11 +2,12 @@
 import { useEffect, useRef, useState } from 'react';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { bindOpenEditor, entityKey, noteTarget, unbindOpenEditor } from '@/workspace/open-editors/open-editors';
+import { useVaultDocumentCompatibility } from '@/workspace/vault/document-registry';
 
 interface OpenEditor {
   /** The text that the editor shows, by whomever it was changed. */
   readonly content: string;
-  readonly isPending: boolean;
+  readonly isLocked: boolean;
   readonly onEditorReady: (handle: SessionHandle) => void;
   /** To be called when a text goes out; gives what is called once it is saved. */
   readonly sending: () => () => void;
@@ -15,6 +16,7 @@ interface OpenEditor {
 export function useOpenEditor(id: string, opened: string): OpenEditor {
   const [content, setContent] = useState(opened);
   const [isPending, setPending] = useState(false);
+  const isReadOnly = useVaultDocumentCompatibility(id)?.lifecycle === 'read-only';
   const handle = useRef<SessionHandle>(null);
   const texts = useRef({ sent: 0, saved: 0 });
   useEffect(() => {
@@ -33,5 +35,5 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
       texts.current.saved = Math.max(texts.current.saved, sent);
     };
   };
-  return { content, isPending, onEditorReady: (ready) => (handle.current = ready), sending };
+  return { content, isLocked: isPending || isReadOnly, onEditorReady: (ready) => (handle.current = ready), sending };
 }

@@ -49,6 +49,7 @@ export const WORDING_RULES: readonly WordingRule[] = [
     key: 'settings.snapshots.issue.generic',
     words: [/^(?!.*(?:active|authoritative|camera) snapshot).*\bsnapshots?\b/i],
   },
+  { code: 'GENERIC', key: 'vault.readOnly', words: [/^vault-read-only$/] },
   { code: 'GENERIC', key: 'errors.contextTooLong', words: [/^(?=.*\b422\b).*context_exhausted/i] },
   { code: 'UNAUTHORIZED', key: 'errors.unauthorized', words: [/\b401\b/] },
   { code: 'FORBIDDEN', key: 'errors.forbidden', words: [/\b403\b/, /\bforbidden\b/i] },

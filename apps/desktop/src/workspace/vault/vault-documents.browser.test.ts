@@ -166,6 +166,7 @@ test('a protected document asks for its password, tells a wrong one, and opens',
 
 test('the list follows the disk, and a vault that is gone is no longer mounted', async () => {
   const entries = () => Array.from(useVaultStore.getState().byVault.values())[0]!.entries;
+  const plan = await noteAt('Plan.md');
   await vault.write('Plan.md', '---\nquenvarlis-icon: moon\n---\n');
   await vi.waitFor(() => expect(entries().find(({ relPath }) => relPath === 'Plan.md')?.icon).toBe('moon'), 3_000);
   await vault.write('New.md', 'x');
@@ -176,4 +177,6 @@ test('the list follows the disk, and a vault that is gone is no longer mounted',
     await useVaultStore.getState().fetchList();
     expect(useSettingsStore.getState().vaultSources).toMatchObject([{ mounted: false }]);
   }, 3_000);
+  await expect(useDocumentsStore.getState().updateDocument(plan, { content: 'x' })).rejects.toThrow('vault-read-only');
+  expect(messages().join()).toContain('Nothing can be changed in this vault now');
 });

@@ -16,7 +16,7 @@ import {
 import { readVaultNoteId, setVaultNoteId } from '@host-shared/vault-note-identity';
 import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
-import { reportError } from '@/foundation/failures/report-error';
+import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
 import { tellKeptNote } from '../entities/drafts/entity-gone-copy';
 import { isFileNameTooLong, sanitizeFileName } from '../files/file-name';
@@ -235,7 +235,8 @@ async function keepTextBeside(id: string, newTitle: string | undefined, content:
     rememberDocumentIdAlias(id, kept.id);
     tellKeptNote(translateNow('entityEdits.goneKept', { title }), 'vault.fileGone', kept.id);
   } catch (failure) {
-    reportError('vault.keepText', failure);
+    // The save that failed is told of in any case.
+    logErrorOnly('vault.keepText', failure);
   }
 }
 

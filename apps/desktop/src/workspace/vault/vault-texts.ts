@@ -74,6 +74,10 @@ export const vaultTexts = {
     'The file of “{name}” isn’t there any more: it was deleted, moved or renamed.',
     'El archivo de «{name}» ya no está: se eliminó, se movió o se le cambió el nombre.',
   ],
+  'vault.readOnly': [
+    'Nothing can be changed in this vault now: its folder can’t be reached, or it has too many files.',
+    'Ahora no se puede cambiar nada en este vault: no se puede acceder a su carpeta o tiene demasiados archivos.',
+  ],
   'vault.conflictBackedUp': [
     'Another program had changed this note. Its version is kept as “{path}”.',
     'Otro programa había cambiado esta nota. Su versión se conserva como «{path}».',
