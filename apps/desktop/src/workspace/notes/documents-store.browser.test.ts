@@ -161,6 +161,8 @@ test('what was done while a list was on its way stays done', async () => {
   const listing = store().fetchDocuments();
   await store().createDocument({ title: 'New', content: '' });
   await store().archiveDocument(old);
+  // Its editor closes, and tells what was typed last.
+  await store().updateDocument(old, { content: 'Late' });
   lists[0]?.end([...before]);
   await listing;
   expect(titles(store().documents)).toEqual(['New']);

@@ -16,9 +16,11 @@ const changes = new Map<string, Change>();
 
 /** "leaving" while the backend is still asked to take the note out of the lists. */
 export function noteChanged(id: string, kind: Change['kind']): void {
+  const before = changes.get(id)?.kind;
+  // The last save may come after the note was taken out of the lists, and doesn't bring it back.
+  if (kind === 'saved' && (before === 'leaving' || before === 'gone')) return;
   time += 1;
-  const isStillNew = kind === 'saved' && changes.get(id)?.kind === 'made';
-  changes.set(id, { kind: isStillNew ? 'made' : kind, time });
+  changes.set(id, { kind: kind === 'saved' && before === 'made' ? 'made' : kind, time });
 }
 
 /** For a note that stays in the lists after all, or is back there. */
