@@ -147,7 +147,7 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
     store()
       .updateDocument(id, patch)
       .catch(() => undefined);
-  const { content: shown, isLocked, onEditorReady, sending } = useOpenEditor(id, note.content);
+  const { content: shown, isLocked, sending, ...editor } = useOpenEditor(id, note.content);
   const saveText = async (content: string) => {
     const isSaved = sending();
     const saved = await save({ content, expected_content_hash: savedHash.current, save_session_id: sessionId });
@@ -172,7 +172,7 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
         imageDisplayResolver={vaultFileUrl}
         onOpenInternalReference={openPlace}
         onChange={(content) => void saveText(content)}
-        onEditorReady={onEditorReady}
+        {...editor}
       />
       <div className="buttons">
         <Button variant="outline" size="sm" onClick={() => attempt(() => store().archiveDocument(id))}>

@@ -8,6 +8,8 @@ interface OpenEditor {
   /** The text that the editor shows, by whomever it was changed. */
   readonly content: string;
   readonly isLocked: boolean;
+  /** Of a file in a vault. */
+  readonly documentFormat?: string;
   readonly onEditorReady: (handle: SessionHandle) => void;
   /** To be called when a text goes out; gives what is called once it is saved. */
   readonly sending: () => () => void;
@@ -16,7 +18,7 @@ interface OpenEditor {
 export function useOpenEditor(id: string, opened: string): OpenEditor {
   const [content, setContent] = useState(opened);
   const [isPending, setPending] = useState(false);
-  const isReadOnly = useVaultDocumentCompatibility(id)?.lifecycle === 'read-only';
+  const file = useVaultDocumentCompatibility(id);
   const handle = useRef<SessionHandle>(null);
   const texts = useRef({ sent: 0, saved: 0 });
   useEffect(() => {
@@ -35,5 +37,11 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
       texts.current.saved = Math.max(texts.current.saved, sent);
     };
   };
-  return { content, isLocked: isPending || isReadOnly, onEditorReady: (ready) => (handle.current = ready), sending };
+  return {
+    content,
+    isLocked: isPending || file?.lifecycle === 'read-only',
+    ...(file && { documentFormat: file.format }),
+    onEditorReady: (ready) => (handle.current = ready),
+    sending,
+  };
 }
