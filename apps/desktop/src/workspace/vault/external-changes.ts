@@ -8,6 +8,7 @@ import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { translateNow } from '@/workspace/translate';
+import { documentPasswordReason } from '../notes/document-password';
 import { applyExternalSnapshotToOpenEditors } from '../open-editors/open-editors';
 import { changeDocumentRecord, documentRecord } from './document-records';
 import {
@@ -64,7 +65,8 @@ async function documentChanged(id: string, contentHash: string): Promise<void> {
   await documentRecord(id).pendingWrite;
   if (!isCurrent() || isOwn(contentHash)) return;
   const read = await readVaultFile(id).catch((failure: unknown) => {
-    if (isCurrent()) throw failure;
+    // Nobody is asked for a password out of the blue. The text that is open stays, and the next save keeps both.
+    if (isCurrent() && !documentPasswordReason(failure)) throw failure;
     return null;
   });
   if (!read || !isCurrent() || isOwn(read.contentHash)) return;

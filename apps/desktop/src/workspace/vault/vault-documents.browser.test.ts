@@ -158,6 +158,18 @@ test('a protected document asks for its password, tells a wrong one, and opens',
   expect((await vaultDocuments.prepareOpen(id)).content).toContain('office file');
   expect(asked.map((question) => question.split(' ').at(-1))).toEqual(['required', 'incorrect']);
   await documentsBackend.get(id);
+
+  // Another program saves it. Nobody is asked for the password out of the blue, nor told of a failure.
+  const entry = () =>
+    useVaultStore
+      .getState()
+      .byVault.values()
+      .next()
+      .value?.entries.find(({ name }) => name === 'Locked report');
+  useNotificationsStore.getState().clear();
+  await vault.write('Locked report.docx', 'longer');
+  await vi.waitFor(() => expect(entry()?.size).toBe(6), 3_000);
+  expect([asked.length, messages()]).toEqual([2, []]);
   const cancelled: unknown = await documentsBackend.get(id).catch((failure: unknown) => failure);
   expect(cancelled).toMatchObject({ message: 'document-password-cancelled' });
   expect(isCancellation(cancelled)).toBe(true);
