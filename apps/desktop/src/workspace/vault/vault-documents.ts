@@ -18,7 +18,7 @@ import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unkno
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
-import { tellKeptNote } from '../entities/drafts/entity-gone-copy';
+import { keepTextInNewNote } from '../entities/drafts/entity-gone-copy';
 import { isFileNameTooLong, sanitizeFileName } from '../files/file-name';
 import { suggestEditorialPass } from '../notes/cloud-documents';
 import { rememberDocumentIdAlias } from '../notes/document-id-alias';
@@ -226,14 +226,16 @@ async function keepTextBeside(id: string, newTitle: string | undefined, content:
   const { relPath, vaultId } = vaultPlaceOf(id);
   const title = newTitle ?? fileStemOf(relPath);
   try {
-    const kept = await createNote({
+    const keptId = await keepTextInNewNote({
       title: translateNow('entityEdits.goneCopy', { title }),
       // The file may only have been moved, and then has the id still.
       content: markdownWithFreshVaultIdentity(content),
-      folder_id: vaultFolderId(dirOf(relPath), vaultId),
+      folderId: vaultFolderId(dirOf(relPath), vaultId),
+      requestId: `vault-text:${id}`,
+      message: translateNow('entityEdits.goneKept', { title }),
+      context: 'vault.fileGone',
     });
-    rememberDocumentIdAlias(id, kept.id);
-    tellKeptNote(translateNow('entityEdits.goneKept', { title }), 'vault.fileGone', kept.id);
+    if (keptId !== null) rememberDocumentIdAlias(id, keptId);
   } catch (failure) {
     // The save that failed is told of in any case.
     logErrorOnly('vault.keepText', failure);

@@ -18,6 +18,7 @@ export interface KeptNotes {
   create(note: {
     readonly title: string;
     readonly content: string;
+    readonly folder_id?: string;
     readonly capture_request_id: string;
   }): Promise<{ readonly id: string }>;
   update(id: string, changes: { readonly title?: string; readonly content?: string }): Promise<unknown>;
@@ -150,6 +151,8 @@ async function keepCopy(
 interface UndeliveredText {
   readonly title: string;
   readonly content: string;
+  /** Where the new note lies; by default at the top of the cloud's. */
+  readonly folderId?: string;
   /** The same text keeps the same id, so that a repeated attempt makes no second note. */
   readonly requestId: string;
   readonly message: string;
@@ -160,16 +163,18 @@ interface UndeliveredText {
 
 /** Gives the note's id, or null when the text belongs to another account. */
 export async function keepTextInNewNote(text: UndeliveredText): Promise<string | null> {
-  const { title, content, requestId, message, context, stillOwner = () => true } = text;
+  const { title, content, folderId, requestId, message, context, stillOwner = () => true } = text;
   if (!stillOwner()) return null;
-  const { id } = await keptNotes().create({ title, content, capture_request_id: requestId.slice(0, 200) });
-  if (stillOwner()) tellKeptNote(message, context, id);
+  const { id } = await keptNotes().create({
+    title,
+    content,
+    ...(folderId && { folder_id: folderId }),
+    capture_request_id: requestId.slice(0, 200),
+  });
+  if (stillOwner()) {
+    useNotificationsStore.getState().push({ message, context, actionId: OPEN_KEPT + id }, 'warning');
+  }
   return id;
-}
-
-/** With the way to the note in which the text is now. */
-export function tellKeptNote(message: string, context: string, noteId: string): void {
-  useNotificationsStore.getState().push({ message, context, actionId: OPEN_KEPT + noteId }, 'warning');
 }
 
 const NOT_AVAILABLE = /entidad(?: ya)? no está disponible/i;
