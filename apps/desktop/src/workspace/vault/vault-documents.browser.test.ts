@@ -18,7 +18,7 @@ const { useDocumentsStore } = await import('../notes/documents-store');
 const { isCancellation } = await import('@/foundation/failures/abort');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { useSettingsStore } = await import('@/foundation/settings/settings-store');
-const { bindOpenEditor, entityKey } = await import('../open-editors/open-editors');
+const { bindOpenEditor, entityKey, noteTarget } = await import('../open-editors/open-editors');
 const { vaultDocumentCompatibility } = await import('./document-registry');
 const { mountDocumentPasswordPrompt } = await import('../notes/document-password');
 
@@ -78,9 +78,23 @@ test('what is typed while a note gets another name lands in it, and not in a new
 test('a note that is deleted while it is saved stays deleted, and nobody hears of the late save', async () => {
   const { id } = await documentsBackend.create({ title: 'Scrap', content: 'x', folder_id: 'vaultdir:' });
   const { deleteDocument, updateDocument } = useDocumentsStore.getState();
-  const saving = updateDocument(id, { content: 'xy' });
+  let isDirty = true;
+  const saved: unknown[] = [];
+  bindOpenEditor(entityKey(noteTarget(id)), {
+    isDirty: () => isDirty,
+    async setExternalMutationPending() {
+      saved.push((await updateDocument(id, { content: 'xy' }))?.content);
+      isDirty = false;
+    },
+    applyExternalSnapshot: async () => {},
+    handleExternalRemoval: () => {},
+  });
   await deleteDocument(id);
-  await Promise.allSettled([saving, updateDocument(id, { content: 'xyz' })]);
+  await Promise.allSettled([updateDocument(id, { content: 'xyz' })]);
+  expect(saved).toEqual(['xy']);
+
+  const other = await documentsBackend.create({ title: 'Scrap', content: 'x', folder_id: 'vaultdir:' });
+  await Promise.allSettled([updateDocument(other.id, { content: 'xy' }), deleteDocument(other.id)]);
   expect((await documentsBackend.list('vaultdir:')).filter(({ title }) => title.startsWith('Scrap'))).toEqual([]);
   await expect(vault.read('Scrap.md')).rejects.toThrow();
   expect(messages()).toEqual([]);
@@ -115,7 +129,7 @@ test('what another program writes into an untouched note shows, and unsaved edit
   await documentsBackend.get(id);
   const shown: string[] = [];
   let isDirty = false;
-  bindOpenEditor(entityKey({ kind: 'vault_document', id }), {
+  bindOpenEditor(entityKey(noteTarget(id)), {
     isDirty: () => isDirty,
     setExternalMutationPending: () => {},
     applyExternalSnapshot: async ({ content }) => void shown.push(content),

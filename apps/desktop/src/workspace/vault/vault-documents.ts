@@ -25,6 +25,7 @@ import { rememberDocumentIdAlias } from '../notes/document-id-alias';
 import type { VaultDocuments } from '../notes/documents-backend';
 import type { DocumentCreate, DocumentPatch, DocumentRow } from '../notes/rows/document-row';
 import type { DocumentVersionRow } from '../notes/rows/version-row';
+import { noteTarget, withHeldEditors } from '../open-editors/open-editors';
 import { changeDocumentRecord, documentRecord, rememberModificationTime } from './document-records';
 import {
   changeVaultDocument,
@@ -69,7 +70,8 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
   create: createNote,
   update: updateNote,
   withPreviews: async (rows, asks = false) => (asks ? fillVaultPreviews(rows) : applyKnownVaultPreviews(rows)),
-  delete: (id) => saveInTurn(id, deleteNote),
+  /** What was written last is in the trash with the rest. */
+  delete: (id) => withHeldEditors(noteTarget(id), () => saveInTurn(id, deleteNote)),
 
   // The cloud keeps these for its notes; for a vault note they are in its text alone.
   listTranscriptions: async () => [],
