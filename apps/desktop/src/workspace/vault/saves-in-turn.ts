@@ -11,14 +11,14 @@ const newNames = new Map<string, string>();
 
 /** `save` gets the id by which the note goes when its turn comes. */
 export async function saveInTurn<Result>(id: string, save: (id: string) => Promise<Result>): Promise<Result> {
-  const before = lastSaves.get(idNow(id));
-  const run = () => save(idNow(id));
+  const before = lastSaves.get(currentNoteId(id));
+  const run = () => save(currentNoteId(id));
   const saving = before ? before.then(run, run) : run();
-  lastSaves.set(idNow(id), saving);
+  lastSaves.set(currentNoteId(id), saving);
   try {
     return await saving;
   } finally {
-    if (lastSaves.get(idNow(id)) === saving) lastSaves.delete(idNow(id));
+    if (lastSaves.get(currentNoteId(id)) === saving) lastSaves.delete(currentNoteId(id));
   }
 }
 
@@ -27,9 +27,10 @@ export function endFollowing(id: string): void {
   newNames.delete(id);
 }
 
-function idNow(id: string): string {
+/** The id by which a note goes that was renamed or moved since. */
+export function currentNoteId(id: string): string {
   const newer = newNames.get(id);
-  return newer === undefined ? id : idNow(newer);
+  return newer === undefined ? id : currentNoteId(newer);
 }
 
 onDocumentIdAlias((oldId, newId) => {

@@ -2,7 +2,7 @@
  * Moves notes between folders, the cloud and vaults, so that each move can be taken back. A step that fails takes back those
  * before it: the note is whole on one side at any time, and at most a copy lies in the archive or in a trash.
  */
-import { formatExtensionOf, isMarkdownFormat } from '@host-shared/document-formats';
+import { fileStemOf, formatExtensionOf, isMarkdownFormat } from '@host-shared/document-formats';
 import { isVaultFolderId, isVaultId, vaultFolderId, vaultIdFromRel } from '@host-shared/vault-ids';
 import { fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
@@ -13,7 +13,7 @@ import type { DocumentRow } from '../../notes/rows/document-row';
 import { noteTarget, withHeldEditors } from '../../open-editors/open-editors';
 import type { VaultRead } from '../document-registry';
 import { activeVaultId } from '../mounted-sources';
-import { saveInTurn } from '../saves-in-turn';
+import { currentNoteId, saveInTurn } from '../saves-in-turn';
 import { readUnlockedVaultFile } from '../unlock';
 import { dirOf } from '../vault-catalog';
 import { callForFile, callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from '../vault-host';
@@ -63,7 +63,7 @@ export async function moveNoteToFolderReversible(
  * otherwise be saved after the new screen has read the note, and be missing there.
  */
 async function withoutWriters(id: string, run: ReversibleTransfer['undo']): Promise<ReversibleTransfer> {
-  const moved = await withHeldEditors(noteTarget(id), run);
+  const moved = await withHeldEditors(noteTarget(currentNoteId(id)), run);
   return { ...moved, undo: () => withoutWriters(moved.currentId, moved.undo) };
 }
 
@@ -158,26 +158,29 @@ interface Crossing {
 function inVault(crossing: Crossing, relPath: string, execution: TransferExecution): ReversibleTransfer {
   const { cloudId, folderId, target } = crossing;
   const currentId = vaultIdFromRel(relPath, target.vaultId);
-  const undo = async () => {
-    execution.assertActive();
-    const archived = await execution.notes.get(cloudId);
-    const edited = await fieldsFromVault(archived, { relPath, vaultId: target.vaultId }, execution);
-    // First the text is safe in the cloud, then the file goes.
-    await execution.notes.restore(cloudId);
-    try {
-      await execution.notes.update(cloudId, { ...edited, folder_id: folderId });
-    } catch (failure) {
-      await execution.notes.archiveWithVaultTransfer(
-        cloudId,
-        newVaultTransferBackup(archived, relPath, target.vaultId),
-      );
-      throw failure;
-    }
-    await showTransferred();
-    await restoreVaultTransferredDocument(cloudId);
-    rememberDocumentIdAlias(currentId, cloudId);
-    return shown(inCloud(crossing, execution));
-  };
+  const undo = () =>
+    saveInTurn(currentId, async (idNow) => {
+      execution.assertActive();
+      // The file may have got another name, or another folder, since.
+      const file = vaultFileOf(idNow);
+      const isRenamed = fileStemOf(file.relPath) !== fileStemOf(relPath);
+      const archived = await execution.notes.get(cloudId);
+      const edited = await fieldsFromVault(archived, file, execution);
+      const title = isRenamed ? { title: fileStemOf(file.relPath) } : {};
+      // First the text is safe in the cloud, then the file goes.
+      await execution.notes.restore(cloudId);
+      try {
+        await execution.notes.update(cloudId, { ...edited, ...title, folder_id: folderId });
+      } catch (failure) {
+        const backup = newVaultTransferBackup(archived, file.relPath, target.vaultId);
+        await execution.notes.archiveWithVaultTransfer(cloudId, backup);
+        throw failure;
+      }
+      await showTransferred();
+      await restoreVaultTransferredDocument(cloudId, { file });
+      rememberDocumentIdAlias(idNow, cloudId);
+      return shown(inCloud(crossing, execution));
+    });
   return { currentId, undo };
 }
 
@@ -312,23 +315,24 @@ function originalInTrash(
   let restored: Promise<string> | undefined;
   const restore = () => (restored ??= restoreFile(source, trashedRelPath, read.contentHash));
   const undo = async (): Promise<ReversibleTransfer> => {
-    const place = { relPath: await restore(), vaultId: source.vaultId };
+    const currentId = vaultIdFromRel(await restore(), source.vaultId);
     await execution.notes.archive(note.id);
-    const currentId = vaultIdFromRel(place.relPath, place.vaultId);
     rememberDocumentIdAlias(note.id, currentId);
-    const redo = async () => {
-      const now = await readUnlockedVaultFile(currentId);
-      if (read.contentHash && now.contentHash !== read.contentHash) {
-        throw new PersonFacingError(translateNow('vaultText.originalChangedAfterUndo'));
-      }
-      await execution.notes.restore(note.id);
-      const trashed = await trashFile(place, now.contentHash).catch(async (failure: unknown) => {
-        await execution.notes.archive(note.id);
-        throw failure;
+    const redo = () =>
+      saveInTurn(currentId, async (idNow) => {
+        const file = vaultFileOf(idNow);
+        const now = await readUnlockedVaultFile(idNow);
+        if (read.contentHash && now.contentHash !== read.contentHash) {
+          throw new PersonFacingError(translateNow('vaultText.originalChangedAfterUndo'));
+        }
+        await execution.notes.restore(note.id);
+        const trashed = await trashFile(file, now.contentHash).catch(async (failure: unknown) => {
+          await execution.notes.archive(note.id);
+          throw failure;
+        });
+        rememberDocumentIdAlias(idNow, note.id);
+        return shown(originalInTrash(file, { note, trashedRelPath: trashed }, now, execution));
       });
-      rememberDocumentIdAlias(currentId, note.id);
-      return shown(originalInTrash(place, { note, trashedRelPath: trashed }, now, execution));
-    };
     return shown({ currentId, undo: redo });
   };
   const compensate = async () => {

@@ -7,7 +7,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
 import { documentsBackend } from '../../notes/documents-backend';
 import { useDocumentsStore } from '../../notes/documents-store';
-import { callVault, hasVaultCall } from '../vault-host';
+import { callVault, hasVaultCall, type VaultPlace } from '../vault-host';
 import { useVaultStore } from '../vault-store';
 import { pendingBackupOf } from './transfer-backup';
 
@@ -16,11 +16,13 @@ const MISMATCH = 'VAULT_TRANSFER_IDENTITY_MISMATCH';
 interface RestoreOptions {
   /** Whose note it is; by default that of whoever is signed in. */
   readonly identity?: string | null;
+  /** The note's file, where it isn't any more the one that the move made. */
+  readonly file?: VaultPlace;
 }
 
 export async function restoreVaultTransferredDocument(
   id: string,
-  { identity = getAccountLocalOwner() }: RestoreOptions = {},
+  { identity = getAccountLocalOwner(), file }: RestoreOptions = {},
 ): Promise<void> {
   const generation = getAccountLocalGeneration();
   const mismatch = (): never => {
@@ -44,7 +46,9 @@ export async function restoreVaultTransferredDocument(
 
   const { documents, treeDocuments } = useDocumentsStore.getState();
   if (![...documents, ...treeDocuments].some((row) => row.id === id)) await checked(restoreDocument(id));
-  const trashFailure = await checked(trashTransferredVaultCopy(backup.relPath, backup.vaultId || undefined));
+  const trashFailure = await checked(
+    trashTransferredVaultCopy(file ?? { relPath: backup.relPath, vaultId: backup.vaultId || undefined }),
+  );
   if (trashFailure !== null) {
     const archiveFailure = await checked(
       archiveDocument(id).then(
@@ -63,7 +67,7 @@ export async function restoreVaultTransferredDocument(
 }
 
 /** Why the file couldn't be trashed; null once it is gone, whoever took it away. */
-async function trashTransferredVaultCopy(relPath: string, vaultId: string | undefined): Promise<string | null> {
+async function trashTransferredVaultCopy({ relPath, vaultId }: VaultPlace): Promise<string | null> {
   try {
     if (!hasVaultCall('trash')) throw new Error('Vault bridge unavailable');
     await callVault('trash', relPath, vaultId);

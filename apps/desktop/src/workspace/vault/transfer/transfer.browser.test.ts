@@ -69,6 +69,16 @@ test('a note moves into the vault, is edited there, and comes back by undo as th
   await again.undo();
 });
 
+test('a note that got another name in the vault comes back with it, and leaves no file behind', async () => {
+  const note = await documentsBackend.create({ title: 'Wish: list', content: 'Kite' });
+  const moved = await moveNoteToFolderReversible(note.id, 'vaultdir:Plans', noRows);
+  await documentsBackend.update(moved.currentId, { title: 'Presents' });
+  await moved.undo();
+  expect(await documentsBackend.get(note.id)).toMatchObject({ title: 'Presents', content: 'Kite\n' });
+  expect(await exists('Plans/Presents.md')).toBe(false);
+  await documentsBackend.delete(note.id);
+});
+
 test('an office file that was moved into the cloud comes back byte for byte', async () => {
   const moved = await moveNoteToFolderReversible(vaultNote('Report.docx'), null, noRows);
   expect((await documentsBackend.get(moved.currentId)).content).toContain('office file');
