@@ -2,6 +2,7 @@
 import { fieldsOf, textOrNull, textsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { recordId, toIsoDate, withoutUndefined } from '@/foundation/cloud/backend/row-values';
+import { withEntityDeletion } from '../entities/drafts/entity-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
 import { propertiesBackend } from '../entities/properties-backend';
 import {
@@ -118,7 +119,8 @@ export const tasksBackend = {
 
   // Archive and trash
   /** For good. */
-  delete: (id: string) => run('remove', { id }),
+  /** For good, with what was just written into it. */
+  delete: (id: string) => withEntityDeletion({ type: 'task', id }, () => run('remove', { id })),
   archive: (id: string) => run('archive', { id }),
   trash: (id: string, retentionDays?: number) => call('trash', { id, retentionDays }),
   /** Gives the ids that are in the trash now. */

@@ -14,6 +14,8 @@ const { useCrmStore } = await import('../crm/crm-store');
 const { useTasksStore } = await import('./tasks-store');
 const { useTaskProjectsStore } = await import('./task-projects');
 const { tasksBackend } = await import('./tasks-backend');
+// Texts whose place is gone would become notes.
+await import('../notes/documents-store');
 const { diffTaskMetadata } = await import('./task-edits');
 const { documentsBackend } = await import('../notes/documents-backend');
 await import('../notes/documents-store');
@@ -77,6 +79,14 @@ describe('the list', () => {
     expect(titles()).toEqual(['a', 'b', 'c']);
     await tasks().fetchTasks();
     expect(titles()).toEqual(['a', 'b', 'c']);
+  });
+
+  test('what was just written into a task goes with it when it is deleted', async () => {
+    const { id } = await make('one');
+    const saving = tasks().updateTask(id, { body: 'Dig' });
+    await tasks().deleteTask(id);
+    await Promise.allSettled([saving, tasks().updateTask(id, { body: 'Dig deep' })]);
+    expect(await callsOf('documents:create')).toEqual([]);
   });
 
   test('what was trashed and restored is where it was', async () => {
