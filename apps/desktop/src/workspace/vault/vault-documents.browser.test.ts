@@ -1,4 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import { commands } from 'vitest/browser';
 import { connectToVault } from '@dev/testing/vault-page';
 
 const PLAN = '---\r\n# Ours\r\ntags: [a]\r\nquenvarlis-width: wide\r\nquenvarlis-id: qn_1\r\n---\r\nBeans\r\n';
@@ -188,6 +189,20 @@ test('a protected document asks for its password, tells a wrong one, and opens',
   expect(cancelled).toMatchObject({ message: 'document-password-cancelled' });
   expect(isCancellation(cancelled)).toBe(true);
   unmount();
+});
+
+test('what is written while the whole vault is out of reach is written once it is back', async () => {
+  const { id } = await documentsBackend.create({ title: 'Diary', content: 'One', folder_id: 'vaultdir:' });
+  await documentsBackend.get(id);
+  await commands.renameVaultFile(vault.root, `${vault.root} elsewhere`);
+  await expect(documentsBackend.update(id, { content: 'One two' })).rejects.toThrow('isn’t there any more');
+  await useVaultStore.getState().fetchList();
+  await expect(documentsBackend.update(id, { content: 'One two three' })).rejects.toThrow('vault-read-only');
+
+  await commands.renameVaultFile(`${vault.root} elsewhere`, vault.root);
+  await useVaultStore.getState().mount();
+  await vi.waitFor(async () => expect(await vault.read('Diary.md')).toBe('One two three'), 3_000);
+  await documentsBackend.delete(id);
 });
 
 test('the list follows the disk, and a vault that is gone is no longer mounted', async () => {

@@ -51,7 +51,14 @@ import { callForFile, callVault, hasVaultCall, VaultFileGoneError, vaultPlaceOf 
 import { warnOfVault } from './vault-notices';
 import { forgetVaultDocumentState, renameVaultDocumentState } from './vault-rename-state';
 import { listedVaultRow, vaultDocumentRow } from './vault-rows';
-import { removeVaultCatalogRow, requireWritableVault, updateVaultCatalogRow, useVaultStore } from './vault-store';
+import {
+  removeVaultCatalogRow,
+  requireWritableVault,
+  updateVaultCatalogRow,
+  useVaultStore,
+  VaultReadOnlyError,
+} from './vault-store';
+import { stopWaiting, writeOnceBack } from './waiting-texts';
 
 export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: string) => Promise<DocumentRow> } = {
   list: listNotes,
@@ -213,18 +220,26 @@ async function createNote(note: DocumentCreate): Promise<DocumentRow> {
 function updateNote(id: string, patch: DocumentPatch): Promise<DocumentRow> {
   return saveInTurn(id, async (idNow) => {
     try {
-      return await changeNote(idNow, patch);
+      const row = await changeNote(idNow, patch);
+      if (patch.content !== undefined) stopWaiting(idNow);
+      return row;
     } catch (failure) {
-      if (!(failure instanceof VaultFileGoneError)) throw failure;
-      if (documentRecord(idNow).isDeletedHere) throw abortError();
-      if (patch.content !== undefined) await keepTextBeside(idNow, patch.title, patch.content);
+      const isGone = failure instanceof VaultFileGoneError;
+      if (isGone && documentRecord(idNow).isDeletedHere) throw abortError();
+      const { title, content } = patch;
+      if (content === undefined || !(isGone || failure instanceof VaultReadOnlyError)) throw failure;
+      const isKept = isGone && (await keepTextBeside(idNow, title, content));
+      if (!isKept) writeOnceBack(idNow, () => updateNote(idNow, { content }));
       throw failure;
     }
   });
 }
 
-/** Another program took the file away while somebody wrote in its note. What they write goes on in a new file. */
-async function keepTextBeside(id: string, newTitle: string | undefined, content: string): Promise<void> {
+/**
+ * Another program took the file away while somebody wrote in its note. What they write goes on in a new file. False when there
+ * can't be one.
+ */
+async function keepTextBeside(id: string, newTitle: string | undefined, content: string): Promise<boolean> {
   const { relPath, vaultId } = vaultPlaceOf(id);
   const title = newTitle ?? fileStemOf(relPath);
   try {
@@ -238,9 +253,11 @@ async function keepTextBeside(id: string, newTitle: string | undefined, content:
       context: 'vault.fileGone',
     });
     if (keptId !== null) rememberDocumentIdAlias(id, keptId);
+    return true;
   } catch (failure) {
     // The save that failed is told of in any case.
     logErrorOnly('vault.keepText', failure);
+    return false;
   }
 }
 
@@ -274,6 +291,7 @@ async function deleteNote(id: string): Promise<void> {
   await callForFile(relPath, 'trash', relPath, vaultId);
   removeVaultCatalogRow({ vaultId: vaultId ?? activeVaultId(), relPath });
   forgetVaultDocumentState(id);
+  stopWaiting(id);
   changeDocumentRecord(id, { isDeletedHere: true });
 }
 
