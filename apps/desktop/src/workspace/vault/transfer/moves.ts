@@ -77,9 +77,10 @@ function move(
     if (isVaultFolderId(folderId)) return moveIntoVault(id, vaultTargetOf(folderId), execution);
     return moveWithinCloud(id, folderId, lookup(id)?.folder_id ?? null, execution);
   }
-  const source = vaultFileOf(id);
-  if (isVaultFolderId(folderId)) return moveBetweenVaultFolders(id, vaultTargetOf(folderId, source.vaultId ?? null));
-  return moveOutOfVault(source, folderId, execution);
+  if (!isVaultFolderId(folderId)) {
+    return saveInTurn(id, (idNow) => moveOutOfVault(vaultFileOf(idNow), folderId, execution));
+  }
+  return moveBetweenVaultFolders(id, vaultTargetOf(folderId, vaultFileOf(id).vaultId ?? null));
 }
 
 function vaultFileOf(id: string): VaultPlace {

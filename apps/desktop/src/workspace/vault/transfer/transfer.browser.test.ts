@@ -153,7 +153,7 @@ test('a note stays a favourite, and keeps a message that wasn’t sent, when its
   await documentsBackend.delete(id);
 });
 
-test('what is saved while a file moves to another folder moves along, and so does a message that wasn’t sent', async () => {
+test('what is saved while a file moves moves along, and so does a message that wasn’t sent', async () => {
   const { id } = await documentsBackend.create({ title: 'Path', content: 'One', folder_id: 'vaultdir:' });
   localStorage.setItem(messageKey(id), 'Translate it');
   const [, moved] = await Promise.all([
@@ -165,7 +165,13 @@ test('what is saved while a file moves to another folder moves along, and so doe
   const [back] = await Promise.all([moved.undo(), documentsBackend.update(id, { content: 'One two three' })]);
   expect(await vault.read('Path.md')).toBe('One two three');
   expect(await exists('Trips/Path.md')).toBe(false);
-  await documentsBackend.delete(back.currentId);
+
+  const [, out] = await Promise.all([
+    documentsBackend.update(back.currentId, { title: 'Way' }),
+    moveNoteToFolderReversible(back.currentId, null, noRows),
+  ]);
+  expect(await documentsBackend.get(out.currentId)).toMatchObject({ title: 'Way', content: 'One two three' });
+  await documentsBackend.delete(out.currentId);
 });
 
 test('a copy is a note of its own', async () => {
