@@ -118,7 +118,6 @@ export const tasksBackend = {
   reorder: (orderedIds: readonly string[]) => run('reorder', { orderedIds }),
 
   // Archive and trash
-  /** For good. */
   /** For good, with what was just written into it. */
   delete: (id: string) => withEntityDeletion({ type: 'task', id }, () => run('remove', { id })),
   archive: (id: string) => run('archive', { id }),

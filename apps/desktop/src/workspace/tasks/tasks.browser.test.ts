@@ -175,7 +175,7 @@ test('what another device did to a task meanwhile is seen as soon as the task is
   expect(byId(dig)?.due_at).toBe('2027-03-01T00:00:00.000Z');
 
   const { id: sow } = await make('Sow');
-  await tasksBackend.delete(sow);
+  await backendMutation('tasks:remove', { id: sow });
   await expect(tasks().updateTask(sow, { body: 'In March' })).rejects.toThrow('not found');
   expect(titles()).not.toContain('Sow');
   expect((await documentsBackend.list()).map(({ content }) => content)).toContain('In March');
