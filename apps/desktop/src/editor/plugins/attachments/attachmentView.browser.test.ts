@@ -80,6 +80,19 @@ test('a tile is selected, moved and deleted with the mouse and with keys, and wr
   expect(note.text()).toBe(lines('one', 'Y', 'X', PDF, 'two'));
 });
 
+test('a phone’s Backspace deletes a selected tile, and a word that no key announces leaves it alone', async () => {
+  note = await openNote(lines(PDF, 'one'));
+  await userEvent.click(tile());
+  await phoneKeyboard.erase();
+  expect(note.text()).toBe(lines('one'));
+  await note.press('Control+z');
+  expect(note.text()).toBe(lines(PDF, 'one'));
+  await userEvent.click(tile());
+  await phoneKeyboard.show('word');
+  await settled();
+  expect(note.text()).toBe(lines('word', PDF, 'one'));
+});
+
 test('a picture opens large from its button and with a double click', async () => {
   const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=';
   note = await openNote(lines(fileBlock('a.gif', src), PDF));

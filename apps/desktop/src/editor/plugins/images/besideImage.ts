@@ -3,7 +3,8 @@
  * nothing to join. A selected picture stays when somebody writes: by itself the first letter would take its place, and on a
  * phone each tap on a picture selects it. What is typed goes on below the picture. A word that a keyboard composes stands
  * above it, because the browser counts the place of such a word from the note's start, and that must not change under it.
- * An attached file is no part of a text that could hold the word: there the caret goes below before the keyboard begins.
+ * An attached file is no part of a text that could hold the word: there the caret goes below before the keyboard begins, or
+ * into a new line above where no key announces the word.
  */
 import {
   type EditorState,
@@ -19,39 +20,36 @@ import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isAtEdge } from '../typing/joinKeys';
 
-export const besideImagePlugin = $prose(
-  () =>
-    new Plugin({
-      key: new PluginKey('qv-beside-image'),
-      props: {
-        handleTextInput: (view, _from, _to, text) => writeBelow(view, text),
-        handleKeyDown: (view, { key, keyCode, shiftKey }) => {
-          if (view.composing) return false;
-          if (keyCode === COMPOSING_KEY && selectedPicture(view.state)?.node.isBlock) writeBelow(view, '');
-          if (key === 'Enter') return !shiftKey && writeBelow(view, '');
-          return (
-            (key === 'Backspace' && selectImageBeside(view, -1)) || (key === 'Delete' && selectImageBeside(view, 1))
-          );
-        },
-        handleDOMEvents: {
-          compositionstart: (view) => {
-            const { state } = view;
-            const picture = view.editable && selectedPicture(state);
-            if (picture && picture.node.isInline)
-              view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, picture.from)));
-            return false;
-          },
-          // Phone keyboards write some words without a key or a composition.
-          beforeinput: (view, event) => {
-            const isWritten =
-              event.inputType === 'insertText' && !event.isComposing && writeBelow(view, event.data ?? '');
-            if (isWritten) event.preventDefault();
-            return isWritten;
-          },
-        },
+export const besideImagePlugin = $prose(() => {
+  let left: LeftFile | null = null;
+  /** What the key does is for the file, unless it writes. */
+  const returnToFile = (view: EditorView, { cancelable, inputType }: InputEvent): false => {
+    const isThere = left?.after.doc === view.state.doc && left.after.selection.eq(view.state.selection);
+    if (left && isThere && cancelable && inputType !== 'insertText') view.dispatch(backTo(left.before, view.state));
+    left = null;
+    return false;
+  };
+  return new Plugin({
+    key: new PluginKey('qv-beside-image'),
+    props: {
+      handleTextInput: (view, _from, _to, text) => writeBelow(view, text),
+      handleKeyDown: (view, { key, keyCode, shiftKey }) => {
+        if (view.composing) return false;
+        left = keyCode === COMPOSING_KEY ? leaveFile(view) : null;
+        if (key === 'Enter') return !shiftKey && writeBelow(view, '');
+        return (key === 'Backspace' && selectImageBeside(view, -1)) || (key === 'Delete' && selectImageBeside(view, 1));
       },
-    }),
-);
+      handleDOMEvents: {
+        compositionstart: (view) => {
+          const picture = view.editable && selectedPicture(view.state);
+          if (picture) view.dispatch(caretAbove(view.state, picture));
+          return false;
+        },
+        beforeinput: returnToFile,
+      },
+    },
+  });
+});
 
 /** The key of whatever a phone's keyboard or an input method composes. */
 const COMPOSING_KEY = 229;
@@ -61,6 +59,29 @@ function selectedPicture({ selection }: EditorState): NodeSelection | null {
   if (!(selection instanceof NodeSelection)) return null;
   const { node } = selection;
   return isNode(node, 'image') || isNode(node, 'attachment_block') ? selection : null;
+}
+
+/** The note before and after the caret left a selected file, because a key went down that tells nothing of its letter. */
+interface LeftFile {
+  readonly before: EditorState;
+  readonly after: EditorState;
+}
+
+function leaveFile(view: EditorView): LeftFile | null {
+  const before = view.state;
+  const isLeft = selectedPicture(before)?.node.isBlock === true && writeBelow(view, '');
+  return isLeft ? { before, after: view.state } : null;
+}
+
+/** Without the line that was made for the caret. */
+function backTo(before: EditorState, { doc, selection: { $from }, tr }: EditorState): Transaction {
+  if (doc !== before.doc) tr.delete($from.before(), $from.after());
+  return tr.setSelection(NodeSelection.create(tr.doc, before.selection.from));
+}
+
+function caretAbove({ tr, schema }: EditorState, { from, node }: NodeSelection): Transaction {
+  if (node.isBlock) tr.insert(from, noteTypes({ schema }).paragraph.create());
+  return tr.setSelection(TextSelection.create(tr.doc, node.isBlock ? from + 1 : from));
 }
 
 function writeBelow(view: EditorView, text: string): boolean {

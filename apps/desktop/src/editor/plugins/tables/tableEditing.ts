@@ -5,7 +5,7 @@
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import { tableKeymap } from '@milkdown/kit/preset/gfm';
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
-import { CellSelection, fixTables, tableEditing, TableMap } from '@milkdown/kit/prose/tables';
+import { fixTables, tableEditing, TableMap } from '@milkdown/kit/prose/tables';
 import { AttrStep, StepMap } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
@@ -28,7 +28,6 @@ const editingPlugin = $prose(() => {
           handleTableKeys(view, event) || (isForCells(view, event) && props.handleKeyDown?.call(framework, view, event))
         );
       },
-      handleDOMEvents: { ...props.handleDOMEvents, beforeinput: editWithoutKeys },
     },
     appendTransaction: (transactions, before, state) => {
       // The framework would compare all blocks of the note with those before.
@@ -58,18 +57,6 @@ export const tableEditingPlugin = [withoutFrameworkExit, editingPlugin];
 function isForCells({ state: { selection } }: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
   if (!key.startsWith('Arrow') || !(selection instanceof TextSelection) || selection.empty) return true;
   return shiftKey && !isTextAcrossCells(selection);
-}
-
-/** A phone keyboard presses no keys: the browser would join the cells. */
-function editWithoutKeys(view: EditorView, event: InputEvent): boolean {
-  const { inputType, data } = event;
-  const { selection, tr } = view.state;
-  const typed = inputType.startsWith('delete') ? '' : inputType === 'insertText' ? data : null;
-  const isInCells = selection instanceof TextAcrossCells || selection instanceof CellSelection;
-  if (!isInCells || typed === null || view.composing || !event.cancelable) return false;
-  view.dispatch(tr.insertText(typed).scrollIntoView());
-  event.preventDefault();
-  return true;
 }
 
 function isFormatAlone({ selectionSet, steps }: Transaction): boolean {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { type OpenNote, openNote, phoneKeyboard, textsAfter } from '@dev/testing/editor';
+import { NodeSelection } from '@milkdown/kit/prose/state';
+import { type OpenNote, openNote, phoneKeyboard, settled, textsAfter } from '@dev/testing/editor';
 
 /** Keys by their names; anything else is typed. */
 const pressOrWrite = (note: OpenNote, key: string) =>
@@ -92,6 +93,33 @@ test.each([
 ])('in %j lines that a phone keyboard writes at once stay whole, and the caret behind them', async (marked, saved) => {
   const texts = await textsAfter(marked, ['one\ntwo', 'x'], (_note, text) => phoneKeyboard.take(text));
   expect(texts[1]).toBe(saved);
+});
+
+/** The second block as a whole, or text from one block into another. */
+test.each<[what: string, text: string, words: [string, string] | null, written: string, deleted: string]>([
+  ['a divider', 'a\n\n---\n\nb\n', null, 'a\n\nx\n\nb\n', 'a\n\nb\n'],
+  ['a table', 'a\n\n| b |\n| - |\n| c |\n\nd\n', null, 'a\n\nx\n\nd\n', 'a\n\nd\n'],
+  ['a heading and a list', '# ab\n\n- c\n- de\n', ['b', 'd'], '# axe\n', '# ae\n'],
+  ['a text and code', 'ab\n\n```\ncd\n```\n', ['b', 'c'], 'axd\n', 'ad\n'],
+])('keys and phone keyboards replace and delete %s alike', async (_what, text, words, written, deleted) => {
+  const ways: [(note: OpenNote) => Promise<void>, string][] = [
+    [(note) => note.type('x'), written],
+    [() => phoneKeyboard.take('x'), written],
+    [(note) => note.compose('x'), written],
+    [(note) => note.press('Backspace'), deleted],
+    [() => phoneKeyboard.erase(), deleted],
+  ];
+  for (const [act, saved] of ways) {
+    const note = await openNote(text);
+    const { view } = note;
+    if (words) note.selectThrough(...words);
+    else view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 3)));
+    view.focus();
+    await act(note);
+    await settled();
+    expect(note.text()).toBe(saved);
+    note.close();
+  }
 });
 
 /** The caret's way there is a key, and an x follows it. */
