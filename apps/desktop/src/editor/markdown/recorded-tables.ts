@@ -3,7 +3,7 @@
  * columns of any width, for which Markdown has no place.
  */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
-import { isNode } from '@/text/note-schema/note-types';
+import { isNode, isTableCell } from '@/text/note-schema/note-types';
 import { lastSourceRecord, registrationOf, sameObjects } from './source-record';
 
 export function withRecordedTables(document: Node): Node {
@@ -32,7 +32,8 @@ function withoutWidths(node: Node): Node {
   const isStored = isNode(node, 'table') && node.attrs.officeSourceTable === true;
   if (node.isTextblock || isStored) return node;
   const children = node.children.map(withoutWidths);
-  const isCell = isNode(node, 'table_cell') || isNode(node, 'table_header');
-  if (isCell && node.attrs.colwidth) return node.type.create({ ...node.attrs, colwidth: null }, children, node.marks);
+  if (isTableCell(node) && node.attrs.colwidth) {
+    return node.type.create({ ...node.attrs, colwidth: null }, children, node.marks);
+  }
   return sameObjects(children, node.children) ? node : node.copy(Fragment.from(children));
 }

@@ -150,6 +150,11 @@ export function isList(node: Node | null | undefined): boolean {
   return isNode(node, 'bullet_list') || isNode(node, 'ordered_list');
 }
 
+/** Whether there is a cell of a table, in its header or below. */
+export function isTableCell(node: Node | null | undefined): node is NoteNode<'table_cell' | 'table_header'> {
+  return isNode(node, 'table_cell') || isNode(node, 'table_header');
+}
+
 export function isMark<Name extends MarkName>(mark: Mark, name: Name): mark is Named<Mark, Name> {
   return mark.type.name === name;
 }

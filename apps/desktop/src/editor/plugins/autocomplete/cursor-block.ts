@@ -1,7 +1,7 @@
 /** The block in which the caret stands, as the assistant is told about it. */
 import type { Node, ResolvedPos } from '@milkdown/kit/prose/model';
 import type { EditorState } from '@milkdown/kit/prose/state';
-import { isNode } from '@/text/note-schema/note-types';
+import { isNode, isTableCell } from '@/text/note-schema/note-types';
 
 interface ListPlace {
   readonly kind: 'list';
@@ -43,7 +43,7 @@ export function cursorBlockOf({ selection: { $head } }: EditorState): CursorBloc
 function placeOf($head: ResolvedPos): Place {
   for (let depth = $head.depth - 1; depth > 0; depth -= 1) {
     const node = $head.node(depth);
-    if (isNode(node, 'table_cell') || isNode(node, 'table_header')) return cellPlace($head, depth);
+    if (isTableCell(node)) return cellPlace($head, depth);
     if (isNode(node, 'list_item')) return itemPlace($head, depth);
   }
   if (isNode($head.parent, 'heading')) return { kind: 'heading', level: numberOr($head.parent.attrs['level'], 1) };

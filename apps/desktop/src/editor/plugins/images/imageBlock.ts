@@ -5,7 +5,7 @@
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { NodeSelection, PluginKey, type Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
-import { isNode } from '@/text/note-schema/note-types';
+import { isNode, isTableCell } from '@/text/note-schema/note-types';
 import { withNextNode } from '../../document/changed-ranges';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isPersonsEdit } from '../upkeep/editOrigin';
@@ -56,8 +56,7 @@ function isBlank(node: Node): boolean {
 }
 
 function mayStandApart(paragraph: Node, parent: Node, index: number): boolean {
-  const isCell = isNode(parent, 'table_cell') || isNode(parent, 'table_header');
-  return !isCell && parent.canReplace(index, index + 1, Fragment.from([paragraph, paragraph.copy()]));
+  return !isTableCell(parent) && parent.canReplace(index, index + 1, Fragment.from([paragraph, paragraph.copy()]));
 }
 
 /** Parts the paragraph before and behind each picture; blanks that would stand alone go. */

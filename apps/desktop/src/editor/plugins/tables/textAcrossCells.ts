@@ -2,11 +2,11 @@
  * A selection of text that goes on from one table cell into another, or over the border of the table. What replaces it
  * leaves each cell, and the text behind the table, in its place; otherwise the rest of that text would join the cell.
  */
-import { type Node, type ResolvedPos, Slice } from '@milkdown/kit/prose/model';
+import { type ResolvedPos, Slice } from '@milkdown/kit/prose/model';
 import { type Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { cellAround } from '@milkdown/kit/prose/tables';
 import type { TextRange } from '@/domain/text-ranges';
-import { isNode } from '@/text/note-schema/note-types';
+import { isTableCell } from '@/text/note-schema/note-types';
 
 export class TextAcrossCells extends TextSelection {
   override replace(tr: Transaction, content = Slice.empty): void {
@@ -47,16 +47,12 @@ function deleteText(tr: Transaction, { $from, $to, from, to }: TextSelection): v
 function clearCells(tr: Transaction, from: number, to: number): void {
   const texts: TextRange[] = [];
   tr.doc.nodesBetween(from, to, (node, position) => {
-    if (!isCell(node)) return true;
+    if (!isTableCell(node)) return true;
     // From the start of its first paragraph to the end of its last one.
     texts.push({ from: Math.max(from, position + 2), to: Math.min(to, position + node.nodeSize - 2) });
     return false;
   });
   for (const text of texts.toReversed()) if (text.from < text.to) tr.delete(text.from, text.to);
-}
-
-function isCell(node: Node): boolean {
-  return isNode(node, 'table_cell') || isNode(node, 'table_header');
 }
 
 function tableAround($position: ResolvedPos): TextRange | null {
