@@ -111,6 +111,23 @@ test('the gallery walks round the pictures of the note and keeps its zoom in bou
   expect(events).toContainEqual(expect.objectContaining({ message: 'This note has no images.' }));
 });
 
+test('an attached picture that fails can be loaded again from its tile', async () => {
+  await page.route('**/media?*', (route) => route.fulfill({ status: 500 }));
+  const attributes = { name: 'Hut', size: '', mime: 'image/png', source: 'upload', url: `${HUT}-3` };
+  const data = Object.entries(attributes).map(([name, value]) => ` data-${name}="${value}"`);
+  const file = `<div class="qv-attachment" data-quenvarlis-block="attachment"${data.join('')}></div>`;
+  await command(page, 'content', { value: `${file}\n` });
+  const tile = page.locator('.qv-attachment-tile');
+  const retry = tile.getByRole('button', { name: 'Could not load the image. Retry' });
+  await retry.waitFor();
+  const [around, button] = [await tile.boundingBox(), await retry.boundingBox()];
+  expect(button?.y).toBeLessThan((around?.y ?? 0) + (around?.height ?? 0));
+  await page.unroute('**/media?*');
+  await retry.click();
+  await tile.locator('img').waitFor();
+  expect(await retry.count()).toBe(0);
+});
+
 test('a picture that fails can be loaded again, but not one of another site', async () => {
   await page.route('**/media?*', (route) => route.fulfill({ status: 500 }));
   const elsewhere = 'https://example.org/x.png';

@@ -2,6 +2,8 @@ import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/ed
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { noteGalleryItems } from '../images/imageRequests';
+import { setVaultImageResolver } from '../images/imageServices';
 import { setTextAssetResolver } from './downloadAttachment';
 
 let note: OpenNote;
@@ -21,6 +23,7 @@ function fileBlock(name: string, url: string, { size = '', source = 'upload' } =
   return `<div class="qv-attachment" data-quenvarlis-block="attachment"${attributes.join('')}></div>`;
 }
 
+const GIF = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=';
 const PDF = fileBlock('a.pdf', 'https://a.example/a.pdf', { size: '1536' });
 const tile = (index = 0) =>
   page
@@ -94,8 +97,7 @@ test('a phone’s Backspace deletes a selected tile, and a word that no key anno
 });
 
 test('a picture opens large from its button and with a double click', async () => {
-  const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=';
-  note = await openNote(lines(fileBlock('a.gif', src), PDF));
+  note = await openNote(lines(fileBlock('a.gif', GIF), PDF));
   note.view.focus();
   const view = button('View image');
   for (const open of [() => userEvent.click(view), () => userEvent.dblClick(tile())]) {
@@ -105,6 +107,14 @@ test('a picture opens large from its button and with a double click', async () =
     await note.press('Escape');
     await vi.waitFor(() => expect(note.view.hasFocus()).toBe(true));
   }
+});
+
+test('a picture beside a note in its vault is shown from there, small and large', async () => {
+  note = await openNote(lines(fileBlock('a.gif', 'files/a.gif', { source: 'vault' })));
+  const thumbnail = note.view.dom.querySelector('img');
+  setVaultImageResolver(note.view, (src) => (src === 'files/a.gif' ? GIF : src));
+  await vi.waitFor(() => expect([thumbnail?.naturalWidth, thumbnail?.hidden]).toEqual([1, false]));
+  expect(noteGalleryItems(note.view, 0).items[0]?.src).toBe(GIF);
 });
 
 test('a file is saved under its name, but never a page that could run', async () => {

@@ -1,7 +1,7 @@
 /** Shows an attached file as a tile: what it is, how large, and buttons to move it, look at it and download it. */
 import type { IconName } from '@quenvarlis/design-tokens';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
-import type { NodeViewConstructor } from '@milkdown/kit/prose/view';
+import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { translateNow } from '@/foundation/i18n/translate';
@@ -15,7 +15,7 @@ import { startBlockHandleDrag } from '../../drag/block-drag';
 import { type Attachment, attachmentOf, isImageAttachment, isSafeAttachmentUrl } from '../../schema/attachmentBlock';
 import { blockButton, isButtonEvent } from '../blockButton';
 import { openNoteGallery } from '../images/imageRequests';
-import { resolveImageDisplaySrc } from '../images/imageServices';
+import { resolveImageDisplaySrc, watchImageAddresses } from '../images/imageServices';
 
 export const attachmentViewPlugin = $prose(
   () =>
@@ -47,10 +47,11 @@ const attachmentTile: NodeViewConstructor = (node, editor, getPos) => {
     if (editor.editable) startBlockHandleDrag(editor, () => getPos() ?? null, press);
   });
   const viewButton = tileButton('qv-attachment-view', 'zoom_out_map', 'imageViewer.open', openGallery);
+  const icon = iconOf(file);
   const tile = drawnElement(
     'div',
     'qv-attachment-tile',
-    iconOf(file, isImage ? resolveImageDisplaySrc(editor, file.url) : null),
+    icon,
     drawnElement('div', 'qv-attachment-meta', drawnElement('div', 'qv-attachment-name', name), subLine(file)),
     drawnElement(
       'div',
@@ -66,27 +67,39 @@ const attachmentTile: NodeViewConstructor = (node, editor, getPos) => {
   tile.addEventListener('dblclick', (event) => {
     if (isImage && !isButtonEvent(event)) openGallery();
   });
-  return { dom: tile, stopEvent: isButtonEvent, ignoreMutation: ({ type }) => type !== 'selection' };
+  const destroy = isImage ? showThumbnail(icon, editor, file.url) : () => {};
+  return { dom: tile, stopEvent: isButtonEvent, ignoreMutation: ({ type }) => type !== 'selection', destroy };
 };
 
-/** A picture shows itself, if it can be loaded. */
-function iconOf({ name, mime }: Attachment, pictureUrl: string | null): HTMLElement {
+function iconOf({ name, mime }: Attachment): HTMLElement {
   const { icon, tint } = fileKindIcon(name || mime);
   const glyph = document.createElement('span');
   glyph.ariaHidden = 'true';
   showIcon(glyph, icon);
-  const element = drawnElement('div', `qv-attachment-ico qv-attachment-ico--${tint}`, glyph);
-  if (!pictureUrl) return element;
+  return drawnElement('div', `qv-attachment-ico qv-attachment-ico--${tint}`, glyph);
+}
 
+/** A picture shows itself, and its icon while it can't be loaded. Gives what ends it. */
+function showThumbnail(icon: HTMLElement, editor: EditorView, url: string): () => void {
+  const glyphs = [...icon.children];
   const picture = document.createElement('img');
   picture.className = 'qv-attachment-thumbnail';
   picture.alt = '';
   picture.draggable = false;
   picture.decoding = 'async';
-  picture.addEventListener('error', () => picture.replaceWith(glyph));
-  picture.src = pictureUrl;
-  element.replaceChildren(picture);
-  return element;
+  // It stays in the page, which may load it again.
+  picture.addEventListener('error', () => {
+    picture.hidden = true;
+    icon.prepend(...glyphs);
+  });
+  picture.addEventListener('load', () => {
+    picture.hidden = false;
+    for (const glyph of glyphs) glyph.remove();
+  });
+  const show = () => (picture.src = resolveImageDisplaySrc(editor, url));
+  icon.replaceChildren(picture);
+  show();
+  return watchImageAddresses(editor, show);
 }
 
 /** Where the file lies, and how large it is. */

@@ -22,7 +22,7 @@ export function noteGalleryItems(view: EditorView, pos: number): NoteGallery {
     const item = isNode(node, 'image')
       ? imageItem(view, node, position)
       : isNode(node, 'attachment_block')
-        ? attachmentItem(node, position)
+        ? attachmentItem(view, node, position)
         : null;
     if (item) found.push({ item, position });
   });
@@ -37,11 +37,16 @@ function imageItem(view: EditorView, node: NoteNode<'image'>, position: number):
   return src === '' ? null : { id: `editor:${position}:${stored}`, src, alt, title, sourceKind: 'editor' };
 }
 
-function attachmentItem({ attrs }: NoteNode<'attachment_block'>, position: number): GalleryItem | null {
-  const [src, name, mime] = [trimmedText(attrs.url), trimmedText(attrs.name), trimmedText(attrs.mime)];
-  if (src === '' || !isOpenableAttachmentUrl(src) || !isImageAttachment({ mime, src, name })) return null;
+function attachmentItem(
+  view: EditorView,
+  { attrs }: NoteNode<'attachment_block'>,
+  position: number,
+): GalleryItem | null {
+  const [url, name, mime] = [trimmedText(attrs.url), trimmedText(attrs.name), trimmedText(attrs.mime)];
+  if (url === '' || !isOpenableAttachmentUrl(url) || !isImageAttachment({ mime, src: url, name })) return null;
+  const src = resolveImageDisplaySrc(view, url);
   const file = { mime, bytes: numberFrom(attrs.size) ?? null };
-  return { id: `attachment:${position}:${src}`, src, alt: name, title: name, sourceKind: 'attachment', ...file };
+  return { id: `attachment:${position}:${url}`, src, alt: name, title: name, sourceKind: 'attachment', ...file };
 }
 
 export function openNoteGallery(view: EditorView, pos: number, opener: HTMLElement | null): boolean {

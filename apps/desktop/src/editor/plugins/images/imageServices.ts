@@ -62,7 +62,7 @@ function perView<Service>() {
 function setAndShow({ set }: ReturnType<typeof perView<ImageDisplayResolver>>) {
   return (view: EditorView, resolver: ImageDisplayResolver | null): void => {
     set(view, resolver);
-    refreshers.get(view)?.();
+    for (const show of watchers.get(view) ?? []) show();
   };
 }
 
@@ -73,7 +73,7 @@ const galleryOpeners = perView<(request: GalleryRequest) => void>();
 const cropOpeners = perView<(request: ImageCropRequest) => void>();
 const drawingOpeners = perView<DrawingOpener>();
 const vaultResolvers = perView<ImageDisplayResolver>();
-const refreshers = perView<() => void>();
+const watchers = perView<Set<() => void>>();
 
 export const setImageStorage = storages.set;
 export const imageStorageOf = storages.get;
@@ -87,8 +87,13 @@ export const setDrawingOpener = drawingOpeners.set;
 export const drawingOpenerOf = drawingOpeners.get;
 /** For notes in a folder of the person's own, whose pictures lie beside them. */
 export const setVaultImageResolver = setAndShow(vaultResolvers);
-/** For the view of the pictures: how to show them all anew, when they come from other addresses. */
-export const setImageRefresher = refreshers.set;
+
+/** Calls `show` whenever the pictures come from other addresses than before. Gives what ends it. */
+export function watchImageAddresses(view: EditorView, show: () => void): () => void {
+  const all = watchers.get(view) ?? new Set();
+  watchers.set(view, all.add(show));
+  return () => void all.delete(show);
+}
 
 export function reportImageError(view: EditorView, error: unknown): void {
   reporters.get(view)?.(error);

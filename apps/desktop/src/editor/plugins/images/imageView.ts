@@ -15,7 +15,7 @@ import { keepTexts } from '../../document/control-texts';
 import { isDrawingTitle } from './drawing-title';
 import type { ImageControls } from './imageControls';
 import { type ImageFrame, showImage } from './imageFrame';
-import { resolveImageDisplaySrc, setImageRefresher } from './imageServices';
+import { resolveImageDisplaySrc, watchImageAddresses } from './imageServices';
 
 export const imageViewPlugin = $prose(() => {
   const shown = new Set<ImageView>();
@@ -36,13 +36,14 @@ export const imageViewPlugin = $prose(() => {
     },
     view: (view) => {
       const refresh = () => shown.forEach((image) => image.refresh());
-      setImageRefresher(view, refresh);
+      const destroy = watchImageAddresses(view, refresh);
       let wasEditable = view.editable;
       return {
         update: ({ editable }) => {
           if (editable !== wasEditable) refresh();
           wasEditable = editable;
         },
+        destroy,
       };
     },
   });
