@@ -1,6 +1,8 @@
 /** Frames a picture of the note: the dialog shows the part that shows in the note, and the note then shows what was chosen. */
 import { useEffect, useEffectEvent, useState } from 'react';
+import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/foundation/i18n/translate';
 import {
   cropToPlacement,
   framingToCropGeometry,
@@ -80,22 +82,30 @@ function load(src: string): Promise<Loaded> {
 }
 
 /** A stored framing names the point that keeps its place; the dialog wants the one in the middle. */
-function shownPlacement({ view, pos, displayWidth, placement }: ImageCropRequest, natural: Loaded): ImagePlacement {
-  const node = view.state.doc.nodeAt(pos);
-  const framing = isNode(node, 'image') ? framingOf(readImageNode(node)) : null;
+function shownPlacement({ node, displayWidth, placement }: ImageCropRequest, natural: Loaded): ImagePlacement {
+  const framing = framingOf(readImageNode(node));
   return framing ? cropToPlacement(framingToCropGeometry(natural, { displayWidth, ...framing })).placement : placement;
 }
 
-function store(
-  { view, pos, displayWidth }: ImageCropRequest,
-  natural: Loaded,
-  aspect: number,
-  placement: ImagePlacement,
-): void {
-  applyAsOwnStep(view, ({ doc, tr }) => {
-    const node = doc.nodeAt(pos);
-    if (!isNode(node, 'image')) return null;
-    updateAttributes(tr, pos, node, sizeAttrs(placementToCropGeometry(natural, { displayWidth, aspect, placement })));
+function store(request: ImageCropRequest, natural: Loaded, aspect: number, placement: ImagePlacement): void {
+  const { view, displayWidth } = request;
+  const position = placeOf(request);
+  const node = position === null ? null : view.state.doc.nodeAt(position);
+  if (position === null || !node) throw new PersonFacingError(translateNow('txtc.image.saveFailed'));
+  const crop = placementToCropGeometry(natural, { displayWidth, aspect, placement });
+  applyAsOwnStep(view, ({ tr }) => {
+    updateAttributes(tr, position, node, sizeAttrs(crop));
     return tr;
   });
+}
+
+/** Where the picture lies by now. Null when it is gone. */
+function placeOf({ view, pos, node: picture }: ImageCropRequest): number | null {
+  let place: number | null = null;
+  view.state.doc.descendants((node, position) => {
+    const isThere = position === pos && isNode(node, 'image') && node.attrs.src === picture.attrs.src;
+    if (node === picture) place = position;
+    else if (isThere) place ??= position;
+  });
+  return place;
 }

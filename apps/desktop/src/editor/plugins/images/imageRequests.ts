@@ -64,12 +64,13 @@ const UNKNOWN_DISPLAY_WIDTH = 320;
 export function openImageCrop(view: EditorView, pos: number, opener: HTMLElement | null): boolean {
   const open = cropOpenerOf(view);
   const node = view.state.doc.nodeAt(pos);
-  const image = isNode(node, 'image') ? readImageNode(node) : null;
-  if (!open || !image || image.src === '') return false;
+  if (!open || !isNode(node, 'image')) return false;
+  const image = readImageNode(node);
+  if (image.src === '') return false;
   const crop = cropOf(image);
   const framing = framingOf(image) ?? { placement: DEFAULT_IMAGE_PLACEMENT, aspect: null };
   const shown = crop ? cropToPlacement(crop) : { ...framing, displayWidth: image.width ?? shownWidth(view, pos) };
-  open({ view, pos, src: resolveImageDisplaySrc(view, image.src), opener, ...shown });
+  open({ view, pos, node, src: resolveImageDisplaySrc(view, image.src), opener, ...shown });
   return true;
 }
 

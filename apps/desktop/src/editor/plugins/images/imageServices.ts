@@ -5,6 +5,7 @@
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { ImagePlacement } from '@/text/images/crop-geometry';
 import type { ImageStorageTarget } from '@/text/images/embed-image-file';
+import type { NoteNode } from '@/text/note-schema/note-types';
 
 export type ImageDisplayResolver = (src: string) => string;
 
@@ -34,6 +35,8 @@ export interface GalleryRequest extends NoteGallery {
 export interface ImageCropRequest {
   readonly view: EditorView;
   readonly pos: number;
+  /** What lies there now. The note may change before the person has chosen. */
+  readonly node: NoteNode<'image'>;
   /** The address to load, not the stored one. */
   readonly src: string;
   readonly placement: ImagePlacement;

@@ -139,6 +139,20 @@ test('the dialog shows the part that the note shows, also of a framing, and the 
   expect(address()).toBe('#w=900&h=450&c=2083,6667,4583,667');
 });
 
+test('a framing goes to its picture, wherever that is by the time', async () => {
+  await open('#w=300');
+  await openFraming();
+  await vi.waitFor(dialogCanvas, LOADING_MS);
+  const { view } = note;
+  view.dispatch(view.state.tr.insertText('Further ', 1));
+  await settled();
+  const zoom = document.querySelector<HTMLElement>('[data-testid=image-crop] input[type=range]');
+  zoom?.focus();
+  await note.press('End');
+  await confirmFraming();
+  expect(address()).toBe('#w=1200&h=600&c=3750,3750,3750,3750');
+});
+
 async function press(button: Element): Promise<void> {
   const place = middleOf(button);
   await mouse.press(...place);
