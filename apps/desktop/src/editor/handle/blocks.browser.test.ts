@@ -1,4 +1,5 @@
 import { openNote } from '@dev/testing/editor';
+import { NodeSelection } from '@milkdown/kit/prose/state';
 import { expect, test } from 'vitest';
 import type { EditorHandle } from './editor-handle';
 
@@ -41,5 +42,32 @@ test('a centred paragraph stays centred as a heading, and can be indented no fur
   for (let times = 0; times < 9; times += 1) note.handle.indent('out');
   note.handle.setAlign('left');
   expect(note.text()).toBe('one\n');
+  note.close();
+});
+
+test('files that are attached one after another, and a table, take the place of no other file or picture', async () => {
+  const note = await openNote('one\n\n![p](data:,)\n\ntwo\n');
+  const { handle, view } = note;
+  const attach = (name: string) =>
+    handle.insertAttachment({
+      name,
+      size: 1,
+      mime: '',
+      source: 'upload',
+      url: `https://a.example/${name}`,
+      storageId: null,
+    });
+  note.select('one', 'after');
+  attach('a');
+  note.select('one', 'after');
+  attach('b');
+  attach('c');
+  const picture = view.state.doc.content.size - 7;
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, picture)));
+  handle.insertTable(1, 1);
+  const blocks = view.state.doc.children.map(
+    ({ type, attrs, firstChild }) => attrs['name'] ?? firstChild?.type.name ?? type.name,
+  );
+  expect(blocks).toEqual(['text', 'b', 'a', 'c', 'image', 'table_header_row', 'text']);
   note.close();
 });

@@ -16,7 +16,7 @@ import {
 import { apply, applyAndFocus, type Change, transactionOf, updateAttributes } from '../document/changes';
 import { toCode } from '../document/code-text';
 import { depthAround } from '../document/depth-around';
-import { selectedTextblocks } from '../document/selected-blocks';
+import { selectedPicture, selectedTextblocks } from '../document/selected-blocks';
 import { computeFormatState } from '../document/selected-formats';
 import { type NoteMarkdown, noteMarkdown } from '../markdown/note-markdown';
 import type { Attachment } from '../schema/attachmentBlock';
@@ -78,9 +78,9 @@ export function blocks({ ctx, view }: EditorPorts): Blocks {
   };
 }
 
-function withAttachment({ schema, tr }: EditorState, file: Attachment): Transaction | null {
-  const block = noteTypes({ schema }).attachment_block.create(file);
-  return insertBlock(tr.deleteSelection(), block)?.scrollIntoView() ?? null;
+function withAttachment({ schema, selection, tr }: EditorState, file: Attachment): Transaction | null {
+  if (!selectedPicture(selection)) tr.deleteSelection();
+  return insertBlock(tr, noteTypes({ schema }).attachment_block.create(file))?.scrollIntoView() ?? null;
 }
 
 function toggled(state: EditorState, kind: BlockKind, level: number, markdown: NoteMarkdown): Transaction | null {
