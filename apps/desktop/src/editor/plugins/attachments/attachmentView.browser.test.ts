@@ -139,6 +139,11 @@ test('a file is saved under its name, but never a page that could run', async ()
   for (const index of [0, 1, 2, 3]) await download(index);
   expect(saved).toEqual(['0.txt blob:', '1.txt data:text/plain,a']);
 
+  setVaultImageResolver(note.view, (src) => src.replace('https://a.example/', 'qv-vault://'));
+  await download(0);
+  expect(saved.at(-1)).toBe('0.txt qv-vault://a');
+  setVaultImageResolver(note.view, null);
+
   const revoke = vi.spyOn(URL, 'revokeObjectURL');
   setTextAssetResolver(async ({ url }) => (url.startsWith('quenvarlis-txt:') ? 'blob:kept' : null));
   await download(4);

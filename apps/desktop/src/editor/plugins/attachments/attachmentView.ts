@@ -15,7 +15,7 @@ import { startBlockHandleDrag } from '../../drag/block-drag';
 import { type Attachment, attachmentOf, isImageAttachment, isSafeAttachmentUrl } from '../../schema/attachmentBlock';
 import { blockButton, isButtonEvent } from '../blockButton';
 import { openNoteGallery } from '../images/imageRequests';
-import { resolveImageDisplaySrc, watchImageAddresses } from '../images/imageServices';
+import { resolveImageDisplaySrc, resolveVaultAddress, watchImageAddresses } from '../images/imageServices';
 
 export const attachmentViewPlugin = $prose(
   () =>
@@ -38,7 +38,7 @@ const attachmentTile: NodeViewConstructor = (node, editor, getPos) => {
   const openGallery = at((position) => openNoteGallery(editor, position, viewButton));
   const download = async () => {
     const { downloadAttachment } = await import('./downloadAttachment');
-    await downloadAttachment({ ...file, name });
+    await downloadAttachment({ ...file, name, url: resolveVaultAddress(editor, file.url) });
   };
 
   const grip = tileButton('qv-attachment-move qv-attachment-drag', 'drag_indicator', 'editor.node.drag', () => {});

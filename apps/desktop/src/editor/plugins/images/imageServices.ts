@@ -113,5 +113,10 @@ export function setDefaultImageDisplayResolver(resolve: ImageDisplayResolver | n
 /** The address from which the page loads a picture. The note keeps the one that it had. */
 export function resolveImageDisplaySrc(view: EditorView, src: string): string {
   const shown = displayResolvers.get(view) ?? defaultDisplayResolver;
-  return shown(vaultResolvers.get(view)?.(src) ?? src);
+  return shown(resolveVaultAddress(view, src));
+}
+
+/** The address of any file of the note, whose vault it may lie in. */
+export function resolveVaultAddress(view: EditorView, address: string): string {
+  return vaultResolvers.get(view)?.(address) ?? address;
 }
