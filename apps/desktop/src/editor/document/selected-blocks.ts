@@ -1,7 +1,6 @@
-/** What a command works on. */
+/** The textblocks that a command works on. */
 import type { Node } from '@milkdown/kit/prose/model';
-import { type EditorState, NodeSelection, type Selection } from '@milkdown/kit/prose/state';
-import { isNode } from '@/text/note-schema/note-types';
+import type { EditorState, Selection } from '@milkdown/kit/prose/state';
 
 export interface BlockAt {
   readonly node: Node;
@@ -23,16 +22,6 @@ export function selectedTextblocks({ doc, selection }: Pick<EditorState, 'doc' |
     });
   }
   return blocks;
-}
-
-/**
- * The selected picture, or the attached file. On a phone each tap on one selects it, so what comes into the note then stands
- * beside it and not in its place.
- */
-export function selectedPicture(selection: Selection): NodeSelection | null {
-  if (!(selection instanceof NodeSelection)) return null;
-  const { node } = selection;
-  return isNode(node, 'image') || isNode(node, 'attachment_block') ? selection : null;
 }
 
 /** Only plain text belongs there. */

@@ -3,7 +3,7 @@ import { closeHistory } from '@milkdown/kit/prose/history';
 import { wrapIn } from '@milkdown/kit/prose/commands';
 import type { Node } from '@milkdown/kit/prose/model';
 import { liftListItem, sinkListItem } from '@milkdown/kit/prose/schema-list';
-import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, NodeSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { liftTarget } from '@milkdown/kit/prose/transform';
 import {
   attributesOf,
@@ -16,7 +16,7 @@ import {
 import { apply, applyAndFocus, type Change, transactionOf, updateAttributes } from '../document/changes';
 import { toCode } from '../document/code-text';
 import { depthAround } from '../document/depth-around';
-import { selectedPicture, selectedTextblocks } from '../document/selected-blocks';
+import { selectedTextblocks } from '../document/selected-blocks';
 import { computeFormatState } from '../document/selected-formats';
 import { type NoteMarkdown, noteMarkdown } from '../markdown/note-markdown';
 import type { Attachment } from '../schema/attachmentBlock';
@@ -78,8 +78,9 @@ export function blocks({ ctx, view }: EditorPorts): Blocks {
   };
 }
 
+/** Each tap on a picture, a file or a link selects it, so what is selected as a whole stays. */
 function withAttachment({ schema, selection, tr }: EditorState, file: Attachment): Transaction | null {
-  if (!selectedPicture(selection)) tr.deleteSelection();
+  if (!(selection instanceof NodeSelection)) tr.deleteSelection();
   return insertBlock(tr, noteTypes({ schema }).attachment_block.create(file))?.scrollIntoView() ?? null;
 }
 

@@ -17,7 +17,6 @@ import {
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
-import { selectedPicture } from '../../document/selected-blocks';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isAtEdge } from '../typing/joinKeys';
 
@@ -42,7 +41,7 @@ export const besideImagePlugin = $prose(() => {
       },
       handleDOMEvents: {
         compositionstart: (view) => {
-          const picture = view.editable && selectedPicture(view.state.selection);
+          const picture = view.editable && selectedPicture(view.state);
           if (picture) view.dispatch(caretAbove(view.state, picture));
           return false;
         },
@@ -55,6 +54,13 @@ export const besideImagePlugin = $prose(() => {
 /** The key of whatever a phone's keyboard or an input method composes. */
 const COMPOSING_KEY = 229;
 
+/** An attached file counts as one. */
+function selectedPicture({ selection }: EditorState): NodeSelection | null {
+  if (!(selection instanceof NodeSelection)) return null;
+  const { node } = selection;
+  return isNode(node, 'image') || isNode(node, 'attachment_block') ? selection : null;
+}
+
 /** The note before and after the caret left a selected file, because a key went down that tells nothing of its letter. */
 interface LeftFile {
   readonly before: EditorState;
@@ -63,7 +69,7 @@ interface LeftFile {
 
 function leaveFile(view: EditorView): LeftFile | null {
   const before = view.state;
-  const isLeft = selectedPicture(before.selection)?.node.isBlock === true && writeBelow(view, '');
+  const isLeft = selectedPicture(before)?.node.isBlock === true && writeBelow(view, '');
   return isLeft ? { before, after: view.state } : null;
 }
 
@@ -79,7 +85,7 @@ function caretAbove({ tr, schema }: EditorState, { from, node }: NodeSelection):
 }
 
 function writeBelow(view: EditorView, text: string): boolean {
-  const picture = view.editable ? selectedPicture(view.state.selection) : null;
+  const picture = view.editable ? selectedPicture(view.state) : null;
   if (!picture) return false;
   const transaction = caretBelow(view.state, picture);
   if (text) transaction.insertText(text);
