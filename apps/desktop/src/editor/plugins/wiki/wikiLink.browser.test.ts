@@ -1,6 +1,6 @@
 import { userEvent } from 'vitest/browser';
 import { afterEach, expect, test, vi } from 'vitest';
-import { type OpenNote, openNote, phoneKeyboard, textsAfter } from '@dev/testing/editor';
+import { type OpenNote, openNote, phoneKeyboard, settled, textsAfter } from '@dev/testing/editor';
 import { useWikiServices } from './wikiServices';
 
 afterEach(() => useWikiServices.setState({ wikiOpenHandler: undefined }));
@@ -76,6 +76,23 @@ test("a phone's keyboard writes and deletes beside a link", async () => {
   await phoneKeyboard.erase();
   expect(note.text()).toBe('a word [[Note]]\n');
   note.close();
+});
+
+/** A tag that shows nothing has no side that a person could see. */
+test.each([
+  ['a [[Note]] c\n', 'a [[Note]]x c\n'],
+  ['a [^1] c\n\n[^1]: b\n', 'a [^1]x c\n\n[^1]: b\n'],
+  ['a <kbd> c\n', 'a x<kbd> c\n'],
+])('in %j the arrow keys select something on their way, and what is written then leaves it', async (text, saved) => {
+  for (const write of [(note: OpenNote) => note.type('x'), () => phoneKeyboard.take('x')]) {
+    const note = await openNote(text);
+    note.select('a ', 'after');
+    await note.press('ArrowRight');
+    await write(note);
+    await settled();
+    expect(note.text()).toBe(saved);
+    note.close();
+  }
 });
 
 test('a press opens a link, and sets the caret at its edges', async () => {

@@ -1,7 +1,7 @@
 /**
  * Pressing a link to a note, and writing beside it. A press opens it where the screen around the editor can do that; near its
  * edges the press is for the caret. A selected link stays when somebody writes: the arrow keys select it on their way, and so
- * does each tap, and by itself the next letter would take its place.
+ * does each tap, and by itself the next letter would take its place. The same holds for the number of a footnote and for a tag.
  */
 import { type EditorState, NodeSelection, Plugin, PluginKey, TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
@@ -21,13 +21,13 @@ const pressPlugin = $prose(
         handleDOMEvents: {
           keydown: (view, event) => {
             if (event.key === 'Enter' && !event.isComposing && openFocused(view, event)) return true;
-            if (writes(event)) leaveLink(view, 'to');
+            if (writes(event)) leaveChip(view, 'to');
             return false;
           },
           // Without a key before it the browser has already counted where the word begins: at the link's start.
-          compositionstart: (view) => leaveLink(view, 'from'),
+          compositionstart: (view) => leaveChip(view, 'from'),
           // Phone keyboards write some words without a key or a composition.
-          beforeinput: (view, { inputType }) => inputType === 'insertText' && leaveLink(view, 'to'),
+          beforeinput: (view, { inputType }) => inputType === 'insertText' && leaveChip(view, 'to'),
         },
       },
     }),
@@ -84,11 +84,11 @@ function writes({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return keyCode === COMPOSING_KEY || key === 'Enter' || (key.length === 1 && !ctrlKey && !metaKey);
 }
 
-/** Puts the caret beside the selected link. What is written then goes there by itself. */
-function leaveLink(view: EditorView, side: 'from' | 'to'): false {
-  const { state } = view;
-  const link = view.editable && selectedLink(state);
-  if (link) view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, link[side])));
+/** Puts the caret beside what is selected in the line. What is written then goes there by itself. */
+function leaveChip(view: EditorView, side: 'from' | 'to'): false {
+  const { doc, selection, tr } = view.state;
+  const isChip = selection instanceof NodeSelection && selection.node.isInline && !isNode(selection.node, 'image');
+  if (view.editable && isChip) view.dispatch(tr.setSelection(TextSelection.create(doc, selection[side])));
   return false;
 }
 
