@@ -96,6 +96,8 @@ function withBlocksInCells(rules: readonly TagParseRule[] = []): TagParseRule[] 
 /** Each text as a paragraph, the only thing that a cell takes. There is at least one. */
 export function paragraphsOf(content: Fragment, schema: Schema): Fragment {
   const { paragraph } = noteTypes({ schema });
+  // Words of a page may come without a block around them.
+  if (content.firstChild?.isInline) return Fragment.from(paragraph.create(null, content));
   const paragraphs: Node[] = [];
   content.descendants((node) => {
     if (node.isTextblock) paragraphs.push(isNode(node, 'paragraph') ? node : paragraph.create(null, node.content));

@@ -1,5 +1,7 @@
 import { type OpenNote, openNote, pasteData } from '@dev/testing/editor';
+import { CellSelection } from '@milkdown/kit/prose/tables';
 import { expect, test } from 'vitest';
+import { isTableCell } from '@/text/note-schema/note-types';
 
 const NOTE = '| Item  | n |\n| ----- | - |\n| Bread | 2 |\n| Tea   | 3 |\n\nend\n';
 
@@ -40,6 +42,7 @@ test.each([
   ['lines with tabs', { 'text/plain': 'Milk\t7\r\nEggs\t12\r\n' }, 'Bread', ['Item|n', 'Milk|7', 'Eggs|12!']],
   ['lines without tabs', { 'text/plain': 'and\n\n- milk' }, 'Bread', ['Item|n', 'Breadand<br><br>- milk!|2', 'Tea|3']],
   ['blocks', { 'text/html': '<p>and</p><ul><li>milk</li></ul>' }, 'Bread', ['Item|n', 'Breadand<br>milk!|2', 'Tea|3']],
+  ['formatted words', { 'text/html': 'and <b>rolls</b>,' }, 'Bread', ['Item|n', 'Breadand **rolls**,!|2', 'Tea|3']],
   ['one cell', { 'text/html': '<table><tr><td>roll</td></tr></table>' }, 'Bread', ['Item|n', 'Breadroll!|2', 'Tea|3']],
   ['where no table is', { 'text/html': OFFICE }, 'end', ['Milk|7', '**Eggs**|12!']],
   ['a web page', { 'text/html': PAGE }, 'end', ['Day|Food', 'Mon|rice<br>beans', 'Tue!|']],
@@ -66,5 +69,18 @@ test.each([
   expect(note.text().replace(/ +/g, ' ')).toContain(left);
   await note.press('Control+v');
   expect(note.text()).toBe(text);
+  note.close();
+});
+
+test('words in several formats fill the selected cells', async () => {
+  const note = await openNote(NOTE);
+  const { state } = note.view;
+  const cells: number[] = [];
+  state.doc.descendants((node, position) => {
+    if (isTableCell(node)) cells.push(position);
+  });
+  note.view.dispatch(state.tr.setSelection(CellSelection.create(state.doc, cells[2] ?? 0, cells[3])));
+  pasteData(note, { 'text/html': 'a <b>b</b>' });
+  expect(note.text().replace(/ +/g, ' ')).toContain('| a **b** | a **b** |');
   note.close();
 });

@@ -38,7 +38,7 @@ function pasteIntoTable(state: EditorState, slice: Slice): Transaction | null {
   if (cells && !isOneCell(cells)) return (opensInText(slice) && addToCells(state, cells)) || pasteCells(state, cells);
   if (selection instanceof CellSelection) return pasteCells(state, [[paragraphsOf(slice.content, schema)]]);
   const { childCount, firstChild } = slice.content;
-  const isLine = childCount === 1 && (firstChild?.isTextblock || firstChild?.isInline);
+  const isLine = firstChild?.isInline || (childCount === 1 && firstChild?.isTextblock);
   return isLine ? null : tr.replaceSelection(asCellText(slice.content, schema));
 }
 
