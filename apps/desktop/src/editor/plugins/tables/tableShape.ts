@@ -1,6 +1,6 @@
 /** Makes tables and takes them away, with their rows and columns. */
 import type { Node } from '@milkdown/kit/prose/model';
-import { type EditorState, NodeSelection, Selection, type Transaction } from '@milkdown/kit/prose/state';
+import { type EditorState, Selection, type Transaction } from '@milkdown/kit/prose/state';
 import {
   addColumnAfter,
   addColumnBefore,
