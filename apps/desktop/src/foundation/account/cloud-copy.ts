@@ -2,9 +2,8 @@
  * A list that a person keeps on this device, with a copy in the cloud for their others. A change made here wins over the copy
  * until it has been sent.
  */
-import { fieldsOf } from '@/domain/unknown-value';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
-import { backendFunctions } from '@/foundation/cloud/backend/backend-functions';
+import { backendFunctions, readCloudPreferences } from '@/foundation/cloud/backend/backend-functions';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { type Identified, mergeWithCopy } from './merge-copy';
@@ -79,15 +78,14 @@ export function createCloudCopy<Item extends Identified>(list: CopiedList<Item>)
     sync,
     async rehydrate() {
       const accountId = getAccountLocalOwner();
-      const backend = backendFunctions();
-      if (!accountId || !backend) return null;
+      if (!accountId || !backendFunctions()) return null;
       if (isUnsent(accountId)) {
         await sync(accountId);
         return list.load(accountId);
       }
       const before = changes.get(accountId);
       try {
-        const copy = fieldsOf(await backend.query('userPreferences:get', {}))[list.field];
+        const copy = (await readCloudPreferences())[list.field];
         const isChanged = before !== changes.get(accountId) || isUnsent(accountId);
         if (isChanged || accountId !== getAccountLocalOwner() || !Array.isArray(copy)) return null;
         const taken = list.takeOver(accountId, copy);

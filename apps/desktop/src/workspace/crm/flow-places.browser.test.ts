@@ -79,7 +79,6 @@ test('links lead to a flow, and say when it is archived or gone', async () => {
 test('the open flow and saved filters of an older version go to the cloud, and come from there to a new device', async () => {
   const views = [{ id: 'a', name: 'Mine', updatedAt: 5 }];
   const ben = await cloud.signIn('ben@example.org');
-  await vi.waitFor(async () => expect(await callsOf('userPreferences:get')).toBeGreaterThan(5));
   localStorage.setItem(`${SAVED_CRM_VIEWS_STORAGE_KEY}:${encodeURIComponent(ben)}`, JSON.stringify(views));
   await cloud.signIn('ana@example.org');
   await cloud.signIn('ben@example.org');

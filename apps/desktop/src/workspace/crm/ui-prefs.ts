@@ -4,9 +4,7 @@
  */
 import { fieldsOf, nonEmptyTextOr, parseRecord, type UnknownRecord } from '@/domain/unknown-value';
 import { accountScopedKey, getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/account-local';
-import { isBackendDocumentsEnabled } from '@/foundation/cloud/backend/backend-areas';
-import { backendQuery } from '@/foundation/cloud/backend/backend-client';
-import { fireAndForgetCloudMutation } from '@/foundation/cloud/backend/backend-functions';
+import { fireAndForgetCloudMutation, readCloudPreferences } from '@/foundation/cloud/backend/backend-functions';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { tryStorage } from '@/foundation/storage/try-storage';
 
@@ -68,10 +66,9 @@ let knownOwner: string | null | undefined;
 /** Keeps on this device what the cloud has. The screens take it over with the next start. */
 export async function rehydrateCrmUi(userId?: string): Promise<CrmUi> {
   const nothing = { baseCurrency: null, activeFlowId: null };
-  if (!isBackendDocumentsEnabled()) return nothing;
   const owner = userId ?? getAccountLocalOwner();
   try {
-    const crmUi = fieldsOf(fieldsOf(await backendQuery('userPreferences:get', {}))['crmUi']);
+    const crmUi = fieldsOf((await readCloudPreferences())['crmUi']);
     if (!isAccountLocalOwner(owner)) return nothing;
     knownOwner = owner;
     const [baseCurrency, activeFlowId] = [textOf(crmUi['baseCurrency']), textOf(crmUi['activeFlowId'])];

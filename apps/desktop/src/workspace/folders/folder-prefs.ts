@@ -5,9 +5,7 @@
 import { isVaultFolderId, parseVaultFolderId } from '@host-shared/vault-ids';
 import { fieldsOf, textsOf } from '@/domain/unknown-value';
 import { accountScopedKey, getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/account-local';
-import { isBackendDocumentsEnabled } from '@/foundation/cloud/backend/backend-areas';
-import { backendQuery } from '@/foundation/cloud/backend/backend-client';
-import { fireAndForgetCloudMutation } from '@/foundation/cloud/backend/backend-functions';
+import { fireAndForgetCloudMutation, readCloudPreferences } from '@/foundation/cloud/backend/backend-functions';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { isLocalFolderId } from './folder-ids';
 import { type FolderOrder, readFolderOrder } from './folder-order';
@@ -33,10 +31,9 @@ export function saveFolderOrder(folderOrder: FolderOrder): void {
 /** Keeps on this device, too, what the cloud has. Null when there is nothing to take over. */
 export async function rehydrateFolderPrefs(owner?: Owner): Promise<{ readonly folderOrder: FolderOrder | null }> {
   const nothing = { folderOrder: null };
-  if (!isBackendDocumentsEnabled()) return nothing;
   const asked = owner ?? getAccountLocalOwner();
   try {
-    const folderOrder = readFolderOrder(fieldsOf(await backendQuery('userPreferences:get', {}))['folderOrder']);
+    const folderOrder = readFolderOrder((await readCloudPreferences())['folderOrder']);
     if (!folderOrder || !isAccountLocalOwner(asked)) return nothing;
     writeScoped(FOLDER_ORDER_KEY, folderOrder, asked);
     return { folderOrder };

@@ -1,8 +1,7 @@
 /** How the list of notes is shown, as the person chose it on another device. */
 import { fieldsOf, oneOf } from '@/domain/unknown-value';
 import { getAccountLocalGeneration } from '@/foundation/account/account-local';
-import { isBackendDocumentsEnabled } from '@/foundation/cloud/backend/backend-areas';
-import { backendQuery } from '@/foundation/cloud/backend/backend-client';
+import { readCloudPreferences } from '@/foundation/cloud/backend/backend-functions';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { NOTE_SORTS, type NoteSort } from './note-sort';
 
@@ -19,10 +18,9 @@ const NO_CHOICE: NotesView = { mode: null, sort: null };
 
 /** Keeps the choice on this device, too. */
 export async function rehydrateNotesView(): Promise<NotesView> {
-  if (!isBackendDocumentsEnabled()) return NO_CHOICE;
   const generation = getAccountLocalGeneration();
   try {
-    const chosen = fieldsOf(fieldsOf(await backendQuery('userPreferences:get', {}))['notesView']);
+    const chosen = fieldsOf((await readCloudPreferences())['notesView']);
     if (generation !== getAccountLocalGeneration()) return NO_CHOICE;
     const view: NotesView = {
       mode: oneOf(['grid', 'list', null], chosen['mode'], null),

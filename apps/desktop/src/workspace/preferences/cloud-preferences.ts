@@ -2,14 +2,13 @@
  * What a person chose follows them from device to device through one record in the cloud. After a sign-in, this device takes over
  * what the others changed.
  */
-import { isRecord, fieldsOf, textOrNull, textsOf, type UnknownRecord } from '@/domain/unknown-value';
+import { isRecord, textOrNull, textsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/account-local';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { saveAvatar } from '@/foundation/account/avatar';
 import { rehydrateCustomPrompts } from '@/foundation/account/custom-prompts';
 import { isBackendDocumentsEnabled } from '@/foundation/cloud/backend/backend-areas';
-import { backendQuery } from '@/foundation/cloud/backend/backend-client';
-import { fireAndForgetCloudMutation } from '@/foundation/cloud/backend/backend-functions';
+import { fireAndForgetCloudMutation, readCloudPreferences } from '@/foundation/cloud/backend/backend-functions';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { rehydrateAppSettings } from '@/foundation/settings/cloud-sync';
 import { persistSettings } from '@/foundation/settings/persistence';
@@ -36,10 +35,14 @@ export function mirrorAvatar(avatar: string | null): void {
 
 /** Null when the cloud can't say. For what it never heard of, what this device has holds. */
 export async function fetchUserPreferences(): Promise<UserPreferences | null> {
+  await sendUnsentWords();
+  return readUserPreferences();
+}
+
+async function readUserPreferences(): Promise<UserPreferences | null> {
   if (!isBackendDocumentsEnabled()) return null;
   try {
-    await sendUnsentWords();
-    const record = fieldsOf(await backendQuery('userPreferences:get', {}));
+    const record = await readCloudPreferences();
     const { customDictionary: words, grammarCheck, onboarding, assistantInstructions } = record;
     return {
       customDictionary: Array.isArray(words) ? withUnsentWords(textsOf(words)) : getDictionaryWords(),
@@ -61,20 +64,28 @@ export async function rehydrateUserPreferences(
   accountId?: string,
 ): Promise<void> {
   const isCurrent = () => accountId === undefined || isAccountLocalOwner(accountId);
-  const preferences = await fetchUserPreferences();
+  await sendUnsentWords();
   if (!isCurrent()) return;
-  if (preferences) takeOver(preferences, setGrammarCheck, accountId);
+  // From here on all ask at the same moment, and the cloud answers once.
+  const preferences = readUserPreferences();
+  const takenOver = preferences.then((known) => {
+    if (known && isCurrent()) takeOver(known, setGrammarCheck, accountId);
+  });
   refreshed = { preferences, accountId, owner: getAccountLocalOwner() };
   await Promise.allSettled([
     rehydrateFolderPrefs(accountId).then(({ folderOrder }) => {
       if (folderOrder && isCurrent()) useFoldersStore.setState({ folderOrder });
     }),
-    rehydrateAppSettings().then((taken) => taken && useSettingsStore.getState().load()),
+    rehydrateAppSettings().then(async (synced) => {
+      await takenOver;
+      if (synced) await useSettingsStore.getState().load();
+    }),
     rehydrateCustomPrompts(),
     rehydrateFormatPresets(),
     rehydrateNotesView(),
     ...Array.from(refreshes, runRefresh),
   ]);
+  await takenOver;
 }
 
 function takeOver(
@@ -91,14 +102,14 @@ function takeOver(
 
 // Those above this floor
 
-type Refresh = (preferences: UserPreferences | null, accountId: string | undefined) => unknown;
+type Refresh = (preferences: Promise<UserPreferences | null>, accountId: string | undefined) => unknown;
 
 const refreshes = new Set<Refresh>();
 
 /** What the last sign-in brought. */
 let refreshed:
   | {
-      readonly preferences: UserPreferences | null;
+      readonly preferences: Promise<UserPreferences | null>;
       readonly accountId: string | undefined;
       readonly owner: string | null;
     }
@@ -115,7 +126,7 @@ export function registerPreferenceRefresh(refresh: Refresh): void {
 }
 
 async function runRefresh(refresh: Refresh): Promise<void> {
-  await refresh(refreshed?.preferences ?? null, refreshed?.accountId);
+  if (refreshed) await refresh(refreshed.preferences, refreshed.accountId);
 }
 
 /** How far the person has come in getting to know the app, on any device. */
