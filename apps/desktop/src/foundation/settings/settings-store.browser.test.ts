@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { recordingHost } from '@dev/host/recording-host';
+import { openWindow as openAnyWindow } from '@dev/testing/window';
 import type * as Account from '@/foundation/account/account-session';
 import type * as Backend from '@/foundation/cloud/backend/backend-functions';
 import type * as Notifications from '@/foundation/failures/notifications';
@@ -8,11 +9,11 @@ import type * as Settings from './settings-store';
 
 const RECORD = 'quenvarlis-settings';
 const MODULES = {
-  settings: '/apps/desktop/src/foundation/settings/settings-store.ts',
-  notifications: '/apps/desktop/src/foundation/failures/notifications.ts',
-  account: '/apps/desktop/src/foundation/account/account-session.ts',
-  backend: '/apps/desktop/src/foundation/cloud/backend/backend-functions.ts',
-  cloud: '/apps/desktop/src/foundation/settings/cloud-sync.ts',
+  settings: 'apps/desktop/src/foundation/settings/settings-store.ts',
+  notifications: 'apps/desktop/src/foundation/failures/notifications.ts',
+  account: 'apps/desktop/src/foundation/account/account-session.ts',
+  backend: 'apps/desktop/src/foundation/cloud/backend/backend-functions.ts',
+  cloud: 'apps/desktop/src/foundation/settings/cloud-sync.ts',
 };
 interface Modules {
   readonly settings: typeof Settings;
@@ -22,20 +23,13 @@ interface Modules {
   readonly cloud: typeof Cloud;
 }
 
-/** Opens a window that shares nothing with this one but its storage. Opening another one is a reload. */
+/** Opening another one is a reload. */
 async function openWindow({ host, prepare }: { host?: object; prepare?: (page: Window) => void } = {}) {
-  const frame = document.createElement('iframe');
-  document.body.append(frame);
-  const page = frame.contentWindow!;
-  const modules = new Promise<Modules>((resolve) => Object.assign(page, { quenvarlis: host, loaded: resolve }));
-  prepare?.(page);
-  const script = page.document.createElement('script');
-  script.type = 'module';
-  const imports = Object.entries(MODULES).map(([name, path]) => `${name}: await import('${location.origin}${path}')`);
-  script.textContent = `loaded({ ${imports.join(', ')} })`;
-  page.document.head.append(script);
-  const { settings, ...others } = await modules;
-  return { ...others, page, settings: settings.useSettingsStore.getState, store: settings.useSettingsStore };
+  const { settings, ...others } = await openAnyWindow<Modules>(MODULES, (page) => {
+    Object.assign(page, { quenvarlis: host });
+    prepare?.(page);
+  });
+  return { ...others, settings: settings.useSettingsStore.getState, store: settings.useSettingsStore };
 }
 
 /** Word from another window or the database takes long when the machine is busy. */

@@ -8,6 +8,7 @@ import { isBackendProcessesEnabled } from '@/foundation/cloud/backend/backend-ar
 import { isProcessNotification } from '@/foundation/failures/notification-items';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { processDock } from './dock';
+import { followOtherWindows } from './other-windows';
 import { DEFAULT_MAX_CONCURRENCY, NO_PROCESSES, type ProcessesFields, type ProcessesPorts } from './processes-state';
 import { processRecords } from './records';
 import { isProcessRemoteSyncOn, remoteProcesses } from './remote';
@@ -50,6 +51,8 @@ function processesActions(ports: ProcessesPorts) {
     },
   };
 }
+
+followOtherWindows({ get: useProcessesStore.getState, set: useProcessesStore.setState });
 
 const EXPIRE_EVERY_MS = 30_000;
 

@@ -120,6 +120,11 @@ export function markProcessStartedHere(id: string): void {
   if (!ids.includes(id)) writeStartedHere([...ids, id].slice(-MOST_STARTED_HERE));
 }
 
+/** True for what this page has started itself. */
+export function isProcessOfThisPage(id: string): boolean {
+  return markedHere.has(id);
+}
+
 export function wasProcessStartedHere(id: string): boolean {
   return markedHere.has(id) || (startedHere()?.includes(id) ?? false);
 }
@@ -163,9 +168,8 @@ function readProcesses(): Processes {
   if (ownIds === null) writeStartedHere([]);
 
   const first = storedList(FIRST_PROCESSES_KEY);
-  const read = [...first, ...storedList(PROCESSES_KEY)].flatMap((row) => migrateV1ProcessRow(row, time) ?? []);
   // Of two with one id, the one in the newer list holds.
-  const stored = new Map(read.map((process) => [process.id, materializeLocalProcess(process)]));
+  const stored = processesFrom([...first, ...storedList(PROCESSES_KEY)], time);
 
   const mended = [...stored.values()].map(normalizeInterruptedProcess).map(migrateScreenTranslatorImport);
   const { processes } = expireStaleDictations(applyProcessRetention(mended, now), now);
@@ -179,6 +183,21 @@ function readProcesses(): Processes {
   const isStored = kept.length === stored.size && kept.every((process) => stored.get(process.id) === process);
   if (first.length > 0 || !isStored) persistLocalProcesses(kept);
   return kept;
+}
+
+/** By id. */
+function processesFrom(rows: readonly unknown[], now: string): ReadonlyMap<string, LocalProcess> {
+  const read = rows.flatMap((row) => migrateV1ProcessRow(row, now) ?? []);
+  return new Map(read.map((process) => [process.id, materializeLocalProcess(process)]));
+}
+
+/** Hears of the list whenever another window has written it. What `merge` gives takes the place of what waits to be written here. */
+export function followStoredProcesses(merge: (stored: ReadonlyMap<string, LocalProcess>) => Processes): void {
+  window.addEventListener('storage', ({ key }) => {
+    if (identity === null || key !== scopedKey(PROCESSES_KEY)) return;
+    const merged = merge(processesFrom(storedList(PROCESSES_KEY), new Date().toISOString()));
+    if (waiting) waiting = merged;
+  });
 }
 
 function storedList(key: string): readonly unknown[] {

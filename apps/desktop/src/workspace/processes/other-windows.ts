@@ -1,0 +1,29 @@
+/**
+ * Keeps the windows of one person in step about the work that all of them list. A window that opens can't know what still runs in
+ * the others and counts it as interrupted; the one that runs it says that it goes on, and the new one follows.
+ */
+import { isInterruptedOnCloseError, isTerminalProcessStatus, processTime } from '@/domain/processes/process-record';
+import { changedProcess, expireStaleDictations } from '@/domain/processes/process-rules';
+import { type ProcessesPorts, pruneProcessActions } from './processes-state';
+import { followStoredProcesses, isProcessOfThisPage, persistLocalProcesses } from './storage';
+
+export function followOtherWindows({ get, set }: ProcessesPorts): void {
+  followStoredProcesses((stored) => {
+    const { localProcesses, processActions } = get();
+    const now = Date.now();
+    let isContradicted = false;
+    const processes = localProcesses.map((process) => {
+      const told = stored.get(process.id);
+      if (!told || processTime(told) <= processTime(process)) return process;
+      const runsHere = isProcessOfThisPage(process.id) && !isTerminalProcessStatus(process.status);
+      const hasExpired = expireStaleDictations([process], now).changed.length > 0;
+      if (!runsHere || hasExpired || !isInterruptedOnCloseError(told.error)) return told;
+      isContradicted = true;
+      return changedProcess(process, {}, now);
+    });
+    if (processes.every((process, place) => process === localProcesses[place])) return localProcesses;
+    set({ localProcesses: processes, processActions: pruneProcessActions(processes, processActions) });
+    if (isContradicted) persistLocalProcesses(processes);
+    return processes;
+  });
+}
