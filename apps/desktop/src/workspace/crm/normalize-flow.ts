@@ -1,5 +1,6 @@
 /** Makes a whole flow out of whatever is stored of one: it always has stages and fields, and its rules are complete. */
 import { fieldsOf, isRecord, oneOf, trimmedText } from '@/domain/unknown-value';
+import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { CRM_ACTION_TYPES, CRM_CURRENCIES, CRM_FLOW_TYPES, CRM_TRIGGER_TYPES, DEFAULT_FLOW_ID } from './crm-constants';
 import { type FlowFieldConfig, normalizeFieldConfigs } from './field-configs';
 import { asFlowPresetId, defaultFieldsForPreset, flowPresetMeta, resolveFlowPresetId } from './flow-preset';
@@ -14,15 +15,7 @@ import type {
   StageSeed,
 } from './flow-records';
 import { trackingStatusOf } from './normalize-card';
-import {
-  finiteNumber,
-  isoDateOrNull,
-  nonBlankText,
-  percentFrom,
-  positiveNumber,
-  present,
-  textOrUndefined,
-} from './primitives';
+import { finiteNumber, isoDateOrNull, nonBlankText, percentFrom, positiveNumber, textOrUndefined } from './primitives';
 import { isValidTimeZone } from './time-zone';
 
 export function normalizeCrmFlow(raw: unknown): CrmFlow | null {
@@ -46,10 +39,10 @@ export function normalizeCrmFlow(raw: unknown): CrmFlow | null {
     flowType,
     ...(presetId && { presetId }),
     fields: fieldsOfFlow(flow['fields'], preset.id),
-    ...present({ currency: CRM_CURRENCIES.find((code) => code === flow['currency']) }),
+    ...withoutUndefined({ currency: CRM_CURRENCIES.find((code) => code === flow['currency']) }),
     currencySymbolPosition: oneOf(['before', 'after'], flow['currencySymbolPosition'], 'before'),
     defaultView: oneOf(['pipeline', 'records', 'agenda', 'insights'], flow['defaultView'], 'pipeline'),
-    ...present({ goalConfig: normalizeCrmGoal(goalConfig) }),
+    ...withoutUndefined({ goalConfig: normalizeCrmGoal(goalConfig) }),
     ...(isValidTimeZone(timezone) && { timezone }),
     automations: normalizeCrmAutomationRules(flow['automations']),
     ...(automationPolicy === 'explicit' && { automationPolicy }),
@@ -73,7 +66,7 @@ function fieldsOfFlow(value: unknown, presetId: string): FlowFieldConfig[] {
     return {
       ...own,
       system: true,
-      ...present({ label: own.label ?? known.label, type: own.type ?? known.type }),
+      ...withoutUndefined({ label: own.label ?? known.label, type: own.type ?? known.type }),
       ...(options?.length && { options }),
     };
   });
@@ -145,10 +138,10 @@ export function normalizeCrmFlowStage(raw: unknown, index: number): CrmFlowStage
   return {
     id,
     name: name || id,
-    ...present({ probability: percentFrom(probability) }),
+    ...withoutUndefined({ probability: percentFrom(probability) }),
     kind: inferStageKind(kind, name),
     tone: textOrUndefined(tone) ?? stageTone(index),
-    ...present({ color: textOrUndefined(color) }),
+    ...withoutUndefined({ color: textOrUndefined(color) }),
     ...(wipLimit === null ? { wipLimit } : limit !== undefined && { wipLimit: Math.floor(limit) }),
   };
 }
@@ -158,10 +151,10 @@ export function presetStageToFlowStage(stage: StageSeed, index: number): CrmFlow
   return {
     id: stageIdSlug(name) || `stage-${index + 1}`,
     name,
-    ...present({ probability: percentFrom(probability) }),
+    ...withoutUndefined({ probability: percentFrom(probability) }),
     kind: kind ?? inferStageKind(undefined, name),
     tone: stageTone(index),
-    ...present({ color: textOrUndefined(color), wipLimit }),
+    ...withoutUndefined({ color: textOrUndefined(color), wipLimit }),
   };
 }
 
@@ -197,7 +190,7 @@ export function normalizeCrmGoal(raw: unknown): CrmGoal | undefined {
     target: positiveNumber(target) ?? 100,
     deadline: nonBlankText(deadline) ?? null,
     source: 'milestones',
-    ...present({
+    ...withoutUndefined({
       period: (['monthly', 'quarterly', 'annual'] as const).find((one) => one === period),
       targetAmount: positiveNumber(targetAmount),
     }),
@@ -225,12 +218,12 @@ function normalizeRule(raw: unknown): CrmAutomationRule | null {
     then,
     enabled: rule['enabled'] === true && status === 'active',
     status,
-    ...present({ setupReason: textOrUndefined(rule['setupReason']) }),
+    ...withoutUndefined({ setupReason: textOrUndefined(rule['setupReason']) }),
     trigger,
     action,
     source: oneOf(['preset', 'custom'], rule['source'], 'preset'),
     sourcePreset: trimmedText(rule['sourcePreset']) || 'unknown',
-    ...present({ catalogVersion: finiteNumber(rule['catalogVersion']) }),
+    ...withoutUndefined({ catalogVersion: finiteNumber(rule['catalogVersion']) }),
     version,
   };
 }
@@ -242,7 +235,7 @@ export function normalizeCrmAutomationTrigger(raw: unknown): CrmAutomationTrigge
   return {
     type,
     ...(Array.isArray(stageIds) && { stageIds: stageIds.filter((id) => typeof id === 'string') }),
-    ...present({
+    ...withoutUndefined({
       fieldKey: textOrUndefined(fieldKey),
       threshold: finiteNumber(threshold),
       offsetDays: finiteNumber(offsetDays),
@@ -257,7 +250,7 @@ export function normalizeCrmAutomationAction(raw: unknown): CrmAutomationAction 
   if (!type) return null;
   return {
     type,
-    ...present({
+    ...withoutUndefined({
       stageId: textOrUndefined(stageId),
       title: textOrUndefined(title),
       dueDays: finiteNumber(dueDays),

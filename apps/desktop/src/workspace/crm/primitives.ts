@@ -30,12 +30,3 @@ export function textOrUndefined(value: unknown): string | undefined {
 export function nonBlankText(value: unknown): string | undefined {
   return trimmedText(value) ? String(value) : undefined;
 }
-
-/** The fields that have a value. */
-export function present<Fields extends object>(
-  fields: Fields,
-): { [Name in keyof Fields]: Exclude<Fields[Name], undefined> } {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as {
-    [Name in keyof Fields]: Exclude<Fields[Name], undefined>;
-  };
-}

@@ -32,25 +32,21 @@ export const foldersBackend = {
   list: async (): Promise<FolderRow[]> => toRows(await backendQuery('folders:list')),
   listArchived: async (): Promise<FolderRow[]> => toRows(await backendQuery('folders:listArchived')),
   /** Makes the folders that mirror flows, and renames them with their flows. */
-  syncFlowMirrors: () => run('folders:syncFlowMirrors', {}),
+  syncFlowMirrors: () => backendMutation('folders:syncFlowMirrors', {}),
   create: async ({ name, parent_id: parentId = null, creation_request_id: creationRequestId }: FolderCreate) =>
     toFolderRow(await backendMutation('folders:create', withoutUndefined({ name, parentId, creationRequestId }))),
   update: async (id: string, { name, parent_id: parentId }: FolderPatch): Promise<FolderRow> =>
     toFolderRow(await backendMutation('folders:update', withoutUndefined({ id, name, parentId }))),
   /** Into the archive, with all that is in it. */
-  delete: (id: string) => run('folders:remove', { id }),
-  restore: (id: string) => run('folders:restore', { id }),
+  delete: (id: string) => backendMutation('folders:remove', { id }),
+  restore: (id: string) => backendMutation('folders:restore', { id }),
   /** For good. */
-  hardDelete: (id: string) => run('folders:hardDelete', { id }),
+  hardDelete: (id: string) => backendMutation('folders:hardDelete', { id }),
   /** For a tree that moved into a vault. It stays where the cloud holds anything else in it than was expected. */
   archiveTransferredTree: (rootId: string, expectedFolders: unknown, expectedDocuments: unknown) =>
-    run('folders:archiveTransferredTree', { rootId, expectedFolders, expectedDocuments }),
-  reorder: (orderedIds: readonly string[]) => run('folders:reorder', { orderedIds }),
+    backendMutation('folders:archiveTransferredTree', { rootId, expectedFolders, expectedDocuments }),
+  reorder: (orderedIds: readonly string[]) => backendMutation('folders:reorder', { orderedIds }),
 };
-
-async function run(name: string, args: Readonly<Record<string, unknown>>): Promise<void> {
-  await backendMutation(name, args);
-}
 
 function toRows(list: unknown): FolderRow[] {
   return Array.isArray(list) ? list.map(toFolderRow) : [];

@@ -48,13 +48,13 @@ export const tagsBackend = {
     toTag(await backendMutation('tags:renameTag', { id, name })),
   setColor: async (id: string, color: string): Promise<Tag> =>
     toTag(await backendMutation('tags:setTagColor', { id, color })),
-  remove: (id: string) => run('tags:deleteTag', { id }),
+  remove: (id: string) => backendMutation('tags:deleteTag', { id }),
   /** The target takes over what carries the source, which is gone then. */
-  merge: (sourceId: string, targetId: string) => run('tags:mergeTags', { sourceId, targetId }),
+  merge: (sourceId: string, targetId: string) => backendMutation('tags:mergeTags', { sourceId, targetId }),
   attach: (tagId: string, entityType: TaggedType, entityId: string) =>
-    run('tags:attachTag', { tagId, entityType, entityId }),
+    backendMutation('tags:attachTag', { tagId, entityType, entityId }),
   detach: (tagId: string, entityType: TaggedType, entityId: string) =>
-    run('tags:detachTag', { tagId, entityType, entityId }),
+    backendMutation('tags:detachTag', { tagId, entityType, entityId }),
 
   /** Attaches the tags of these names and makes those that don't exist. Case and surrounding spaces make no difference. */
   async assignNames(
@@ -82,10 +82,6 @@ export const tagsBackend = {
 };
 
 const keyOf = (name: string): string => name.trim().toLowerCase();
-
-async function run(name: string, args: Readonly<Record<string, unknown>>): Promise<void> {
-  await backendMutation(name, args);
-}
 
 function toTag(value: unknown): Tag {
   const record = fieldsOf(value);

@@ -4,6 +4,7 @@
  */
 import { fieldsOf, trimmedText } from '@/domain/unknown-value';
 import { accountScopedKey, isAccountLocalOwner, readAccountLocal } from '@/foundation/account/account-local';
+import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
@@ -15,7 +16,6 @@ import { resolveFlowPresetId } from '../flow-preset';
 import type { CrmFlow, CrmLead } from '../flow-records';
 import { normalizeCrmLead } from '../normalize-card';
 import { DEFAULT_CRM_FLOW, normalizeCrmFlow } from '../normalize-flow';
-import { present } from '../primitives';
 
 /** Holds when it was done. */
 const CRM_LOCAL_IMPORT_KEY = 'quenvarlis-crm-local-import-v1';
@@ -128,13 +128,13 @@ function flowFinder(first: CrmSnapshot, ownerId: string) {
 function legacyFlowCreateInput(requestId: string, legacyFlow: CrmFlow | undefined) {
   const source = legacyFlow ?? DEFAULT_CRM_FLOW;
   const presetId = resolveFlowPresetId(source) === 'ventas' ? 'ventas' : source.presetId;
-  return present({
+  return withoutUndefined({
     requestId,
     name: legacyFlow?.name ?? translateNow('crm.preset.ventas.name'),
     flowType: source.flowType,
     presetId,
     stages: source.stages.map(({ name, kind, probability, color, wipLimit }) =>
-      present({ name, kind, probability, color, wipLimit }),
+      withoutUndefined({ name, kind, probability, color, wipLimit }),
     ),
     fields: legacyFlow?.fields,
     currency: source.currency,
@@ -145,7 +145,7 @@ function legacyLeadCreateInput(lead: CrmLead, flow: CrmFlow, legacyFlow: CrmFlow
   const formOf = (name: string | undefined) => trimmedText(name).toLowerCase();
   const stageName = formOf(legacyFlow?.stages.find(({ id }) => id === lead.stage)?.name);
   const stage = flow.stages.find(({ id, name }) => id === lead.stage || (stageName && formOf(name) === stageName));
-  return present({
+  return withoutUndefined({
     requestId: legacyImportRequestId(lead.id),
     flowId: flow.id,
     stage: stage?.id,
