@@ -4,7 +4,7 @@
  */
 import { runAccountAction } from '@/foundation/account/account-action';
 import { abandonCreation } from './folder-creation';
-import { editInTurn, settleEdits } from './folder-edits';
+import { editInTurn, editsToSettle, hasEdits, settleEdits } from './folder-edits';
 import { isLocalFolderId, resolveFolderIdSync } from './folder-ids';
 import { validateFolderMove } from './folder-move';
 import { getDescendantIds } from './folder-tree';
@@ -67,6 +67,9 @@ export function folderChanges(ports: FoldersPorts, listAgain: () => Promise<void
         async (isOurs) => {
           const known = resolveFolderIdSync(id);
           if (!isLocalFolderId(known)) {
+            // What the person has just moved out of it must not go along.
+            await editsToSettle();
+            if (!isOurs()) return;
             await foldersBackend.delete(known);
             if (!isOurs()) return;
             folderChanged();
@@ -74,6 +77,8 @@ export function folderChanges(ports: FoldersPorts, listAgain: () => Promise<void
           const gone = getDescendantIds(get().folders, known);
           removeFolders(ports, gone);
           for (const localId of gone.filter(isLocalFolderId)) abandonCreation(ports, localId, listAgain);
+          // A folder that was moved out while the cloud deleted went along there.
+          if (hasEdits()) await listAgain();
         },
         set,
       ),

@@ -40,6 +40,15 @@ export async function editInTurn(
   }
 }
 
+/** Ends once the cloud has taken or refused all that is on its way now. */
+export async function editsToSettle(): Promise<void> {
+  await Promise.all(Array.from(editedFolders.values(), ({ last }) => last));
+}
+
+export function hasEdits(): boolean {
+  return editedFolders.size > 0;
+}
+
 /** Takes what the cloud says of a folder. True when there are edits that it doesn't have yet. */
 export function settleEdits(row: FolderRow): boolean {
   const edited = editedFolders.get(folderClientKey(row.id));

@@ -128,13 +128,20 @@ test('a new name stays on the screen while the cloud takes it, and goes when the
   expect(await listed()).toMatchObject({ Hut: { parent_id: garden } });
 });
 
-test('a folder that was about to move into a deleted one is still there', async () => {
-  const [garden, shed] = [await made('Garden'), await made('Shed')];
+test('a folder that was moved out of a deleted one, or couldn’t get into it, is still there', async () => {
+  const garden = await made('Garden');
+  const beds = await made('Beds', garden);
   await cloud.order({ call: 'folders:update', delayMs: 200 });
-  const moved = expect(store().moveFolder(shed, garden)).rejects.toThrow('Folder not found');
+  const out = store().moveFolder(beds, null);
   await store().deleteFolder(garden);
-  await moved;
-  await vi.waitFor(() => expect(names()).toEqual(['Shed']));
+  await out;
+  expect([names(), Object.keys(await listed())]).toEqual([['Beds'], ['Beds']]);
+
+  const { id: shed } = await store().createFolder('Shed');
+  const into = expect(store().moveFolder(beds, shed)).rejects.toThrow('Folder not found');
+  await store().deleteFolder(shed);
+  await into;
+  await vi.waitFor(() => expect(names()).toEqual(['Beds']));
 });
 
 test('a deleted folder takes its tree along, and brings it back', async () => {
