@@ -18,10 +18,13 @@ async function openWindow() {
 const soon = (assertion: () => void) => vi.waitFor(assertion, { timeout: 10_000, interval: 10 });
 
 test('a second window lists what runs in the first, until it ends there or the first is closed', async () => {
+  const bystander = await openWindow();
   const first = await openWindow();
   const dictation = first.store().start({ type: 'dictation', title: 'Memo', stageLabelKey: '' });
   const talk = first.store().start({ type: 'transcribe_file', title: 'Talk', stageLabelKey: '' });
   const second = await openWindow();
+  // Its list, which knows nothing of the two, is the one that the first finds stored.
+  bystander.store().start({ type: 'ai_edit', title: 'Shorten', stageLabelKey: '' });
   const shown = () => [dictation, talk].map(second.statusOf);
   await soon(() => expect(shown()).toEqual(['running', 'running']));
   expect([dictation, talk].map(first.statusOf)).toEqual(['running', 'running']);

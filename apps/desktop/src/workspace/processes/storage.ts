@@ -14,7 +14,7 @@ import {
   toCanonicalProcess,
 } from '@/domain/processes/process-record';
 import { applyProcessRetention, closeAfterRestart, expireStaleDictations } from '@/domain/processes/process-rules';
-import { fieldsOf, textsOf } from '@/domain/unknown-value';
+import { fieldsOf, listOf, textsOf } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
@@ -193,16 +193,20 @@ function processesFrom(rows: readonly unknown[], now: string): ReadonlyMap<strin
 
 /** Hears of the list whenever another window has written it. What `merge` gives takes the place of what waits to be written here. */
 export function followStoredProcesses(merge: (stored: ReadonlyMap<string, LocalProcess>) => Processes): void {
-  window.addEventListener('storage', ({ key }) => {
+  window.addEventListener('storage', ({ key, newValue }) => {
     if (identity === null || key !== scopedKey(PROCESSES_KEY)) return;
-    const merged = merge(processesFrom(storedList(PROCESSES_KEY), new Date().toISOString()));
+    // A third window may have written since, without knowing what stood here.
+    const merged = merge(processesFrom(readList(newValue), new Date().toISOString()));
     if (waiting) waiting = merged;
   });
 }
 
 function storedList(key: string): readonly unknown[] {
-  const list: unknown = tryStorage(() => JSON.parse(localStorage.getItem(scopedKey(key)) ?? '[]'));
-  return Array.isArray(list) ? list : [];
+  return readList(tryStorage(() => localStorage.getItem(scopedKey(key))));
+}
+
+function readList(text: string | null | undefined): readonly unknown[] {
+  return listOf(tryStorage<unknown>(() => JSON.parse(text ?? '[]')));
 }
 
 function processOfDocumentJob(job: unknown): string[] {
