@@ -1,8 +1,13 @@
 /**
  * Keeps the windows of one person in step about the work that all of them list. A window that opens can't know what still runs in
- * the others and counts it as interrupted; the one that runs it says that it goes on, and the new one follows.
+ * the others and gives it up as interrupted; the one that runs it says that it goes on, and the new one follows.
  */
-import { isInterruptedOnCloseError, isTerminalProcessStatus, processTime } from '@/domain/processes/process-record';
+import {
+  isInterruptedOnCloseError,
+  isStalledProcessError,
+  isTerminalProcessStatus,
+  processTime,
+} from '@/domain/processes/process-record';
 import { changedProcess, expireStaleDictations } from '@/domain/processes/process-rules';
 import { type ProcessesPorts, pruneProcessActions } from './processes-state';
 import { followStoredProcesses, isProcessOfThisPage, persistLocalProcesses } from './storage';
@@ -17,7 +22,8 @@ export function followOtherWindows({ get, set }: ProcessesPorts): void {
       if (!told || processTime(told) <= processTime(process)) return process;
       const runsHere = isProcessOfThisPage(process.id) && !isTerminalProcessStatus(process.status);
       const hasExpired = expireStaleDictations([process], now).changed.length > 0;
-      if (!runsHere || hasExpired || !isInterruptedOnCloseError(told.error)) return told;
+      const isGivenUp = isInterruptedOnCloseError(told.error) || isStalledProcessError(told.error);
+      if (!runsHere || hasExpired || !isGivenUp) return told;
       isContradicted = true;
       return changedProcess(process, {}, now);
     });
