@@ -40,9 +40,19 @@ export async function editInTurn(
   }
 }
 
+const noteMoves = new Set<Promise<unknown>>();
+
+/** For notes that move to another folder: none is deleted until they are there. */
+export function holdFoldersDuring<Result>(move: Promise<Result>): Promise<Result> {
+  const isOver = () => noteMoves.delete(move);
+  noteMoves.add(move);
+  move.then(isOver, isOver);
+  return move;
+}
+
 /** Ends once the cloud has taken or refused all that is on its way now. */
 export async function editsToSettle(): Promise<void> {
-  await Promise.all(Array.from(editedFolders.values(), ({ last }) => last));
+  await Promise.allSettled([...noteMoves, ...Array.from(editedFolders.values(), ({ last }) => last)]);
 }
 
 export function hasEdits(): boolean {

@@ -144,6 +144,18 @@ test('a folder that was moved out of a deleted one, or couldn’t get into it, i
   await vi.waitFor(() => expect(names()).toEqual(['Beds']));
 });
 
+test('a note that was moved out of a folder stays when that is deleted a moment later', async () => {
+  const garden = await made('Garden');
+  const { id } = await documentsBackend.create({ title: 'Peas', content: '', folder_id: garden });
+  await cloud.order({ call: 'folders:create', delayMs: 200 });
+  const shed = await store().createFolder('Shed');
+  const moved = useDocumentsStore.getState().updateDocument(id, { folder_id: shed.id });
+  await store().deleteFolder(garden);
+  await moved;
+  const note = await documentsBackend.get(id);
+  expect([note.folder_id, Boolean(note.archived_at)]).toEqual([(await listed())['Shed']?.id, false]);
+});
+
 test('a deleted folder takes its tree along, and brings it back', async () => {
   const garden = await made('Garden');
   const beds = await made('Beds', garden);

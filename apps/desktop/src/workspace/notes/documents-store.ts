@@ -9,6 +9,7 @@ import { isCancellation } from '@/foundation/failures/abort';
 import { countUsageEvent, countUsageEventThrottled } from '@/foundation/cloud/product-analytics';
 import { isEntityGone, registerKeptNotes } from '../entities/drafts/entity-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
+import { holdFoldersDuring } from '../folders/folder-edits';
 import { isLocalFolderId } from '../folders/folder-ids';
 import { cloudFolderId } from '../folders/pending-folders';
 import { archivedNotes, forgetArchived } from './archived-notes';
@@ -102,6 +103,22 @@ function documentsActions(ports: DocumentsPorts) {
 
   const save = noteSaves(update, shownRow);
 
+  const updateShown = async (
+    id: string,
+    patch: DocumentPatch,
+    options?: NoteSaveOptions,
+  ): Promise<DocumentRow | undefined> => {
+    const isOurs = followAccount();
+    const { folder_id: folderId } = patch;
+    // A draft may outlive the page, and with it the folder's id of this page's own.
+    const placed = isLocalFolderId(folderId) ? { ...patch, folder_id: await cloudFolderId(folderId) } : patch;
+    const saved = await save(id, placed, options);
+    const shown = shownRow(id);
+    // Another window may have sent the edit.
+    if (saved && shown && isOurs() && shown.updated_at < saved.updated_at) showSaved(saved);
+    return saved;
+  };
+
   return {
     ...listing,
     ...tree,
@@ -140,20 +157,9 @@ function documentsActions(ports: DocumentsPorts) {
      * Keeps the edit on this device and ends once the backend has it. With `expected_content_hash` no other text than the one that
      * was edited is replaced; `save_session_id` names the time from opening a note to closing it.
      */
-    async updateDocument(
-      id: string,
-      patch: DocumentPatch,
-      options?: NoteSaveOptions,
-    ): Promise<DocumentRow | undefined> {
-      const isOurs = followAccount();
-      const { folder_id: folderId } = patch;
-      // A draft may outlive the page, and with it the folder's id of this page's own.
-      const placed = isLocalFolderId(folderId) ? { ...patch, folder_id: await cloudFolderId(folderId) } : patch;
-      const saved = await save(id, placed, options);
-      const shown = shownRow(id);
-      // Another window may have sent the edit.
-      if (saved && shown && isOurs() && shown.updated_at < saved.updated_at) showSaved(saved);
-      return saved;
+    updateDocument(id: string, patch: DocumentPatch, options?: NoteSaveOptions): Promise<DocumentRow | undefined> {
+      const saved = updateShown(id, patch, options);
+      return patch.folder_id === undefined ? saved : holdFoldersDuring(saved);
     },
     clearCurrent: () => showNote(null),
     setPendingOpen: (pendingOpenId: string | null) => set({ pendingOpenId }),
