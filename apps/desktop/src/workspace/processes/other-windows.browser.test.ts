@@ -23,8 +23,8 @@ test('a second window lists what runs in the first, until it ends there or the f
   const dictation = first.store().start({ type: 'dictation', title: 'Memo', stageLabelKey: '' });
   const talk = first.store().start({ type: 'transcribe_file', title: 'Talk', stageLabelKey: '' });
   const second = await openWindow();
-  // Its list, which knows nothing of the two, is the one that the first finds stored.
-  bystander.store().start({ type: 'ai_edit', title: 'Shorten', stageLabelKey: '' });
+  // The first finds this list stored, and not the one in which the second gave up the two.
+  const own = bystander.store().start({ type: 'ai_edit', title: 'Shorten', stageLabelKey: '' });
   const shown = () => [dictation, talk].map(second.statusOf);
   await soon(() => expect(shown()).toEqual(['running', 'running']));
   expect([dictation, talk].map(first.statusOf)).toEqual(['running', 'running']);
@@ -37,8 +37,11 @@ test('a second window lists what runs in the first, until it ends there or the f
   first.store().setStatus(talk, 'running');
   await soon(() => expect(shown()).toEqual([undefined, 'running']));
 
+  // Each window writes its whole list, and the last one holds the work of all.
+  await soon(() => expect(bystander.statusOf(talk)).toBe('running'));
+  bystander.store().complete(own);
   first.page.frameElement?.remove();
   const third = await openWindow();
-  expect(third.statusOf(talk)).toBe('failed');
+  expect([own, talk].map(third.statusOf)).toEqual(['completed', 'failed']);
   await soon(() => expect(second.statusOf(talk)).toBe('failed'));
 });

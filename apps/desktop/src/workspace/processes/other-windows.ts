@@ -8,16 +8,16 @@ import {
   isTerminalProcessStatus,
   processTime,
 } from '@/domain/processes/process-record';
-import { changedProcess, expireStaleDictations } from '@/domain/processes/process-rules';
+import { applyProcessRetention, changedProcess, expireStaleDictations } from '@/domain/processes/process-rules';
 import { type ProcessesPorts, pruneProcessActions } from './processes-state';
-import { followStoredProcesses, isProcessOfThisPage, persistLocalProcesses } from './storage';
+import { followStoredProcesses, isProcessOfThisPage, persistLocalProcesses, removedProcesses } from './storage';
 
 export function followOtherWindows({ get, set }: ProcessesPorts): void {
   followStoredProcesses((stored) => {
     const { localProcesses, processActions } = get();
     const now = Date.now();
     let isContradicted = false;
-    const processes = localProcesses.map((process) => {
+    const followed = localProcesses.map((process) => {
       const told = stored.get(process.id);
       if (!told || processTime(told) <= processTime(process)) return process;
       const runsHere = isProcessOfThisPage(process.id) && !isTerminalProcessStatus(process.status);
@@ -27,7 +27,12 @@ export function followOtherWindows({ get, set }: ProcessesPorts): void {
       isContradicted = true;
       return changedProcess(process, {}, now);
     });
-    if (processes.every((process, place) => process === localProcesses[place])) return localProcesses;
+    const known = new Set(localProcesses.map(({ id }) => id));
+    const added = [...stored.values()].filter(({ id }) => !known.has(id) && !removedProcesses.has(id));
+    if (added.length === 0 && followed.every((process, place) => process === localProcesses[place])) {
+      return localProcesses;
+    }
+    const processes = applyProcessRetention([...added, ...followed], now);
     set({ localProcesses: processes, processActions: pruneProcessActions(processes, processActions) });
     if (isContradicted) persistLocalProcesses(processes);
     return processes;

@@ -44,7 +44,7 @@ import {
 } from './processes-state';
 import { completionStage, isQualityStage } from './quality-notices';
 import { deleteProcessFromRemote, pushProcessThrottled, pushProcessToRemote } from './remote';
-import { markProcessStartedHere, persistLocalProcesses, persistLocalProcessesSoon } from './storage';
+import { markProcessStartedHere, persistLocalProcesses, persistLocalProcessesSoon, removedProcesses } from './storage';
 
 export interface ProcessStart {
   readonly type: ProcessType;
@@ -88,7 +88,10 @@ export function processRecords({ get, set }: ProcessesPorts) {
       dockOrder: dockOrder.filter((id) => !ids.includes(id)),
     });
     persistLocalProcesses(processes);
-    for (const id of ids) deleteProcessFromRemote(id);
+    for (const id of ids) {
+      removedProcesses.add(id);
+      deleteProcessFromRemote(id);
+    }
   };
 
   return {

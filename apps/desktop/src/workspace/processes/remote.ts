@@ -20,7 +20,7 @@ import { applyProcessRetention, DAY_MS, isProcessStalled, stalledProcess } from 
 import { reportError } from '@/foundation/failures/report-error';
 import { processesBackend, type RemoteProcessPatch, type RemoteProcessRow } from './processes-backend';
 import { type ProcessesFields, type ProcessesPorts, pruneProcessActions } from './processes-state';
-import { persistLocalProcesses, processStorageIdentity, wasProcessStartedHere } from './storage';
+import { persistLocalProcesses, processStorageIdentity, removedProcesses, wasProcessStartedHere } from './storage';
 
 /** The account whose processes are kept in step; null while none are. */
 let account: string | null = null;
@@ -34,8 +34,6 @@ const importsSentAt = new Map<string, number>();
 const IMPORT_INTERVAL_MS = 10_000;
 /** Reading aloud moves on all the time, and other devices only show whether it goes on. */
 const readingStatuses = new Map<string, string>();
-/** A list that was on its way while the person removed them must not bring them back. */
-const removedIds = new Set<string>();
 
 export function isProcessRemoteSyncOn(): boolean {
   return account !== null && account === processStorageIdentity();
@@ -48,7 +46,7 @@ export function remoteProcesses(ports: ProcessesPorts) {
     await call('processes.syncFromServer', owner, async (isCurrent) => {
       const answer = await processesBackend.list(owner, { limit: PROCESS_LIST_LIMIT });
       if (!isCurrent() || ports.get().processIdentity !== owner) return;
-      const rows = answer.filter((row) => row.user_id === owner && !removedIds.has(row.id));
+      const rows = answer.filter((row) => row.user_id === owner && !removedProcesses.has(row.id));
       for (const process of takeRows(ports, rows)) pushProcessToRemote(process);
     });
   };
@@ -62,7 +60,6 @@ export function remoteProcesses(ports: ProcessesPorts) {
       isFailureTold = false;
       importsSentAt.clear();
       readingStatuses.clear();
-      removedIds.clear();
       if (next !== null) void syncFromServer();
     },
     syncFromServer,
@@ -96,7 +93,6 @@ export function pushProcessToRemote(process: LocalProcess): void {
   const { id, type, status } = process;
   const owner = account;
   if (owner === null || !isProcessRemoteSyncOn() || !isMirroredProcessType(type)) return;
-  removedIds.delete(id);
   if (type === 'tts_read') {
     if (readingStatuses.get(id) === status) return;
     readingStatuses.set(id, status);
@@ -123,7 +119,6 @@ export function pushProcessThrottled(process: LocalProcess, forced: boolean): vo
 export function deleteProcessFromRemote(id: string): void {
   const owner = account;
   if (owner === null || !isProcessRemoteSyncOn()) return;
-  removedIds.add(id);
   void call('processes.deleteRemote', owner, () => processesBackend.delete(owner, id));
 }
 

@@ -44,6 +44,7 @@ export function setProcessStorageIdentity(accountId: string | null): void {
   identity = accountId?.trim() || null;
   isRefused = false;
   markedHere.clear();
+  removedProcesses.clear();
   // Earlier versions had one list for everybody.
   for (const key of [PROCESSES_KEY, FIRST_PROCESSES_KEY]) tryStorage(() => localStorage.removeItem(key));
 }
@@ -109,11 +110,15 @@ document.addEventListener('visibilitychange', () => {
 
 const MOST_STARTED_HERE = 2 * PROCESS_LIST_LIMIT;
 
+/** Those that the person has removed on this page: what another window or the cloud still lists must not bring them back. */
+export const removedProcesses = new Set<string>();
+
 /** Those that this page has marked, whether storage took them or not. */
 const markedHere = new Set<string>();
 
 /** Remembers that this client runs the process, and no other device. */
 export function markProcessStartedHere(id: string): void {
+  removedProcesses.delete(id);
   if (identity === null || markedHere.has(id)) return;
   markedHere.add(id);
   const ids = startedHere() ?? [];
