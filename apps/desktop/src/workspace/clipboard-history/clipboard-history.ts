@@ -18,7 +18,7 @@ import {
   withPinToggled,
   withRestored,
 } from './clipboard-entries';
-import { OWN_SOURCE, pollClipboard } from './clipboard-poller';
+import { leaveOutAtNextStart, OWN_SOURCE, pollClipboard } from './clipboard-poller';
 import {
   CLIPBOARD_RECORDING_KEY,
   followStoredRecording,
@@ -139,6 +139,7 @@ function clipboardActions(ports: ClipboardPorts) {
       const { entries, error } = loaded();
       if (error !== null) return;
       const removed = entries.find((entry) => entry.id === id) ?? null;
+      if (removed?.text === get().lastSystemText) leaveOutAtNextStart();
       change('clipboard.history.remove', () => ({ entries: entries.filter((entry) => entry !== removed), removed }));
     },
     undoRemove(): void {
@@ -159,6 +160,7 @@ function clipboardActions(ports: ClipboardPorts) {
     clear(): void {
       const entries: readonly ClipboardEntry[] = [];
       writeClipboardEntries(entries);
+      leaveOutAtNextStart();
       set({ entries, hydrated: true });
     },
     /** Records what is copied in all programs, until the function that it gives is called. */

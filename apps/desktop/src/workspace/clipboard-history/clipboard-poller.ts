@@ -43,6 +43,7 @@ export function pollClipboard(
     const { lastSystemText, recordingEnabled, entries } = get();
     if (text === '' || text === lastSystemText) return;
     set({ lastSystemText: text });
+    rememberLookFor(owner);
     if (!recordingEnabled || latestEntry(entries)?.text === text) return;
 
     const isOwnCopy = Date.now() - copiedHereAt < OWN_COPY_MS;
@@ -123,8 +124,17 @@ let lookedFor: string | null | undefined = tryStorage(() => localStorage.getItem
 function isFirstLookFor(owner: string | null): boolean {
   if (owner === lookedFor) return false;
   lookedFor = owner;
+  rememberLookFor(owner);
+  return true;
+}
+
+function rememberLookFor(owner: string | null): void {
   tryStorage(() =>
     owner === null ? localStorage.removeItem(LOOKED_FOR_KEY) : localStorage.setItem(LOOKED_FOR_KEY, owner),
   );
-  return true;
+}
+
+/** For a text that the person removed while it lies on the clipboard: the next start must not find it there as a new one. */
+export function leaveOutAtNextStart(): void {
+  rememberLookFor(null);
 }
