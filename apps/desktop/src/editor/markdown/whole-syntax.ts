@@ -1,11 +1,12 @@
 /**
- * What the Markdown parser learns: formulas and canonical links are read whole, as they stand. All other conventions are
- * found in the text that it leaves.
+ * What the Markdown parser learns: formulas, canonical links and links with signs of Markdown in them are read whole, as they
+ * stand. All other conventions are found in the text that it leaves.
  */
 import type { CompileContext, Token } from 'mdast-util-from-markdown';
 import type {} from 'mdast-util-gfm-table';
 import { canonicalLinkConstruct } from './canonicalLinkConstruct';
 import { mathConstruct } from './math-construct';
+import { namedLinkConstruct } from './named-links';
 import { plainBracketsConstruct } from './plain-brackets';
 
 declare module 'mdast' {
@@ -16,10 +17,21 @@ declare module 'mdast' {
 }
 
 export const wholeSyntax = {
-  read: { text: { [36]: mathConstruct, [91]: [canonicalLinkConstruct, plainBracketsConstruct] } },
+  read: {
+    text: {
+      [33]: namedLinkConstruct,
+      [36]: mathConstruct,
+      [91]: [canonicalLinkConstruct, plainBracketsConstruct, namedLinkConstruct],
+    },
+  },
   build: {
-    enter: { qvMath: openAs('qvMarkdownConvention'), qvCanonicalWikiLink: openAs('qvWikiLink') },
-    exit: { qvMath: close, qvCanonicalWikiLink: close },
+    enter: {
+      qvMath: openAs('qvMarkdownConvention'),
+      qvCanonicalWikiLink: openAs('qvWikiLink'),
+      qvNamedLink: openAs('qvWikiLink'),
+      qvNamedEmbed: openAs('qvMarkdownConvention'),
+    },
+    exit: { qvMath: close, qvCanonicalWikiLink: close, qvNamedLink: close, qvNamedEmbed: close },
   },
 };
 

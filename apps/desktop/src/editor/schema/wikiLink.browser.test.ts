@@ -33,3 +33,19 @@ test('a link shows its label', async () => {
   expect(note.view.state.doc.textContent).toBe('Pay [now]');
   note.close();
 });
+
+test('a link may hold signs of Markdown, where its brackets are no others', async () => {
+  const cases = [
+    ['[[a*b*c]] [[_d_|*e*]]\n', ['a*b*c', '*e*']],
+    ['| [[a*b*\\|`c`]] |\n| --- |\n', ['`c`']],
+    ['[[*a*]] [[*b*]][c] [[*d*]][[e*]] [[*f*]][^g]\n\n[*A*]: /a\n[c]: /c\n\n[^g]: g\n', ['*d*', 'e*', '*f*']],
+    ['[[*a*]](b) ![[*c*]](d) ![[*e*]] \\[[*f*]] [[*g*\n]]\n', []],
+    ['[[https://example.org/_a_]] [[*a\\*]] [[*&amp;]]\n', []],
+  ] as const;
+  for (const [text, labels] of cases) {
+    const note = await openNote(text);
+    const links = [...note.view.dom.querySelectorAll('.qv-wikilink')];
+    expect(links.map((link) => link.textContent)).toEqual(labels);
+    note.close();
+  }
+});
