@@ -53,6 +53,7 @@ export function applyNoteSerializerOptions(state: State): void {
   state.unsafe = [
     ...state.unsafe.filter((rule) => !isBroadAmpersandRule(rule) && !isAddressRule(rule)),
     ...AMPERSAND_RULES,
+    ...ADDRESS_RULES,
   ];
   Object.assign(state.handlers, FORMATS, { break: writeLineBreak });
   const { bullet, bulletOrdered } = activeStyle;
@@ -141,7 +142,23 @@ function markersOf({ marker, keepsMarker }: Format): string[] {
   return keepsMarker ? markers.slice(0, 1) : markers;
 }
 
-/** Bare addresses are read as links whether escaped or not, so the escape would only spoil what a person typed. */
+/**
+ * From a bare address the backslashes before a sign are taken out when it is read, as other programs write them there. Where
+ * a person typed them, the address is escaped itself: then it is unescaped with the text around it, and no more.
+ */
+const ADDRESS_RULES: Unsafe[] = [
+  [':', '[PSps]', '//'],
+  ['.', '[Ww]{3}', ''],
+].map(([character = '', before = '', slashes = '']) => ({
+  character,
+  before,
+  // As far as an address may reach: without a limit, a text of nothing but openings would be read again from each of them.
+  after: `${slashes}\\S{0,2000}\\\\[!-/:-@[-\`{-~]`,
+  inConstruct: 'phrasing',
+  notInConstruct: 'link',
+}));
+
+/** Other bare addresses are read as links whether escaped or not: the escape would only spoil what a person typed. */
 function isAddressRule({ character, before, after }: Unsafe): boolean {
   return (
     (character === ':' && after === '\\/') ||

@@ -16,6 +16,11 @@ test('addresses survive an edit beside them', async () => {
     [raw`<https://x.org/a\_b\*>`, '<https://x.org/a_b*>'],
     [raw`https://x.org/a\*b\_`, raw`<https://x.org/a*b>\_`],
     [raw`\[Docs](<https://x.org/a\_b> "T")`, '[Docs](https://x.org/a_b "T")'],
+    // In brackets they had been taken out before.
+    [
+      raw`\[https://x.org/a_b] [https://x.org/a\\+b`,
+      raw`\[https://x.org/a_b] \[[https://x.org/a\\+b](https://x.org/a\\+b)`,
+    ],
     [raw`!\[Docs](<https://x.org/a\_b>)`, raw`!\[Docs]\(https://x.org/a_b)`],
   ] as const;
   for (const [before, after = before] of cases) {

@@ -63,7 +63,8 @@ function inBrackets(link: Link, { options }: State, write: () => string): string
 
 /**
  * Reading: some programs write escapes into a bare address, where they are part of it: `<https://example.org/a\_b>`. They
- * are taken out again. An address in brackets is spared, for there an escape has done its work before.
+ * are taken out again. An address in brackets is spared, for there an escape has done its work before, and so is one that was
+ * found in a text that had been unescaped: it has no place in the source.
  */
 export const linkEscapesTransform = syntaxTransform('qvLinkEscapes', (tree, source) => {
   if (source.includes('\\')) unescapeAutolinks(tree, source);
@@ -77,7 +78,7 @@ function unescapeAutolinks(node: SyntaxNode, source: string): void {
   children.forEach((link, index) => {
     unescapeAutolinks(link, source);
     const opening = source[link.position?.start.offset ?? -1];
-    const parts = opening === '[' ? null : autolinkParts(link);
+    const parts = !opening || opening === '[' ? null : autolinkParts(link);
     if (!parts) return;
     // Behind a bare address may stand the character that its last backslash was meant for.
     const next = opening === '<' ? '' : textOf(children[index + 1] ?? link).charAt(0);
