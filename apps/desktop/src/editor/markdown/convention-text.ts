@@ -47,6 +47,12 @@ export function findEscapedConventions(
   });
 }
 
+/** Where in its source each character of a text begins, and where the last one ends. */
+export function sourcePlaces(raw: string, visible: string): number[] {
+  const { value, rawStart } = unescapeMarkdownText(raw);
+  return [...placesInSource(visible, value).map((place) => rawStart[place] ?? raw.length), raw.length];
+}
+
 interface UnescapedText {
   readonly value: string;
   /** For each character of `value`, where its source begins and ends in the raw text. */

@@ -18,6 +18,9 @@ test.each([
   ['[[Note_x|Alias]] ![[embed *.png]] \\[[Note]] \\![[Note]] end'],
   ['[!todo]- [due:: today] [x]word end'],
   ['<https://example.org/#inbox> end'],
+  ['\\#tag x/me@example.org \\[\\[Note]] [[Note]] *&#35;tag* \\==a== end'],
+  ['> x/me@example.org\n> \\[\\[Note]]\n> \\#tag end'],
+  ['[[a*b]] *c* ![[d*]] [[`e`|f_]] end'],
 ])('%j stays as written when its paragraph is edited', async (text) => {
   const note = await openNote(`${text}\n`);
   note.select('end', 'after');
@@ -78,6 +81,37 @@ test('text reads back as it was typed, also beside and inside of a highlight', a
 function lettersOf(document: Node): string {
   const linkText = ({ attrs }: Node) => String(attrs['source'] ?? '');
   return document.textBetween(0, document.content.size, '', linkText).replace(/\s+/g, '');
+}
+
+test('addresses, links to notes and signs typed side by side read back as what was shown', async () => {
+  const words =
+    'a me@x.org [me_1@x.org] https://x.org/a_b https://www.x.org/a\\_b\\(c) https://x.org?u=https://x.org/\\_ ' +
+    '[www.x.org/*\\*] <https://x.org/\\_> [[in*sid*e]] [[_a_b*`c]] [[d_e]] ' +
+    '[[f@x.org|$5~]] ![[g*]] \\[\\[h]] \\#i \\*j* k*l*m n_o_p _q_ ~r~ `s` $ #t * [u] <b>';
+  const line = fc.array(fc.constantFrom(...words.split(' ')), { minLength: 1, maxLength: 5 });
+  const { parse } = await noteMarkdown();
+  for (const place of ['§\n', '- §\n', '> # §\n', '| § |\n| --- |\n']) {
+    const note = await openNote(place);
+    fc.assert(
+      fc.property(line, (typed) => {
+        const { state } = note.view;
+        let start = 0;
+        state.doc.descendants((node, position) => {
+          if (node.isTextblock && start === 0) start = position + 1;
+        });
+        note.view.dispatch(state.tr.insertText(typed.join(' '), start, state.doc.resolve(start).end()));
+        const written = note.text();
+        expect([written, shownIn(parse(written))]).toEqual([written, shownIn(note.view.state.doc)]);
+      }),
+      { numRuns: 200, seed: 1 },
+    );
+    note.close();
+  }
+});
+
+function shownIn(document: Node): string {
+  const link = ({ attrs }: Node) => `⟦${String(attrs['source'] ?? '')}⟧`;
+  return document.textBetween(0, document.content.size, '\n', link).trimEnd();
 }
 
 test('an escaped tag stays one when its word changes', async () => {

@@ -12,6 +12,7 @@ import {
   serializeConventionText,
   serializeEscapedConvention,
 } from './convention-text';
+import { createCutTexts } from './cut-texts';
 import { type SyntaxNode, syntaxExtension, textOf } from './syntax-tree';
 import { wholeSyntax } from './whole-syntax';
 
@@ -42,8 +43,11 @@ export const markdownConventions = [
 function annotateParsedText(this: Processor): void {
   const { parser } = this;
   if (!parser) return;
+  const cutTexts = createCutTexts();
+  (this.data().fromMarkdownExtensions ??= []).unshift(cutTexts.extension);
   this.parser = (text, file) => {
     const tree = parser(text, file);
+    cutTexts.place(text);
     annotateConventions(tree as SyntaxNode, text);
     return tree;
   };
