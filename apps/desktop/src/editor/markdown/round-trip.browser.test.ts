@@ -21,6 +21,18 @@ const word = fc.constantFrom(
   '$x$',
   'R&D',
   '<u>u</u>',
+  'me@x.org',
+  '[me_1@x.org]',
+  'https://x.org/a_b*c*',
+  '<https://x.org/a\\_b>',
+  '[www.x.org/a\\\\+b]',
+  '[[in*sid*e]]',
+  '[[_a_b* `c]]',
+  '![[d*]]',
+  '\\[\\[e]]',
+  '\\#f',
+  '\\*g\\_',
+  'h*i*j',
 );
 const line = fc.array(word, { minLength: 1, maxLength: 6 }).map((words) => words.join(' '));
 const listOf = (marker: string) =>
@@ -76,7 +88,7 @@ const edits: Record<string, Edit> = {
   type: (tr, position, { isTextblock, firstChild }) =>
     isTextblock && firstChild?.type.name !== 'image' ? tr.insertText('new 1. *x*', position + 1) : tr,
   'type in a table': (tr, position, { type, nodeSize, lastChild }) =>
-    type.name === 'table' ? tr.insertText('new', position + nodeSize - (lastChild?.nodeSize ?? 0) + 2) : tr,
+    type.name === 'table' ? tr.insertText('new,', position + nodeSize - (lastChild?.nodeSize ?? 0) + 2) : tr,
   'type in a transcript': (tr, position, block) => {
     const place = block.type.name === 'transcription_block' ? textPlaceIn(block) : null;
     return place === null ? tr : tr.insertText('new *x*', position + 1 + place);
@@ -122,7 +134,8 @@ function holdsFootnote({ type, children }: Node): boolean {
 function textPlaceIn(block: Node): number | null {
   let place: number | null = null;
   block.descendants((node, position) => {
-    if (node.isTextblock && !node.type.spec.code) place ??= position + 1;
+    const holdsWords = node.isTextblock && !node.type.spec.code && node.firstChild?.type.name !== 'image';
+    if (holdsWords) place ??= position + 1;
     return place === null;
   });
   return place;
