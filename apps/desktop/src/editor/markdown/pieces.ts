@@ -39,14 +39,20 @@ export interface WrittenPiece extends NewPiece {
 /** A longer run is cut, so that typing into it writes only a part of it again. */
 const RUN_SIZE = 12_000;
 
-/** `mayKeep` can have a block written anew although nothing in it changed; `last` is the note as it was written last. */
-export function groupPieces(document: Node, last: SourceRecord, mayKeep: (block: SourceBlock) => boolean): Piece[] {
+/** Whether the text of a block may stay; else it is written anew although nothing, or only words, changed in it. */
+export type MayKeep = (block: SourceBlock) => boolean;
+
+/** `last` is the note as it was written last. */
+export function groupPieces(document: Node, last: SourceRecord, mayKeep: MayKeep): Piece[] {
   const count = countedChildren(document);
   const pieces: Piece[] = [];
   let changed: Node[] = [];
   let before: KeptPiece | undefined;
   const closeChanged = (after?: KeptPiece) => {
-    pieces.push(...groupChanged(changed, blocksBetween(before, after, last)));
+    for (const piece of groupBetween(changed, blocksBetween(before, after, last), mayKeep)) {
+      if (piece.kind === 'kept') addKept(pieces, piece);
+      else pieces.push(piece);
+    }
     changed = [];
   };
 
@@ -107,6 +113,46 @@ function blocksBetween(
   if (after && after.record !== record) return null;
   const [first, end] = [(before?.last ?? -1) + 1, after?.first ?? record.blocks.length];
   return first < end ? { record, first, last: end - 1 } : null;
+}
+
+/**
+ * Keeps what holds the same again as before, because somebody took a change back. Several nodes can have come from one
+ * line, and only together they are that line.
+ */
+function groupBetween(nodes: readonly Node[], old: Stretch | null, mayKeep: MayKeep): readonly Piece[] {
+  if (!old) return groupChanged(nodes, null);
+  const { record } = old;
+  const byText = new Map<string, number[]>();
+  for (let index = old.first; index <= old.last; index += 1) {
+    const text = record.blocks[index]?.nodes[0]?.textContent ?? '';
+    const alike = byText.get(text);
+    if (alike) alike.push(index);
+    else byText.set(text, [index]);
+  }
+
+  const pieces: Piece[] = [];
+  let [start, first] = [0, old.first];
+  const closeChanged = (end: number, next: number) => {
+    const between = first < next ? { record, first, last: next - 1 } : null;
+    pieces.push(...groupChanged(nodes.slice(start, end), between));
+  };
+  for (let at = 0; at < nodes.length;) {
+    const isSame = (index: number) => {
+      const block = record.blocks[index];
+      return block && mayKeep(block) && block.nodes.every((node, offset) => nodes[at + offset]?.eq(node));
+    };
+    const same = byText.get(nodes[at]?.textContent ?? '')?.find((index) => index >= first && isSame(index));
+    if (same === undefined) {
+      at += 1;
+      continue;
+    }
+    closeChanged(at, same);
+    pieces.push({ kind: 'kept', record, first: same, last: same });
+    at += record.blocks[same]?.nodes.length ?? 1;
+    [start, first] = [at, same + 1];
+  }
+  closeChanged(nodes.length, old.last + 1);
+  return pieces;
 }
 
 /**

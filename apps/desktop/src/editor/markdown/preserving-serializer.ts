@@ -7,10 +7,20 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { Serializer } from '@milkdown/kit/transformer';
 import { withDefinitions } from './definitions';
 import { createEarlierTexts } from './earlier-texts';
+import { isTypingArea } from './empty-lines';
 import { gapsAround } from './gaps';
 import { writeInPlace } from './in-place';
 import { endsInKeptParagraph } from './note-end';
-import { addKept, countedChildren, groupPieces, type Part, type Piece, stretchOf, type WrittenPiece } from './pieces';
+import {
+  addKept,
+  countedChildren,
+  groupPieces,
+  type MayKeep,
+  type Part,
+  type Piece,
+  stretchOf,
+  type WrittenPiece,
+} from './pieces';
 import { withRecordedTables } from './recorded-tables';
 import { takenMarkers, writeRun } from './run-text';
 import { createSeamProver, type ProveSeam, type ReadStretch } from './seams';
@@ -66,9 +76,10 @@ export function createSourcePreservingSerializer(
       rememberLastSourceRecord(document);
     }
     if (whole !== null) return whole;
-    if (countedChildren(document) === 0) return '';
 
     const last = lastSourceRecord(document.type.schema) ?? EMPTY_RECORD;
+    // A note can look empty and hold link definitions.
+    if (countedChildren(document) === 0) return last.children.every(isTypingArea) ? last.text : '';
     const tools = { document, last, serialize, read, proveSeam, earlierText };
     const rewritten = new Set<SourceBlock>();
     const mayKeep: MayKeep = (block) => !rewritten.has(block);
@@ -86,9 +97,6 @@ export function createSourcePreservingSerializer(
     return compose([{ kind: 'new', nodes, replaces: null }], keepNone, tools) as string;
   };
 }
-
-/** Whether the text of a block may stay; else it is written anew although nothing, or only words, changed in it. */
-type MayKeep = (block: SourceBlock) => boolean;
 
 interface Tools {
   readonly document: Node;

@@ -114,6 +114,8 @@ test.each([
   ['| a | b |\n|---|:-:|\n| one | two |\n', 'one'],
   ['1) a\n2) b\n\nother', 'a'],
   ['Title\n=====\n\nother', 'Title'],
+  ['![a](x.png) words and _more_ ![b](y.png)\n\nother', 'words'],
+  ['[ref]: /url\n', ''],
 ])('typing and undoing leaves %j as it came', async (text, words) => {
   const note = await openNote(text);
   note.select(words, 'after');
