@@ -45,6 +45,16 @@ test('a tile says what a file is', async () => {
   ]);
 });
 
+test('a word that no key announces is written also in a note that holds nothing but a file', async () => {
+  note = await openNote(lines(PDF));
+  await userEvent.click(tile());
+  expect(note.text()).toBe(lines(PDF));
+  await note.compose('w', 'wo', 'word');
+  expect(note.text()).toBe(lines('word', PDF));
+  await note.press('Control+z');
+  expect(note.text()).toBe(lines(PDF));
+});
+
 test('a tile is selected, moved and deleted with the mouse and with keys, and writing never replaces it', async () => {
   note = await openNote(lines('one', PDF, 'two'));
   await userEvent.click(tile());

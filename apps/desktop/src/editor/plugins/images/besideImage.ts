@@ -4,13 +4,15 @@
  * phone each tap on a picture selects it. What is typed goes on below the picture. A word that a keyboard composes stands
  * above it, because the browser counts the place of such a word from the note's start, and that must not change under it.
  * An attached file is no part of a text that could hold the word: there the caret goes below before the keyboard begins, or
- * into a new line above where no key announces the word.
+ * into a new line above where no key announces the word. Such a word needs a text somewhere in the note, or the browser
+ * keeps it to itself.
  */
 import {
   type EditorState,
   NodeSelection,
   Plugin,
   PluginKey,
+  Selection,
   TextSelection,
   type Transaction,
 } from '@milkdown/kit/prose/state';
@@ -18,6 +20,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../../markdown/empty-lines';
+import { appendParagraph } from '../trailing/trailingParagraph';
 import { isAtEdge } from '../typing/joinKeys';
 
 export const besideImagePlugin = $prose(() => {
@@ -31,6 +34,7 @@ export const besideImagePlugin = $prose(() => {
   };
   return new Plugin({
     key: new PluginKey('qv-beside-image'),
+    view: () => ({ update: ensureText }),
     props: {
       handleTextInput: (view, _from, _to, text) => writeBelow(view, text),
       handleKeyDown: (view, { key, keyCode, shiftKey }) => {
@@ -53,6 +57,13 @@ export const besideImagePlugin = $prose(() => {
 
 /** The key of whatever a phone's keyboard or an input method composes. */
 const COMPOSING_KEY = 229;
+
+/** Where nothing but files or dividers stands, a selected one gets an empty line below, which is no part of the note's text. */
+function ensureText({ state, editable, dispatch }: EditorView, before: EditorState): void {
+  const { doc, selection, tr } = state;
+  if (!editable || !(selection instanceof NodeSelection) || selection.eq(before.selection)) return;
+  if (!Selection.findFrom(doc.resolve(0), 1, true)) dispatch(appendParagraph(tr).setMeta('addToHistory', false));
+}
 
 /** An attached file counts as one. */
 function selectedPicture({ selection }: EditorState): NodeSelection | null {

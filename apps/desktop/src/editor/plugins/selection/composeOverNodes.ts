@@ -1,7 +1,10 @@
 /**
  * Takes what is selected away before a composed word takes its place, where that is more than text. By itself the browser
  * writes the word into a selected chip, where it is lost, or beside a selected line, where its letters double.
+ * The browser can still lose such a word after its first letters, for it counted their place before. The keyboard then sends
+ * the whole word again, and what is there already gives way to it.
  */
+import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import {
   type EditorState,
   NodeSelection,
@@ -12,28 +15,54 @@ import {
 } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 
-export const composeOverNodesPlugin = $prose(
-  () =>
-    new Plugin({
-      key: new PluginKey('qv-compose-over-nodes'),
-      props: {
-        handleDOMEvents: {
-          compositionstart: (view) => {
-            if (view.editable && selectsNodes(view.state)) view.dispatch(clearSelection(view.state));
-            return false;
-          },
+export const composeOverNodesPlugin = $prose(() => {
+  let shown = '';
+  let lost = '';
+  return new Plugin({
+    key: new PluginKey('qv-compose-over-nodes'),
+    props: {
+      handleDOMEvents: {
+        compositionstart: (view) => {
+          // The word before has not ended.
+          lost = shown;
+          if (view.editable && selectsNodes(view.state)) view.dispatch(clearSelection(view.state));
+          return false;
+        },
+        compositionupdate: (view, { data }) => {
+          const again = lost && data !== lost && data.startsWith(lost) ? selectBefore(view.state, lost) : null;
+          if (again) view.dispatch(again);
+          lost = '';
+          shown = data;
+          return false;
+        },
+        compositionend: () => {
+          shown = '';
+          return false;
         },
       },
-    }),
-);
+    },
+  });
+});
+
+/** Null where the caret isn't behind these letters. */
+function selectBefore({ selection: { $from, empty }, tr }: EditorState, letters: string): Transaction | null {
+  const start = $from.pos - letters.length;
+  const isThere = empty && $from.parentOffset >= letters.length && tr.doc.textBetween(start, $from.pos) === letters;
+  return isThere ? tr.setSelection(TextSelection.create(tr.doc, start, $from.pos)) : null;
+}
 
 function selectsNodes({ doc, selection }: EditorState): boolean {
   if (!(selection instanceof TextSelection)) return selection instanceof NodeSelection;
-  let found = false;
+  // Lines of code that come into a text get breaks between them.
+  let found = isCode(selection.$to) && !isCode(selection.$from);
   doc.nodesBetween(selection.from, selection.to, (node) => {
     found ||= node.isInline && !node.isText;
   });
   return found;
+}
+
+function isCode({ parent }: ResolvedPos): boolean {
+  return parent.type.spec.code === true;
 }
 
 /** What a typed letter would leave, without the letter: its place, and its formats for the word to come. */

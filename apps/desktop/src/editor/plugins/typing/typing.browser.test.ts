@@ -101,6 +101,7 @@ test.each<[what: string, text: string, words: [string, string] | null, written: 
   ['a table', 'a\n\n| b |\n| - |\n| c |\n\nd\n', null, 'a\n\nx\n\nd\n', 'a\n\nd\n'],
   ['a heading and a list', '# ab\n\n- c\n- de\n', ['b', 'd'], '# axe\n', '# ae\n'],
   ['a text and code', 'ab\n\n```\ncd\n```\n', ['b', 'c'], 'axd\n', 'ad\n'],
+  ['a text and lines of code', 'ab\n\n```\ncd\nef\ngh\n```\n', ['b', 'e'], 'axf\\\ngh\n', 'af\\\ngh\n'],
 ])('keys and phone keyboards replace and delete %s alike', async (_what, text, words, written, deleted) => {
   const ways: [(note: OpenNote) => Promise<void>, string][] = [
     [(note) => note.type('x'), written],

@@ -1,20 +1,21 @@
 /**
  * Takes formats off line breaks. A format over several lines is stored as one on each line, and a break that carried it
- * would be written inside. Soft breaks keep it: they are blanks of the text.
+ * would be written inside. Soft breaks keep it: they are blanks of the text. Lines of code that somebody joins with a text
+ * get breaks between them: the first word that a keyboard composes beside a bare line end would double its letters.
  */
 import { PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { AddMarkStep, ReplaceStep, type Step, StepMap } from '@milkdown/kit/prose/transform';
 import { $prose } from '@milkdown/kit/utils';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
-import { isNode } from '@/text/note-schema/note-types';
-import { clampRange } from '../../document/changed-ranges';
+import { isNode, noteTypes } from '@/text/note-schema/note-types';
+import { clampRange, stepsStayInTextblocks, widenToTextblocks } from '../../document/changed-ranges';
 import { upkeepPlugin } from '../upkeepPlugin';
 import { isPersonsEdit } from './editOrigin';
 
 const KEY = new PluginKey('qv-hardbreak-clear-marks');
 
 export const hardbreakClearMarksPlugin = $prose(() =>
-  upkeepPlugin(KEY, ({ transactions, state: { doc, tr } }) => {
+  upkeepPlugin(KEY, ({ ranges: changed, transactions, state: { doc, tr } }) => {
     if (!transactions.every(isPersonsEdit)) return null;
     const ranges = mergeRanges(markedRanges(transactions).map(({ from, to }) => clampRange(doc, from, to)));
     // One walk for all: a format over a long note has thousands of ranges.
@@ -24,9 +25,22 @@ export const hardbreakClearMarksPlugin = $prose(() =>
       const end = position + node.nodeSize;
       if (ranges.some(({ from, to }) => from < end && to > position)) tr.removeMark(position, end);
     });
+    if (!transactions.every((edit) => stepsStayInTextblocks(edit))) breakLines(tr, changed);
     return tr;
   }),
 );
+
+function breakLines(tr: Transaction, changed: readonly TextRange[]): void {
+  const { doc } = tr;
+  const { hardbreak } = noteTypes(doc.type);
+  for (const { from, to } of widenToTextblocks(doc, changed)) {
+    doc.nodesBetween(from, to, ({ text = '' }, position, parent) => {
+      if (parent?.type.spec.code) return;
+      for (const { index } of text.matchAll(/\n/g))
+        tr.replaceWith(position + index, position + index + 1, hardbreak.create());
+    });
+  }
+}
 
 /** Where formats were added or a line break came in, in the document after the last transaction. */
 function markedRanges(transactions: readonly Transaction[]): TextRange[] {
