@@ -10,11 +10,11 @@ import { sameNote } from '../review/landing/same-content';
 const BLOCKS = [
   '![a](a.png) Words beside _pictures_ ![b](b.png)',
   '| a |b|\n|---|:-:|\n| 1 |   2 |',
-  '<details class="qv-toggle" data-collapsed="false">\n\nToggle\n\nin it\n\n</details>',
+  '<details class="qv-toggle" data-quenvarlis-block="toggle">\n\nToggle\n\nin it\n\n</details>',
   '> [!NOTE] Callout\n> and __text__',
   '- [x] done\n- [ ]  open\n    - [ ] deeper',
   'A note[^1] and [a link][ref].\\\nNext [[Page]] line',
-  '<section class="qv-transcription-block" data-block-id="tx">\n\n<div class="qv-turn" data-speaker="0" data-name="Ana">\n\nSaid\n\n</div>\n\n</section>',
+  '<section class="qv-transcription-block" data-quenvarlis-block="transcription">\n\n<div class="qv-turn" data-speaker="0" data-name="Ana">\n\nSaid\n\n</div>\n\n</section>',
   '![Hut](hut.png "quenvarlis-drawing:7") drawn',
   '<div data-qv-collapsed="true" data-qv-fold="1">\n\n## Folded\n\n</div>\n\nhidden',
   '3) three\n4) four',
