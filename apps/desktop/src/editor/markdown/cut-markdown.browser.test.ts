@@ -66,6 +66,7 @@ const line = fc.oneof(
 const text = fc
   .array(fc.tuple(line, fc.constantFrom('\n', '\n\n', '\n\n', '\n\ntext\n\n')), { maxLength: 12 })
   .map((lines) => lines.flat().join(''));
+const file = fc.tuple(fc.constantFrom('', '', '', '\uFEFF'), text).map((parts) => parts.join(''));
 
 const SECTION = '<section class="qv-transcription-block" data-label="a">';
 const spoken = fc.oneof(
@@ -102,7 +103,7 @@ test('the pieces of a transcript parse to the transcript', () => {
 test('the pieces of any text parse to the document of the whole', () => {
   let cuts = 0;
   fc.assert(
-    fc.property(text, (markdown) => {
+    fc.property(file, (markdown) => {
       const pieces = cutMarkdown(markdown, 10);
       cuts += pieces.length - 1;
       expect(pieces.map(ownTextOf).join('')).toBe(markdown);

@@ -7,13 +7,15 @@ import remarkParse from 'remark-parse';
 import { unified } from 'unified';
 import { cutBefore, freeLines } from '@/domain/markdown-blocks/split';
 import { type Definitions, definitionsByLabel, findDefinitions, withDefinitions } from './definitions';
+import { withoutByteOrderMark } from './own-text';
 import type { SyntaxNode } from './syntax-tree';
 
 /** Each piece but the last has at least `minChars` characters, and each holds a block. */
 export function cutMarkdown(markdown: string, minChars: number): string[] {
   // The parser ends a line there, too, and then nobody has looked at each line.
   if (/\r(?!\n)/.test(markdown)) return [markdown];
-  const stretches = cutBefore(markdown, freeLines(markdown).lines, (line) => STANDS_ALONE.test(line), 0);
+  const { lines } = freeLines(withoutByteOrderMark(markdown));
+  const stretches = cutBefore(markdown, lines, (line) => STANDS_ALONE.test(line), 0);
   const pieces: string[] = [];
   let piece = '';
   let holdsBlock = false;
@@ -42,6 +44,8 @@ const parser = unified().use(remarkParse).use(remarkGfm);
 export function definitionsOf(stretches: readonly string[]): Definitions {
   const holding = stretches.filter((stretch) => stretch.includes(']:'));
   return definitionsByLabel(
-    holding.flatMap((stretch) => findDefinitions(parser.parse(stretch) as SyntaxNode, stretch)),
+    holding.flatMap((stretch) => {
+      return findDefinitions(parser.parse(withoutByteOrderMark(stretch)) as SyntaxNode, stretch);
+    }),
   );
 }

@@ -38,6 +38,14 @@ export function ownTextStart(text: string): number {
   return end < 0 ? 0 : end + FRONT_END.length + 2;
 }
 
+/**
+ * The parser leaves a byte-order mark out and counts from behind it, and it knows one only at the very beginning. An empty
+ * line in its place keeps all places true.
+ */
+export function withoutByteOrderMark(text: string): string {
+  return text.replace(/^\uFEFF/, '\n');
+}
+
 /** Whether a definition is one of those that mark where the text begins and ends. */
 export function isOwnMark(definition: string): boolean {
   return definition.startsWith(`[${KEY}`);

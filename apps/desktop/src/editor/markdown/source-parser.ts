@@ -6,7 +6,7 @@ import { parserMatchError } from '@milkdown/kit/exception';
 import type { Node, NodeType, Schema } from '@milkdown/kit/prose/model';
 import { type NodeSchema, ParserState, type RemarkParser } from '@milkdown/kit/transformer';
 import { findDefinitions } from './definitions';
-import { ownTextOf, ownTextStart } from './own-text';
+import { ownTextOf, ownTextStart, withoutByteOrderMark } from './own-text';
 import { isRecordingSuppressed, type ParsedBlock, type PlacedNode, recordSource, sameObjects } from './source-record';
 import type { SyntaxNode } from './syntax-tree';
 import { rememberTurnTexts } from './turn-text';
@@ -48,8 +48,9 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
       return state;
     };
 
-    // The parser leaves a byte-order mark out and counts from behind it. An empty line in its place keeps all places true.
-    const tree = remark.parse(markdown.replace(/^\uFEFF/, '\n')) as SyntaxNode;
+    const tree = remark.parse(
+      markdown.slice(0, ownStart) + withoutByteOrderMark(markdown.slice(ownStart)),
+    ) as SyntaxNode;
     separateDefinitions(tree, markdown);
     // Read before the plugins run: they take the definitions out of the tree.
     const definitions = record && !isRecordingSuppressed() ? findDefinitions(tree, markdown) : null;
