@@ -46,7 +46,7 @@ const ON_PHONE: readonly (readonly [DocumentName, Partial<Figures>])[] = [
   ['1,000,000 characters with a link definition', { firstText: 8.5, canType: 8.6 }],
   ['95,000 characters', { firstText: 0.97, canType: 1.03 }],
   ['20,000 characters', { firstText: 0.37, canType: 0.41 }],
-  ['a list of 2,000 items', { pause: 1.3 }],
+  ['a list of 2,000 items', { firstText: 0.89, canType: 1.14, pause: 1.3 }],
   ['a table of 200 rows', { pause: 0.25 }],
 ];
 const PACE: DocumentName = '95,000 characters';

@@ -5,9 +5,9 @@
 import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
-import { cutBefore, freeLines } from '@/domain/markdown-blocks/split';
+import { cutBefore, type FreeLine, freeLines } from '@/domain/markdown-blocks/split';
 import { type Definitions, definitionsByLabel, findDefinitions, withDefinitions } from './definitions';
-import { withoutByteOrderMark } from './own-text';
+import { ownTextStart, withoutByteOrderMark } from './own-text';
 import type { SyntaxNode } from './syntax-tree';
 
 /** Each piece but the last has at least `minChars` characters, and each holds a block. */
@@ -33,15 +33,27 @@ export function cutMarkdown(markdown: string, minChars: number): string[] {
   return [...pieces, piece].map((text) => withDefinitions(text, definitions));
 }
 
+/** Cuts a piece further, before those lines of its own text that `linesIn` finds. */
+export function cutPiece(piece: string, minChars: number, linesIn: (text: string) => readonly FreeLine[]): string[] {
+  if (piece.length < 2 * minChars) return [piece];
+  const own = ownTextStart(piece);
+  const [front, text] = [piece.slice(0, own), piece.slice(own)];
+  const lines = linesIn(withoutByteOrderMark(text));
+  const parts = cutBefore(text, lines, () => true, minChars);
+  if (parts.length === 1) return [piece];
+  const definitions = definitionsOf([front, ...cutBefore(text, lines, () => true, 0)]);
+  return parts.map((part) => withDefinitions(part, definitions));
+}
+
 /** Lines with which no list goes on, wherever a blank line is above them. */
-const STANDS_ALONE = /^(?![-*+](?:[ \t]|$)|\d{1,9}[.)](?:[ \t]|$))\S/;
+export const STANDS_ALONE = /^(?![-*+](?:[ \t]|$)|\d{1,9}[.)](?:[ \t]|$))\S/;
 /** HTML may belong to what is around it, and a definition gives no block. */
 const BEGINS_BLOCK = /^(?:[ \t]*\r?\n)*(?:[^\s<[]|\[(?:\\.|[^\\\]])+\](?!:))/;
 
 const parser = unified().use(remarkParse).use(remarkGfm);
 
 /** Those of a text that is cut into stretches. */
-export function definitionsOf(stretches: readonly string[]): Definitions {
+function definitionsOf(stretches: readonly string[]): Definitions {
   const holding = stretches.filter((stretch) => stretch.includes(']:'));
   return definitionsByLabel(
     holding.flatMap((stretch) => {

@@ -1,24 +1,16 @@
 /**
  * Cuts a piece of a note further, between the speaker turns of a transcript: to the parser thousands of them are one block.
- * Each piece but the first then begins with the rest of that transcript (`continuesTranscript`).
+ * Each piece but the first then begins with the rest of that transcript (`continuesBlock`).
  */
-import { cutBefore, type FreeLine, freeLines } from '@/domain/markdown-blocks/split';
-import { definitionsOf } from './cut-markdown';
-import { withDefinitions } from './definitions';
-import { insideTranscript, ownTextStart } from './own-text';
+import { type FreeLine, freeLines } from '@/domain/markdown-blocks/split';
+import { cutPiece } from './cut-markdown';
+import { insideTranscript } from './own-text';
 
 /** Each piece but the last has at least `minChars` characters. */
 export function cutTranscripts(piece: string, minChars: number): string[] {
-  if (piece.length < 2 * minChars || !piece.includes('qv-transcription-block')) return [piece];
-  const own = ownTextStart(piece);
-  const [front, text] = [piece.slice(0, own), piece.slice(own)];
-  const turns = turnsToCutBefore(text);
-  const parts = cutBefore(text, turns, () => true, minChars);
-  if (parts.length === 1) return [piece];
-  const definitions = definitionsOf([front, ...cutBefore(text, turns, () => true, 0)]);
-  return parts.map((part, index) => {
-    return insideTranscript(withDefinitions(part, definitions), index > 0, index < parts.length - 1);
-  });
+  if (!piece.includes('qv-transcription-block')) return [piece];
+  const parts = cutPiece(piece, minChars, turnsToCutBefore);
+  return parts.map((part, index) => insideTranscript(part, index > 0, index < parts.length - 1));
 }
 
 const OPENING = /^<section\b[^<>\n]*\bqv-transcription-block\b[^<>\n]*>[ \t]*\r?\n(?:[ \t]*\r?\n)+/gm;

@@ -8,6 +8,7 @@ const KEY = `qv-own-text-${Math.random().toString(36).slice(2)}`;
 /** Definitions show nowhere, wherever they stand. */
 const FRONT_END = `[${KEY}]: #`;
 const CONTINUED = `<section class="qv-transcription-block" id="${KEY}">`;
+const CONTINUED_LIST = `[${KEY}-list]: #`;
 const TO_BE_CONTINUED = `\n\n</section>\n\n[${KEY}-end]: #`;
 
 /** Puts lines in front of a text, each of them a block of its own. */
@@ -17,15 +18,25 @@ export function withFront(lines: readonly string[], text: string): string {
 
 /** Makes a stretch read as a part of the transcript that was open before it, or goes on behind it. */
 export function insideTranscript(text: string, isOpenBefore: boolean, isOpenBehind: boolean): string {
-  const own = ownTextStart(text);
-  const front = own > 0 ? [text.slice(0, text.indexOf(FRONT_END)).trimEnd()] : [];
-  const opened = isOpenBefore ? withFront([...front, CONTINUED], text.slice(own)) : text;
+  const opened = isOpenBefore ? withLastInFront(CONTINUED, text) : text;
   return isOpenBehind ? opened + TO_BE_CONTINUED : opened;
 }
 
-/** Whether the first block of a piece is the rest of the last transcript before it. */
-export function continuesTranscript(text: string): boolean {
-  return text.slice(0, ownTextStart(text)).includes(CONTINUED);
+/** A list reads the same without the items before it; the mark is for who joins the two. */
+export function asRestOfList(text: string): string {
+  return withLastInFront(CONTINUED_LIST, text);
+}
+
+function withLastInFront(line: string, text: string): string {
+  const own = ownTextStart(text);
+  const front = own > 0 ? [text.slice(0, text.indexOf(FRONT_END)).trimEnd()] : [];
+  return withFront([...front, line], text.slice(own));
+}
+
+/** Whether the first block of a piece is the rest of the last one before it, a transcript or a list. */
+export function continuesBlock(text: string): boolean {
+  const front = text.slice(0, ownTextStart(text));
+  return front.includes(CONTINUED) || front.includes(CONTINUED_LIST);
 }
 
 /** The text without all that was put around it. */

@@ -176,6 +176,7 @@ export interface ReadPiece {
   readonly blocks: readonly Node[];
   /** The first block is the rest of the last one before it. */
   readonly isContinued: boolean;
+  readonly isBelowBlank: boolean;
 }
 
 /**
@@ -198,8 +199,8 @@ export function joinSourceRecords(document: Node, pieces: readonly ReadPiece[]):
     const whole = document.maybeChild(children.length - 1);
     if (isContinued && open && rest && whole) {
       const definitions = [...open.definitions, ...rest.definitions];
-      // The places of what it holds count from the pieces.
-      blocks.splice(-1, 1, { nodes: [whole], parsed: [], start: open.start, end: rest.end, definitions });
+      movePlaces(rest.parsed, rest.start - open.start);
+      blocks.splice(-1, 1, { nodes: [whole], parsed: [whole], start: open.start, end: rest.end, definitions });
       children.splice(-1, 1, whole);
     }
     blocks.push(...moved.slice(isContinued ? 1 : 0));
@@ -212,6 +213,15 @@ export function joinSourceRecords(document: Node, pieces: readonly ReadPiece[]):
   const definitions = new Map(records.toReversed().flatMap((record) => [...record.definitions]));
   register({ text, children, blocks, definitions });
   rememberLastSourceRecord(document);
+}
+
+/** They count from the beginning of a block, and now another one holds these nodes. */
+function movePlaces(nodes: readonly Node[], by: number): void {
+  for (const node of nodes) {
+    const place = places.get(node);
+    if (place) places.set(node, { start: place.start + by, end: place.end + by });
+    movePlaces(node.children, by);
+  }
 }
 
 /**

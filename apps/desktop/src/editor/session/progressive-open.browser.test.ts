@@ -66,6 +66,27 @@ test('a long transcript opens turn by turn, and an edit changes nothing else in 
   note.close();
 });
 
+test('a note that is one long list opens item by item, and an edit changes nothing else in it', async () => {
+  const items = Array.from({ length: 1_200 }, (_, index) => {
+    return `${index + 1}. [ ] Item ${index}, *some* words\n${index % 3 ? '' : '      * deeper\n'}${index === 700 ? '\n' : ''}`;
+  });
+  const text = items.join('');
+  const { first, rest } = splitForProgressiveOpen(text) ?? { first: '', rest: [] };
+  expect(first.length).toBeLessThan(7_000);
+  expect(rest.length).toBeGreaterThan(5);
+  const note = await openNote(text);
+  expect(note.view.state.doc.children.map(({ childCount, attrs }) => [childCount, attrs['spread']])).toEqual([
+    [1_200, true],
+  ]);
+  expect(note.view.dom.querySelectorAll('ol[data-spread=true] > li')).toHaveLength(1_200);
+  expect(note.text()).toBe(text);
+
+  note.select('Item 900', 'after');
+  await note.type('!');
+  expect(note.text()).toBe(text.replace('Item 900', 'Item 900!'));
+  note.close();
+});
+
 test('only a long Markdown note without blocks of an office document opens in pieces', () => {
   const text = 'A line.\n\n'.repeat(1_000);
   expect(splitForProgressiveOpen(text.slice(0, 7_999))).toBeNull();

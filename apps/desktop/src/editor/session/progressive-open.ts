@@ -8,9 +8,7 @@ import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 import { editorDocumentJson, editorDocumentOf } from '../journal/document-json';
-import { cutMarkdown } from '../markdown/cut-markdown';
-import { cutTranscripts } from '../markdown/cut-transcripts';
-import { continuesTranscript } from '../markdown/own-text';
+import { appendPieces, cutNote, readPiece } from '../markdown/note-pieces';
 import { joinSourceRecords, type ReadPiece } from '../markdown/source-record';
 import { frameDrawn } from '../document/frame-drawn';
 import { OFFICE_NOTE_MARKER } from '../schema/officeAnchor';
@@ -29,8 +27,7 @@ const MOST_PIECES_AT_ONCE = 5;
 /** Cuts a long body into pieces; null for a body that opens in one go. */
 export function splitForProgressiveOpen(body: string): SplitBody | null {
   if (body.length < LONG_NOTE_CHARS || body.includes(OFFICE_NOTE_MARKER)) return null;
-  const pieces = cutMarkdown(body, PIECE_CHARS).flatMap((piece) => cutTranscripts(piece, PIECE_CHARS));
-  const [first = '', ...rest] = pieces;
+  const [first = '', ...rest] = cutNote(body, PIECE_CHARS);
   return rest.length > 0 ? { first, rest } : null;
 }
 
@@ -50,7 +47,7 @@ export async function openDocumentProgressively(
   };
   // The first screen comes before all else.
   await frameDrawn();
-  const shown: ReadPiece[] = [{ blocks: view.state.doc.children, isContinued: false }];
+  const shown: ReadPiece[] = [{ blocks: view.state.doc.children, isContinued: false, isBelowBlank: false }];
   while (shown.length <= rest.length) {
     const pieces: ReadPiece[] = [];
     const next = rest.slice(shown.length - 1, shown.length - 1 + Math.min(shown.length, MOST_PIECES_AT_ONCE));
@@ -79,24 +76,12 @@ function nextTask(): Promise<void> {
   });
 }
 
-function readPiece(parse: (markdown: string) => Node, piece: string): ReadPiece {
-  try {
-    return { blocks: parse(piece).children, isContinued: continuesTranscript(piece) };
-  } catch (cause) {
-    throw new Error('progressive open: a piece of the note could not be read', { cause });
-  }
-}
-
 /** `EditorState.apply` without its filters and appended transactions. */
 type BareState = EditorState & { applyInner(transaction: Transaction): EditorState };
 
 function append(view: EditorView, pieces: readonly ReadPiece[]): void {
   const { tr, doc } = view.state;
-  for (const { blocks, isContinued } of pieces) {
-    const end = tr.doc.content.size;
-    if (!isContinued) tr.insert(end, blocks);
-    else tr.insert(end, blocks.slice(1)).insert(end - 1, blocks[0]?.content ?? []);
-  }
+  appendPieces(tr, pieces);
   tr.setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false);
   view.updateState((view.state as BareState).applyInner(tr));
   // The journal asks for the whole note as soon as it is there; now its JSON is ready.

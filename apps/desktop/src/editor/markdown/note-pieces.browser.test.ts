@@ -1,0 +1,115 @@
+import { noteMarkdown } from '@dev/testing/markdown';
+import type { Node } from '@milkdown/kit/prose/model';
+import { EditorState } from '@milkdown/kit/prose/state';
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { appendPieces, cutNote, readPiece } from './note-pieces';
+import { continuesBlock, ownTextOf } from './own-text';
+import { joinSourceRecords, rememberLastSourceRecord } from './source-record';
+
+const { parse, write } = await noteMarkdown();
+
+/** One of the usual texts, and now and then one of the others. */
+const mostly = (weight: number, usual: readonly string[], others: readonly string[]) =>
+  fc.oneof({ weight, arbitrary: fc.constantFrom(...usual) }, { weight: 1, arbitrary: fc.constantFrom(...others) });
+
+const marker = mostly(12, ['- '], ['* ', '-   ', '-\t', ' - ', '1. ', '-     ', '-']);
+const words = mostly(
+  4,
+  ['milk', '*much* flour', '[ ] open', '[x] done', '- deeper', '# title'],
+  ['', '```', '<b>x', '<div>', '<!-- a -->', '$$', '> q', '[b]: /url', '[a][b] [^1]', '- -', '-', '***', '| a |'],
+);
+const inside = ['  - deeper\n', '\n', '\n\n', '  more\n', '\n  more\n', '\t- deeper\n', '  ```\n  x\n  ```\n'];
+const outside = [
+  'lazy\n',
+  '\nText\n\n',
+  '```\n',
+  '\n```\n\n',
+  ' - near\n',
+  '\n    code\n',
+  '</b>\n',
+  '<br />\n',
+  '***\n',
+  '\n\u00a0\n',
+  '[^1]: note\n',
+  '[b]: /other\n',
+  '\n[b]: /other\n\n',
+  '  [b]: /in\n',
+  '  </div>\n',
+  '| - |\n',
+  '===\n',
+  '---\n',
+  'a\rb\n',
+];
+const below = mostly(18, [...inside, ...Array.from({ length: 14 }, () => '')], outside);
+
+const bullets = fc
+  .array(fc.tuple(marker, words, below), { minLength: 1, maxLength: 9 })
+  .map((items) => items.map(([sign, text, more]) => `${sign}${text}\n${more}`).join(''));
+const numbered = fc
+  .tuple(fc.constantFrom(0, 1, 7, 98), fc.array(fc.tuple(mostly(6, [''], ['1']), words, below), { maxLength: 9 }))
+  .map(([first, items]) =>
+    items
+      .map(([off, text, more], index) => `${first + index + Number(off)}. ${text}\n${more.replace(/^ {2}/gm, '    ')}`)
+      .join(''),
+  );
+const above = mostly(
+  2,
+  ['', '# List\n', 'Text\n', 'Text\n\n'],
+  [
+    '\uFEFF',
+    '\n\n',
+    '- a\n\n',
+    '> q\n',
+    '| a |\n| - |\n',
+    'a | b\n',
+    '```\nx\n```\n',
+    '```\n',
+    '<div>\n',
+    '$$\n',
+    '[b]: /url\n\n',
+  ],
+);
+const note = fc
+  .tuple(fc.array(fc.tuple(above, fc.oneof(bullets, bullets, numbered)), { maxLength: 2 }), fc.boolean())
+  .map(([lists, isFromWindows]) =>
+    lists
+      .flat()
+      .join('')
+      .replaceAll('\n', isFromWindows ? '\r\n' : '\n'),
+  );
+
+/** With a letter more in one of its texts. */
+function edited(document: Node, part: number): Node {
+  const places: number[] = [];
+  document.descendants((node, position) => {
+    if (node.isTextblock && node.content.size > 0) places.push(position + 1);
+  });
+  const place = places[Math.floor(part * places.length)];
+  return place === undefined ? document : EditorState.create({ doc: document }).tr.insertText('q', place).doc;
+}
+
+test('a list that is read in pieces is the one that the whole text gives, and is written like it', () => {
+  let cuts = 0;
+  fc.assert(
+    fc.property(note, fc.double({ min: 0, max: 0.99, noNaN: true }), (markdown, part) => {
+      const pieces = cutNote(markdown, 10);
+      cuts += pieces.filter(continuesBlock).length;
+      expect(pieces.map(ownTextOf).join('')).toBe(markdown);
+
+      const [first, ...rest] = pieces.map((piece) => readPiece(parse, piece));
+      const whole = parse(markdown);
+      const { tr } = EditorState.create({ doc: whole.type.create(null, first?.blocks) });
+      appendPieces(tr, rest);
+      joinSourceRecords(tr.doc, first ? [first, ...rest] : []);
+      expect(tr.doc.toJSON()).toEqual(whole.toJSON());
+      const [written, wanted] = [tr.doc, whole].map((document) => {
+        rememberLastSourceRecord(document);
+        return [write(document), write(edited(document, part))];
+      });
+      expect(written).toEqual(wanted);
+    }),
+    { numRuns: 2_000 },
+  );
+  expect(cuts).toBeGreaterThan(1_000);
+}, 60_000);
