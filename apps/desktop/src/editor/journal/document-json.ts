@@ -6,8 +6,8 @@ import type { EditorDocument } from './contract';
 const records = new WeakMap<Node, BlockRecord>();
 const texts = new WeakMap<BlockRecord, string>();
 
-/** As long as a note itself, so its turns are kept one by one. */
-const TRANSCRIPT: NodeName = 'transcription_block';
+/** They can be as long as a note itself, so their turns and items are kept one by one. */
+const IN_PARTS: ReadonlySet<string> = new Set<NodeName>(['transcription_block', 'bullet_list', 'ordered_list']);
 
 interface BlockRecord {
   readonly type: string;
@@ -25,7 +25,7 @@ function recordInParts(node: Node): BlockRecord {
 
 function recordOf(block: Node): BlockRecord {
   const record =
-    records.get(block) ?? (block.type.name === TRANSCRIPT ? recordInParts(block) : (block.toJSON() as BlockRecord));
+    records.get(block) ?? (IN_PARTS.has(block.type.name) ? recordInParts(block) : (block.toJSON() as BlockRecord));
   records.set(block, record);
   return record;
 }
@@ -49,7 +49,7 @@ function textInParts({ content, ...rest }: BlockRecord): string {
 }
 
 function textOf(block: BlockRecord): string {
-  const text = texts.get(block) ?? (block.type === TRANSCRIPT ? textInParts(block) : JSON.stringify(block));
+  const text = texts.get(block) ?? (IN_PARTS.has(block.type) ? textInParts(block) : JSON.stringify(block));
   texts.set(block, text);
   return text;
 }
