@@ -23,6 +23,7 @@ const plain = [
 const named = ['[a][b] [^1]', '[B] and [^2]', '[c\nd]'];
 const definitions = [
   '[b]: /url',
+  '[b]: some words',
   '[B]: /other',
   '- [b]: /list',
   '> [b]:\n> /quote',

@@ -52,9 +52,12 @@ const BEGINS_BLOCK = /^(?:[ \t]*\r?\n)*(?:[^\s<[]|\[(?:\\.|[^\\\]])+\](?!:))/;
 
 const parser = unified().use(remarkParse).use(remarkGfm);
 
+/** "[12:30]: some words", as logs have it, is no definition: behind an address only a title may follow. */
+const WORDS_AFTER_LABEL = /\[[^[\]^][^[\]]*\]:[ \t]*[^\s<[][^\s[]*[ \t]+[^\s"'(]/g;
+
 /** Those of a text that is cut into stretches. */
 function definitionsOf(stretches: readonly string[]): Definitions {
-  const holding = stretches.filter((stretch) => stretch.includes(']:'));
+  const holding = stretches.filter((stretch) => stretch.replace(WORDS_AFTER_LABEL, '').includes(']:'));
   return definitionsByLabel(
     holding.flatMap((stretch) => {
       return findDefinitions(parser.parse(withoutByteOrderMark(stretch)) as SyntaxNode, stretch);
