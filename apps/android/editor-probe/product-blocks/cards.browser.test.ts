@@ -48,8 +48,12 @@ test('a card is cut and pasted as the whole block, and undo puts it back as it s
   note.select('para', 'after');
   await userEvent.paste();
   await settled();
-  expect(saved()).toBe(`para\n\n${CARD}\n\n<br />\n\n${text.slice('para\n'.length)}`);
+  const pasted = `para\n${CARD}\n\n<br />\n\n${text.slice('para\n'.length)}`;
+  expect(saved()).toBe(pasted);
   note.close();
+  const { note: again } = await openWithCards(pasted);
+  expect(again.view.dom.querySelectorAll('.editor-protected-block')).toHaveLength(2);
+  again.close();
 });
 
 test('what is cut out of a note comes whole into another one', async () => {
