@@ -59,5 +59,6 @@ test('whatever body a note without front matter gets, it is all there after reop
       const reopened = splitDocumentText(replaceDocumentBody(note, body));
       expect(reopened.envelope).toEqual({ bom: '', frontmatter: '', state: 'none' });
     }),
+    { seed: 1 },
   );
 });

@@ -38,6 +38,7 @@ test('whatever is drawn, moved, deleted or put to the back, each patch leads to 
         expect(accepted).toEqual(scene);
       });
     }),
+    { seed: 1 },
   );
 });
 

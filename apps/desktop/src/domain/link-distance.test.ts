@@ -45,7 +45,7 @@ test.each([0, 450])('the missing words of lists from %i words on are counted rig
       expect(finished(linkDistance(baseline, current, missing))).toBe(missing);
       if (missing > 0) expect(finished(linkDistance(baseline, current, missing - 1))).toBeGreaterThan(missing - 1);
     }),
-    { numRuns: 30 },
+    { numRuns: 30, seed: 1 },
   );
 });
 

@@ -61,7 +61,7 @@ test('all changes together give the new text, taken one by one or by their hunks
       const words = (written: string) => written.split(/\s+/).filter(Boolean);
       expect(words(tolerant)).toEqual(words(newText));
     }),
-    { numRuns: 2000 },
+    { numRuns: 2000, seed: 1 },
   );
 });
 

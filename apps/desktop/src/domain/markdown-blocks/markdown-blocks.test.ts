@@ -163,7 +163,7 @@ test('the pieces of any text parse to the document of the whole', () => {
       });
       expect(joined).toEqual(outline(markdown));
     }),
-    { numRuns: 200 },
+    { numRuns: 200, seed: 1 },
   );
   expect(cuts).toBeGreaterThan(20);
 }, 20_000);

@@ -97,5 +97,6 @@ test('a formatted number reads as the number that was typed', () => {
         expect(parseCellNumber(formatCellValue(typed, { type, decimals }))).toBe(Number(typed));
       }
     }),
+    { seed: 1 },
   );
 });

@@ -30,6 +30,7 @@ test('a line that was written on keeps its words, whatever changes in the lines 
       );
       expect(merged).toEqual([...nowAbove, 'own words', ...nowBelow]);
     }),
+    { seed: 1 },
   );
 });
 

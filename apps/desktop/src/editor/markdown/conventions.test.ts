@@ -32,7 +32,7 @@ test('the scan finds what the pattern describes', () => {
       const expected = [...text.matchAll(PATTERN)].map((match) => ({ index: match.index, text: match[0] }));
       expect(findConventionMatches(text)).toEqual(expected);
     }),
-    { numRuns: 5000 },
+    { numRuns: 5000, seed: 1 },
   );
 });
 
@@ -55,7 +55,7 @@ test('the parser takes the same formulas as the scan', () => {
       });
       expect(taken).toEqual(findConventionMatches(text).map((match) => match.text));
     }),
-    { numRuns: 5000 },
+    { numRuns: 5000, seed: 1 },
   );
 });
 

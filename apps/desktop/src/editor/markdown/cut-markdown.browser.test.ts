@@ -96,7 +96,7 @@ test('the pieces of a transcript parse to the transcript', () => {
       const json = (block: Node) => block.toJSON() as unknown;
       expect(blocks.map(json)).toEqual(parse(markdown).children.map(json));
     }),
-    { numRuns: 800 },
+    { numRuns: 800, seed: 1 },
   );
   expect(cuts).toBeGreaterThan(100);
 }, 60_000);
@@ -111,7 +111,7 @@ test('the pieces of any text parse to the document of the whole', () => {
       const joined = pieces.flatMap((piece) => parse(piece).children.map((block) => block.toJSON() as unknown));
       expect(joined).toEqual(parse(markdown).children.map((block) => block.toJSON() as unknown));
     }),
-    { numRuns: 2_000 },
+    { numRuns: 2_000, seed: 1 },
   );
   expect(cuts).toBeGreaterThan(1000);
 }, 60_000);

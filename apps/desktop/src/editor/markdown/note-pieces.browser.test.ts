@@ -109,7 +109,7 @@ test('a list that is read in pieces is the one that the whole text gives, and is
       });
       expect(written).toEqual(wanted);
     }),
-    { numRuns: 2_000 },
+    { numRuns: 2_000, seed: 1 },
   );
   expect(cuts).toBeGreaterThan(1_000);
 }, 60_000);

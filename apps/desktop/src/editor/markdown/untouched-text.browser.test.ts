@@ -89,7 +89,7 @@ test('letters anywhere change nothing else, whatever the note holds', () => {
       const expected = words.reduce((changed, word) => changed.replace(word, `${word}Q`), text);
       expect(textAfterLetters(text, words)).toBe(expected);
     }),
-    { numRuns: 500 },
+    { numRuns: 500, seed: 1 },
   );
 }, 60_000);
 

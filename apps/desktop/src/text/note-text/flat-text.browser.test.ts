@@ -44,6 +44,7 @@ test('each character of a note leads to what stands there, and each place back t
         else expect(there).toMatch(character === ' ' ? /hardbreak|image|wiki_link/ : /wiki_link/);
       });
     }),
+    { seed: 1 },
   );
 });
 
@@ -68,6 +69,7 @@ test.each([true, false])('segments lead there and back, with empty lines: %s', (
       });
       expect(found.text).toBe(blocks.filter((text) => includeEmptyTextblocks || text !== '').join('\n'));
     }),
+    { seed: 1 },
   );
 });
 

@@ -69,7 +69,7 @@ test('characters that mean something in Markdown stay characters', () => {
       paragraph.textContent = text;
       expect(parse(normalizeIncomingBody(paragraph.outerHTML)).textContent).toBe(text);
     }),
-    { numRuns: 1000 },
+    { numRuns: 1000, seed: 1 },
   );
 });
 

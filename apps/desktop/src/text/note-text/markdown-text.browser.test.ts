@@ -26,6 +26,6 @@ test('any line reads back in the editor as the words that it was', () => {
       expect([document.childCount, document.firstChild?.type.name]).toEqual([1, 'paragraph']);
       expect(document.textContent).toBe(text);
     }),
-    { numRuns: 2000 },
+    { numRuns: 2000, seed: 1 },
   );
 });

@@ -83,5 +83,6 @@ test('any new address reads back as it is', () => {
         'definition',
       ]);
     }),
+    { seed: 1 },
   );
 });

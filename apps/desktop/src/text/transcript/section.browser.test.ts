@@ -69,7 +69,7 @@ test('any words are read back as they were said, from a text and from a document
       expect(paragraphsOf(sectionOf(own(node)))).toEqual([oneLine, ...(translation === '' ? [oneLine] : translated)]);
       expect(paragraphsOf(sectionOf(own(plain)))).toEqual(inParagraphs);
     }),
-    { numRuns: 500 },
+    { numRuns: 500, seed: 1 },
   );
 });
 

@@ -32,6 +32,6 @@ test('after any change the matches are those that a new search finds', () => {
       const { matches } = updateMatches(searchDocument(before, everyAb), before, change.doc, everyAb);
       expect(matches).toEqual(searchDocument(change.doc, everyAb));
     }),
-    { numRuns: 300 },
+    { numRuns: 300, seed: 1 },
   );
 });

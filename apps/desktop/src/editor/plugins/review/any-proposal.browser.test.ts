@@ -86,5 +86,5 @@ test('any note, any proposal, any order of decisions: nothing is lost, and nothi
     expect(sameNote(note.view.state.doc, opened)).toBe(true);
     note.close();
   });
-  await fc.assert(property, { numRuns: 60 });
+  await fc.assert(property, { numRuns: 60, seed: 1 });
 }, 60_000);

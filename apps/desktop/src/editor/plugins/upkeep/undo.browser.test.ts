@@ -91,5 +91,5 @@ test('undo brings back each state of a note, in the end letter by letter, and re
     expect(unfolded(note.text())).toBe(unfolded(edited));
     note.close();
   });
-  await fc.assert(property, { numRuns: 60 });
+  await fc.assert(property, { numRuns: 60, seed: 1 });
 }, 120_000);

@@ -139,7 +139,7 @@ test('whatever was heard, no word of the transcript is lost or moves', () => {
         expect(wordsOf(after).length).toBe(wordsOf(before).length);
       },
     ),
-    { numRuns: 1_000 },
+    { numRuns: 1_000, seed: 1 },
   );
 });
 
