@@ -65,6 +65,9 @@ export function upkeepPlugin(key: PluginKey, rule: UpkeepRule): Plugin {
 
 export const COMPOSITION_CHECK_MS = 50;
 
+/** The key of whatever a phone's keyboard or an input method composes. */
+export const COMPOSING_KEY = 229;
+
 function collectRanges(
   earlier: readonly TextRange[],
   transactions: readonly Transaction[],

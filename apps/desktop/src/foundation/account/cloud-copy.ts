@@ -48,11 +48,11 @@ export function createCloudCopy<Item extends Identified>(list: CopiedList<Item>)
     const backend = backendFunctions();
     if (!backend || accountId !== getAccountLocalOwner() || !isUnsent(accountId)) return;
     try {
-      const preferences = await backend.query('userPreferences:get', {});
+      const { [list.field]: copy } = await readCloudPreferences();
       if (accountId !== getAccountLocalOwner()) return;
       const before = changes.get(accountId);
       const ours = list.load(accountId);
-      const merged = mergeWithCopy(known(accountId), ours, preferences, list.field);
+      const merged = mergeWithCopy(known(accountId), ours, copy);
       await backend.mutation(list.mutation, { [list.field]: merged });
       if (before !== changes.get(accountId)) return remember(accountId, ours);
       remember(accountId, merged === ours ? ours : list.takeOver(accountId, merged));

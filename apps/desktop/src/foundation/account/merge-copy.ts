@@ -1,5 +1,5 @@
 /** Brings what a person changed in a list on this device to what their other devices made of it meanwhile. */
-import { fieldsOf, isRecord } from '@/domain/unknown-value';
+import { isRecord } from '@/domain/unknown-value';
 
 export interface Identified {
   readonly id: string;
@@ -9,15 +9,13 @@ export interface Identified {
 
 /**
  * `known` is the list when this device and the cloud last agreed. What either side added since stays, what either deleted goes, and
- * of an item that both changed this device's counts. Without a list in the cloud, this device's is all there is.
+ * of an item that both changed this device's counts. Without a `copy` in the cloud, this device's list is all there is.
  */
 export function mergeWithCopy(
   known: readonly Identified[],
   ours: readonly Identified[],
-  preferences: unknown,
-  field: string,
+  copy: unknown,
 ): readonly unknown[] {
-  const copy = fieldsOf(preferences)[field];
   if (!Array.isArray(copy)) return ours;
   const theirs = new Map(copy.filter(isRecord).map((item) => [item['id'], item]));
   const before = new Map(known.map((item) => [item.id, contentOf(item)]));

@@ -1,7 +1,7 @@
 /** The projects that tasks belong to, on the reactive backend. */
 import { fieldsOf, numberFrom, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
-import { recordId, toIsoDate, toIsoDateOrNull } from '@/foundation/cloud/backend/row-values';
+import { recordId, rowText, toIsoDate, toIsoDateOrNull } from '@/foundation/cloud/backend/row-values';
 import type { CrmAutomationRule } from '../crm/flow-records';
 import type { FlowFieldConfig } from '../crm/field-configs';
 import type { TaskStatus, TaskType } from './task-rows';
@@ -110,8 +110,8 @@ export function taskProjectFromBackend(value: unknown): TaskProjectRow {
   );
   return {
     id: recordId(record),
-    user_id: textOrNull(record['userId']) ?? '',
-    name: textOrNull(record['name']) ?? '',
+    user_id: rowText(record['userId']),
+    name: rowText(record['name']),
     icon: textOrNull(record['icon']),
     color: textOrNull(record['color']),
     order_index: numberFrom(record['orderIndex']) ?? 0,

@@ -1,6 +1,6 @@
 /** Tasks, the time spent on them and what happened to them, as rows. Dates are ISO texts. */
 import { fieldsOf, numberFrom, oneOf, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
-import { recordId, toIsoDate, toIsoDateOrNull } from '@/foundation/cloud/backend/row-values';
+import { recordId, rowText, toIsoDate, toIsoDateOrNull } from '@/foundation/cloud/backend/row-values';
 import { type CustomFieldValue, normalizeCustomFields } from '../crm/field-configs';
 
 export const TASK_STATUSES = ['inbox', 'today', 'active', 'waiting', 'blocked', 'completed'] as const;
@@ -79,9 +79,9 @@ export function taskFromBackend(value: unknown): TaskRow {
   const createdAt = toIsoDate(record['createdAt'] ?? record['_creationTime']);
   return {
     id: recordId(record),
-    user_id: textOf(record['userId']),
-    title: textOf(record['title']),
-    body: textOf(record['body']),
+    user_id: rowText(record['userId']),
+    title: rowText(record['title']),
+    body: rowText(record['body']),
     status: oneOf(TASK_STATUSES, record['status'], 'inbox'),
     order_index: numberFrom(record['orderIndex']) ?? 0,
     metadata,
@@ -111,9 +111,9 @@ export function taskSessionFromBackend(value: unknown): TaskSessionRow {
   const createdAt = date('createdAt') ?? toIsoDate(record['startedAt']);
   return {
     id: recordId(record),
-    task_id: textOf(record['taskId']),
-    user_id: textOf(record['userId']),
-    status: textOf(record['status']),
+    task_id: rowText(record['taskId']),
+    user_id: rowText(record['userId']),
+    status: rowText(record['status']),
     started_at: date('startedAt') ?? createdAt,
     last_started_at: date('lastStartedAt'),
     paused_at: date('pausedAt'),
@@ -129,17 +129,13 @@ export function taskEventFromBackend(value: unknown): TaskEventRow {
   const record = fieldsOf(value);
   return {
     id: recordId(record),
-    task_id: textOf(record['taskId']),
-    user_id: textOf(record['userId']),
-    event_type: textOf(record['eventType']),
+    task_id: rowText(record['taskId']),
+    user_id: rowText(record['userId']),
+    event_type: rowText(record['eventType']),
     note: textOrNull(record['note']),
     payload: fieldsOf(record['payload']),
     created_at: toIsoDate(record['createdAt']),
   };
-}
-
-function textOf(value: unknown): string {
-  return textOrNull(value) ?? '';
 }
 
 // Lists

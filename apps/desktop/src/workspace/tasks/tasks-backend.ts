@@ -1,7 +1,7 @@
 /** Tasks on the reactive backend. */
 import { fieldsOf, textOrNull, textsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
-import { recordId, toIsoDate, withoutUndefined } from '@/foundation/cloud/backend/row-values';
+import { recordId, rowText, toIsoDate, withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { withEntityDeletion } from '../entities/drafts/entity-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
 import { propertiesBackend } from '../entities/properties-backend';
@@ -169,8 +169,8 @@ function firedReminder(value: unknown): FiredTaskReminder {
   const record = fieldsOf(value);
   return {
     id: recordId(record),
-    title: textOrNull(record['title']) ?? '',
-    body: textOrNull(record['body']) ?? '',
+    title: rowText(record['title']),
+    body: rowText(record['body']),
     reminder_fired_at: toIsoDate(record['reminderFiredAt']),
   };
 }

@@ -4,7 +4,7 @@
  */
 import { activeVaultIdOf, type VaultSource } from '@/foundation/settings/vault-sources';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { callVault, hasVaultCall } from './vault-host';
+import { callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from './vault-host';
 
 export function vaultSources(): readonly VaultSource[] {
   return useSettingsStore.getState().vaultSources;
@@ -16,6 +16,12 @@ export function vaultSourceOf(vaultId: string | null | undefined): VaultSource |
 
 export function activeVaultId(): string | null {
   return activeVaultIdOf(vaultSources());
+}
+
+/** The file of a note, with its vault named also where that is the active one. */
+export function vaultFileOf(id: string): VaultPlace {
+  const { relPath, vaultId = activeVaultId() ?? undefined } = vaultPlaceOf(id);
+  return { relPath, vaultId };
 }
 
 export interface SourceGeneration {

@@ -3,8 +3,7 @@
  * written as soon as it is there again, whatever note is open by then.
  */
 import { reportError } from '@/foundation/failures/report-error';
-import { activeVaultId } from './mounted-sources';
-import { vaultPlaceOf } from './vault-host';
+import { vaultFileOf } from './mounted-sources';
 import { isVaultReadOnly, useVaultStore } from './vault-store';
 
 /** How to write the last text of each note. */
@@ -21,8 +20,8 @@ export function stopWaiting(id: string): void {
 
 useVaultStore.subscribe(({ byVault }) => {
   for (const [id, write] of waiting) {
-    const vaultId = vaultPlaceOf(id).vaultId ?? activeVaultId();
-    if (vaultId === null || byVault.get(vaultId)?.loading || isVaultReadOnly(vaultId)) continue;
+    const { vaultId } = vaultFileOf(id);
+    if (vaultId === undefined || byVault.get(vaultId)?.loading || isVaultReadOnly(vaultId)) continue;
     waiting.delete(id);
     write().catch((failure: unknown) => reportError('vault.writeAgain', failure));
   }

@@ -20,8 +20,9 @@ export const correctedAddressPlugin = $prose(() =>
     if (!first || edits.length === 0 || !isCorrection) return null;
     const back = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert();
     for (const { from } of ranges) {
-      const before = linksAround(first.before, back.map(from, -1));
-      for (const { link, text, ...range } of linksAround(doc, from)) {
+      const links = linksAround(doc, from);
+      const before = links.length > 0 ? linksAround(first.before, back.map(from, -1)) : [];
+      for (const { link, text, ...range } of links) {
         const same = before.filter((other) => other.link.eq(link));
         const shown = same.find((other) => isAutolink(link.attrs['href'], other.text));
         if (!shown || same.some((other) => other.text === text)) continue;

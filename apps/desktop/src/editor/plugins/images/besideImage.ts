@@ -22,6 +22,7 @@ import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { appendParagraph } from '../trailing/trailingParagraph';
 import { isAtEdge } from '../typing/joinKeys';
+import { COMPOSING_KEY } from '../upkeepPlugin';
 
 export const besideImagePlugin = $prose(() => {
   let left: LeftFile | null = null;
@@ -54,9 +55,6 @@ export const besideImagePlugin = $prose(() => {
     },
   });
 });
-
-/** The key of whatever a phone's keyboard or an input method composes. */
-const COMPOSING_KEY = 229;
 
 /** Where nothing but files or dividers stands, a selected one gets an empty line below, which is no part of the note's text. */
 function ensureText({ state, editable, dispatch }: EditorView, before: EditorState): void {

@@ -7,6 +7,7 @@ import { type EditorState, NodeSelection, Plugin, PluginKey, TextSelection } fro
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { isNode, type NoteNode } from '@/text/note-schema/note-types';
+import { COMPOSING_KEY } from '../upkeepPlugin';
 import { wikiLinkFormsPlugin } from './wikiLinkForms';
 import { useWikiServices } from './wikiServices';
 
@@ -76,9 +77,6 @@ function open(target: unknown, event: Event): boolean {
 }
 
 // Writing
-
-/** The key of whatever a phone's keyboard or an input method composes. */
-const COMPOSING_KEY = 229;
 
 function writes({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return keyCode === COMPOSING_KEY || key === 'Enter' || (key.length === 1 && !ctrlKey && !metaKey);

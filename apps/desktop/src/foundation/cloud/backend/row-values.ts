@@ -1,9 +1,14 @@
-/** Reads what rows of the reactive backend share: ids and times. */
-import { numberFrom, type UnknownRecord } from '@/domain/unknown-value';
+/** Reads what rows of the reactive backend share: ids, texts and times. */
+import { numberFrom, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 
 export function recordId(row: UnknownRecord): string {
   const id = row['_id'] ?? row['id'];
   return typeof id === 'string' || typeof id === 'number' ? String(id) : '';
+}
+
+/** Empty where there is none. */
+export function rowText(value: unknown): string {
+  return textOrNull(value) ?? '';
 }
 
 /** Texts are dates already. A time that is missing, or that no calendar has, is the epoch. */

@@ -4,7 +4,7 @@
  */
 import { documentContentState } from '@quenvarlis/api-client';
 import { fieldsOf, isRecord, oneOf, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
-import { recordId, toIsoDate, toIsoDateOrNull } from '@/foundation/cloud/backend/row-values';
+import { recordId, rowText, toIsoDate, toIsoDateOrNull } from '@/foundation/cloud/backend/row-values';
 import { toRecordFields } from './field-names';
 
 const CONTENT_ORIGINS = ['manual', 'ai', 'dictation', 'transcription'] as const;
@@ -68,9 +68,9 @@ export function toDocumentRow(value: unknown): DocumentRow {
     ...(typeof contentHash === 'string' && { content_hash: contentHash }),
     ...(contentOrigin != null && { content_origin: normalizeContentOrigin(contentOrigin) }),
     id: recordId(record),
-    user_id: textOf(record['userId']),
-    title: textOf(record['title']),
-    content: textOf(record['content']),
+    user_id: rowText(record['userId']),
+    title: rowText(record['title']),
+    content: rowText(record['content']),
     source: textOrNull(record['source']),
     source_id: textOrNull(record['sourceId']),
     audio_url: textOrNull(record['audioUrl']),
@@ -148,8 +148,4 @@ export function toDocumentUpdateArgs(patch: DocumentPatch): UnknownRecord {
     'ai_turn_id',
     ...WRITABLE,
   ]);
-}
-
-function textOf(value: unknown): string {
-  return textOrNull(value) ?? '';
 }

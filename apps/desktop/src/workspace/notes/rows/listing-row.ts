@@ -7,7 +7,8 @@ import {
   isDataUrl,
 } from '@quenvarlis/api-client';
 import { isVaultId } from '@host-shared/vault-ids';
-import { fieldsOf, isRecord, numberFrom, textOrNull, textsOf } from '@/domain/unknown-value';
+import { fieldsOf, isRecord, numberFrom, textsOf } from '@/domain/unknown-value';
+import { rowText } from '@/foundation/cloud/backend/row-values';
 import { parseImageUrlFragment } from '@/text/images/image-url-fragment';
 import { coverImageSrc } from '@/text/images/note-cover';
 import type { DocumentRow, NoteWeight } from './document-row';
@@ -32,7 +33,7 @@ export function readListing(value: unknown): DocumentListing | undefined {
   if (!isRecord(value)) return undefined;
   const { refs, attachments } = value;
   return {
-    preview: textOrNull(value['preview']) ?? '',
+    preview: rowText(value['preview']),
     words: numberFrom(value['words']) ?? 0,
     textBytes: numberFrom(value['textBytes']) ?? 0,
     dataBytes: numberFrom(value['dataBytes']) ?? 0,
@@ -40,7 +41,7 @@ export function readListing(value: unknown): DocumentListing | undefined {
     refsComplete: value['refsComplete'] === true,
     attachments: (Array.isArray(attachments) ? attachments : []).map((attachment) => {
       const { url, bytes } = fieldsOf(attachment);
-      return { url: textOrNull(url) ?? '', bytes: numberFrom(bytes) ?? 0 };
+      return { url: rowText(url), bytes: numberFrom(bytes) ?? 0 };
     }),
   };
 }

@@ -1,6 +1,6 @@
 /** The transcripts of a note, and where their audio came from, between the client's rows and the backend's records. */
 import { fieldsOf, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
-import { recordId, toIsoDate, toIsoDateOrNull } from '@/foundation/cloud/backend/row-values';
+import { recordId, rowText, toIsoDate, toIsoDateOrNull } from '@/foundation/cloud/backend/row-values';
 import { recordFieldName, toRecordFields } from './field-names';
 
 export interface TranscriptionRow {
@@ -39,13 +39,13 @@ export function toTranscriptionRow(value: unknown): TranscriptionRow {
   const { linked, segments, syncStatus, createdAt } = record;
   return {
     id: recordId(record),
-    document_id: textOrNull(record['documentId']) ?? '',
-    user_id: textOrNull(record['userId']) ?? '',
+    document_id: rowText(record['documentId']),
+    user_id: rowText(record['userId']),
     block_id: textOrNull(record['blockId']),
     source: textOrNull(record['source']),
-    language: textOrNull(record['language']) ?? '',
+    language: rowText(record['language']),
     diarization: record['diarization'] === true,
-    text: textOrNull(record['text']) ?? '',
+    text: rowText(record['text']),
     segments: Array.isArray(segments) ? segments : [],
     audio_url: textOrNull(record['audioUrl']),
     linked: linked !== false,

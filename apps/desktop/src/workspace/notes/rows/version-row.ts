@@ -1,6 +1,6 @@
 /** An older state of a note, as its history shows it. */
 import { fieldsOf, textOrNull, textsOf, type UnknownRecord } from '@/domain/unknown-value';
-import { recordId, toIsoDate } from '@/foundation/cloud/backend/row-values';
+import { recordId, rowText, toIsoDate } from '@/foundation/cloud/backend/row-values';
 import { type ContentOrigin, normalizeContentOrigin } from './document-row';
 
 export interface DocumentVersionRow {
@@ -30,10 +30,10 @@ export function toDocumentVersionRow(value: unknown): DocumentVersionRow {
     ...(record['contentIsPreview'] === true && { content_is_preview: true }),
     ...(typeof recoveryKind === 'string' && recoveryKind && { recovery_kind: isRestore ? 'restore' : recoveryKind }),
     id: recordId(record),
-    document_id: textOrNull(record['documentId']) ?? '',
-    user_id: textOrNull(record['userId']) ?? '',
-    title: textOrNull(record['title']) ?? '',
-    content: textOrNull(record['content']) ?? '',
+    document_id: rowText(record['documentId']),
+    user_id: rowText(record['userId']),
+    title: rowText(record['title']),
+    content: rowText(record['content']),
     tags: textsOf(tags),
     audio_url: textOrNull(record['audioUrl']),
     active_transcription_id: textOrNull(record['activeTranscriptionId']),

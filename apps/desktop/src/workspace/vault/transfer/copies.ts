@@ -4,7 +4,7 @@ import { fieldsOf, nonEmptyTextOr, textOrNull } from '@/domain/unknown-value';
 import type { DocumentCreate, DocumentRow } from '../../notes/rows/document-row';
 import { restorePortableTranscriptionArtifacts } from '../../notes/transcription-portability';
 import { readVaultFile } from '../document-registry';
-import { activeVaultId } from '../mounted-sources';
+import { activeVaultId, vaultFileOf } from '../mounted-sources';
 import { callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from '../vault-host';
 import { useVaultStore } from '../vault-store';
 import {
@@ -133,7 +133,7 @@ async function copyNoteIntoFolder(
   execution.assertActive();
   const toVault = isVaultFolderId(folderId);
   if (isVaultId(id)) {
-    const { relPath, vaultId = activeVaultId() ?? undefined } = vaultPlaceOf(id);
+    const { relPath, vaultId } = vaultFileOf(id);
     if (!toVault) {
       const { icon, cover } = lookup(id) ?? {};
       const visualFallback = { ...(icon && { icon }), ...(cover && { cover }) };

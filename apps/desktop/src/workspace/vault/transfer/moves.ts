@@ -12,11 +12,11 @@ import { rememberDocumentIdAlias } from '../../notes/document-id-alias';
 import type { DocumentRow } from '../../notes/rows/document-row';
 import { noteTarget, withHeldEditors } from '../../open-editors/open-editors';
 import type { VaultRead } from '../document-registry';
-import { activeVaultId } from '../mounted-sources';
+import { vaultFileOf } from '../mounted-sources';
 import { currentNoteId, saveInTurn } from '../saves-in-turn';
 import { readUnlockedVaultFile } from '../unlock';
 import { dirOf } from '../vault-catalog';
-import { callForFile, callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from '../vault-host';
+import { callForFile, callVault, hasVaultCall, type VaultPlace } from '../vault-host';
 import { forgetVaultDocumentState, renameVaultDocumentState } from '../vault-rename-state';
 import { useVaultStore } from '../vault-store';
 import { copyNoteToVault, copyVaultFile, type ReversibleTransfer, type VaultTarget, vaultTargetOf } from './copies';
@@ -81,11 +81,6 @@ function move(
     return saveInTurn(id, (idNow) => moveOutOfVault(vaultFileOf(idNow), folderId, execution));
   }
   return moveBetweenVaultFolders(id, vaultTargetOf(folderId, vaultFileOf(id).vaultId ?? null));
-}
-
-function vaultFileOf(id: string): VaultPlace {
-  const { relPath, vaultId = activeVaultId() ?? undefined } = vaultPlaceOf(id);
-  return { relPath, vaultId };
 }
 
 async function moveWithinCloud(
