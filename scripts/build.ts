@@ -52,7 +52,7 @@ export async function buildEditorPage(): Promise<void> {
               { name: 'note-model', test: /node_modules\/prosemirror-model\// },
               // By themselves these would be some sixty files, and a phone takes its time for each.
               { name: 'note', tags: ['$initial'] },
-              { name: 'transcripts', test: /transcript\/transcriptLooks\.ts$/ },
+              { name: 'transcripts', test: /transcript\/transcript-looks\.ts$/ },
               { name: 'editing', test: /editor-probe\/page\/ready\.ts$/ },
             ],
           },

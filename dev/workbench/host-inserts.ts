@@ -2,9 +2,9 @@
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { applyAndFocus } from '@/editor/document/changes';
 import { insertBlock } from '@/editor/handle/insert-block';
-import { useHostInserts } from '@/editor/plugins/hostInserts';
-import { dropFilesIntoNote } from '@/editor/plugins/images/imageDrop';
-import type { Attachment } from '@/editor/schema/attachmentBlock';
+import { useHostInserts } from '@/editor/plugins/host-inserts';
+import { dropFilesIntoNote } from '@/editor/plugins/images/image-drop';
+import type { Attachment } from '@/editor/schema/attachment-block';
 import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
 import { noteTypes } from '@/text/note-schema/note-types';
 

@@ -5,7 +5,7 @@
 import { parseEntityWikiTarget } from '@quenvarlis/connector-core/notes/note-links';
 import type { InternalReference } from '@quenvarlis/connector-core/references/internal-references';
 import { foldSearchText } from '@quenvarlis/connector-core/search/fold-search-text';
-import { useWikiServices, type WikiSuggestItem } from '@/editor/plugins/wiki/wikiServices';
+import { useWikiServices, type WikiSuggestItem } from '@/editor/plugins/wiki/wiki-services';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { entityLinksBackend } from '@/workspace/entities/entity-links-backend';
 import { listUnifiedNoteFolders } from '@/workspace/folders/folders-store';

@@ -1,6 +1,6 @@
 /** What the app found in the note, and how it is drawn. */
 import type { Node } from '@milkdown/kit/prose/model';
-import { type DrawnMatches, drawMatches, followChange, type ShownMatches } from '@/editor/plugins/find/drawnMatches';
+import { type DrawnMatches, drawMatches, followChange, type ShownMatches } from '@/editor/plugins/find/drawn-matches';
 import { type MatchRule, type Matches, NO_MATCHES, searchDocument } from '@/editor/plugins/find/matches';
 import { foldedSubstringMatches } from '@/text/note-text/case-insensitive-ranges';
 import type { FoundHits } from './marks/find-ring';

@@ -2,10 +2,10 @@
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import { applyAsOwnStep } from '@/editor/document/changes';
-import { drawsOnlyNear } from '@/editor/plugins/find/drawnMatches';
+import { drawsOnlyNear } from '@/editor/plugins/find/drawn-matches';
 import { allMatches, firstIndexFrom, matchAt, type Matches } from '@/editor/plugins/find/matches';
-import { replaceMatches } from '@/editor/plugins/find/replaceMatches';
-import { revealMatch } from '@/editor/plugins/find/revealMatch';
+import { replaceMatches } from '@/editor/plugins/find/replace-matches';
+import { revealMatch } from '@/editor/plugins/find/reveal-match';
 import { isSameSight, visibleDocRange, watchSight } from '@/editor/scroll/visible-range';
 import { sendEditorEvent } from './bridge/events';
 import { CURRENT_HIT, drawHits, findTextMatches } from './find-hits';

@@ -2,8 +2,8 @@
  * The page that the phone app loads into its web view for one note. It asks the app for the note and its journal, shows
  * the editor, and obeys the app's commands through `__quenvarEditor`. It opens no connection but to its own origin.
  */
-import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/imageServices';
-import { mayHoldTranscript } from '@/editor/plugins/transcript/transcriptView';
+import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/image-services';
+import { mayHoldTranscript } from '@/editor/plugins/transcript/transcript-view';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { applyDocumentLocale } from '@/foundation/i18n/locales';
 import { registerUiLanguage } from '@/foundation/i18n/translate';
@@ -76,7 +76,7 @@ async function startEditorPage(element: HTMLElement): Promise<void> {
   const content = textForEditor(body, replay?.editorDocument);
   if (window.QuenvarEditor) window.QuenvarEditor.onmessage = handleAppMessage;
   // What the note holds is to look right at once.
-  if (mayHoldTranscript(content)) await import('@/editor/plugins/transcript/transcriptLooks');
+  if (mayHoldTranscript(content)) await import('@/editor/plugins/transcript/transcript-looks');
   const onReady = async (handle: SessionHandle) => {
     const { editorReady } = await loadReadyPage();
     pageObject.metrics = editorReady(handle, { at: openedAt, isReplayed: replay !== undefined });

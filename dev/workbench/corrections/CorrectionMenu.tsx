@@ -1,8 +1,8 @@
 /** What a person can do about the word that they clicked. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { replaceMisspellingInEditor, replaceWords } from '@/editor/document/words-in-place';
-import type { GrammarIssueContext } from '@/editor/plugins/grammar/grammarCheck';
-import { changeGrammarMarks, grammarMarkAt } from '@/editor/plugins/grammar/grammarMarks';
+import type { GrammarIssueContext } from '@/editor/plugins/grammar/grammar-check';
+import { changeGrammarMarks, grammarMarkAt } from '@/editor/plugins/grammar/grammar-marks';
 import { addWordToDictionary } from '@/text/spellcheck/custom-dictionary';
 import { replaceMisspellingInField } from '@/text/spellcheck/misspelled-word';
 import { useSpellcheckSuggestions } from '@/text/spellcheck/spell-context';

@@ -1,7 +1,7 @@
 /** Spelling and grammar in a note and in a field: a right click on a word offers what could stand there instead. */
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle';
-import { useGrammarIssue, useGrammarPhase } from '@/editor/plugins/grammar/grammarCheck';
+import { useGrammarIssue, useGrammarPhase } from '@/editor/plugins/grammar/grammar-check';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { Checkbox } from '@/ui/Choice';
 import type { ContextMenuPosition } from '@/ui/context-menu-place';

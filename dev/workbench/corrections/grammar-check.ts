@@ -1,8 +1,8 @@
 /** A grammar check that knows three rules, in place of the one that the cloud has. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { wordsBetween } from '@/editor/document/words-in-place';
-import { setGrammarPhase } from '@/editor/plugins/grammar/grammarCheck';
-import { changeGrammarMarks, type GrammarMark } from '@/editor/plugins/grammar/grammarMarks';
+import { setGrammarPhase } from '@/editor/plugins/grammar/grammar-check';
+import { changeGrammarMarks, type GrammarMark } from '@/editor/plugins/grammar/grammar-marks';
 
 interface Rule extends Pick<GrammarMark, 'kind' | 'replace' | 'note'> {
   readonly pattern: RegExp;

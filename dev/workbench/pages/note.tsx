@@ -2,8 +2,8 @@
 import { useRef, useState } from 'react';
 import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
 import type { EditorHandle } from '@/editor/handle/editor-handle';
-import { setTextAssetResolver } from '@/editor/plugins/attachments/downloadAttachment';
-import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/imageServices';
+import { setTextAssetResolver } from '@/editor/plugins/attachments/download-attachment';
+import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/image-services';
 import { EditorFrame } from '@/editor/session/EditorFrame';
 import { reportError } from '@/foundation/failures/report-error';
 import { Checkbox } from '@/ui/Choice';

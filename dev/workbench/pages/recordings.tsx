@@ -1,7 +1,7 @@
 /** The player of a transcript's recording, for every place where a recording can be, and for those that can't be heard. */
 import { useEffect, useRef, useState } from 'react';
 import { formatMinutesSeconds } from '@/domain/durations';
-import { type InlinePlayer, mountInlinePlayer } from '@/editor/plugins/transcript/mountInlinePlayer';
+import { type InlinePlayer, mountInlinePlayer } from '@/editor/plugins/transcript/mount-inline-player';
 import { useAuthStore } from '@/foundation/account/auth-store';
 import { api } from '@/foundation/cloud/api/api';
 import { Button } from '@/ui/Button';

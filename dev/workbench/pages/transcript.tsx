@@ -1,7 +1,7 @@
 /** Transcripts in a note, with a recording behind them, and a section as long as that of a whole day. */
 import { useEffect, useState } from 'react';
 import gardenMeeting from '@dev/phone/sample-notes/Garden meeting.md?raw';
-import { registerTranscriptAudioProvider } from '@/editor/plugins/transcript/section/audioProviders';
+import { registerTranscriptAudioProvider } from '@/editor/plugins/transcript/section/audio-providers';
 import { NoteEditor } from '@/editor/session/NoteEditor';
 import { useAuthStore } from '@/foundation/account/auth-store';
 import { api } from '@/foundation/cloud/api/api';

@@ -1,8 +1,8 @@
 /** A note in which something is at work: a recording that becomes text, dictated words, a passage that is to be rewritten. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { useState } from 'react';
-import { closeInlineAiAnchor, inlineAiRange, openInlineAiAnchor } from '@/editor/plugins/ai/inlineAiAnchor';
-import { type ImproveSelectionRequest, trackedSelection } from '@/editor/plugins/ai/selectionImprove';
+import { closeInlineAiAnchor, inlineAiRange, openInlineAiAnchor } from '@/editor/plugins/ai/inline-ai-anchor';
+import { type ImproveSelectionRequest, trackedSelection } from '@/editor/plugins/ai/selection-improve';
 import { NoteEditor } from '@/editor/session/NoteEditor';
 import { useBackgroundProcessingStore } from '@/recordings/inline-processing/background-store';
 import { restoreBackgroundProcessingBlock } from '@/recordings/inline-processing/placement';

@@ -1,6 +1,6 @@
 /** Stands in for dictation: puts a sentence at the caret at once, and lets its words be seen one after another. */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { dictationRevealRuns, withDictationReveal } from '@/editor/plugins/dictation/dictationReveal';
+import { dictationRevealRuns, withDictationReveal } from '@/editor/plugins/dictation/dictation-reveal';
 
 const SENTENCE = 'The quick brown fox jumps over the lazy dog. ';
 const WORD_MS = 250;

@@ -1,6 +1,6 @@
 /** The app's menus for formats: of words, of paragraphs, and of the whole note. */
 import { isRecord, nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
-import { BLOCK_SPACINGS } from '@/editor/schema/blockLayout';
+import { BLOCK_SPACINGS } from '@/editor/schema/block-layout';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { FORMAT_PRESET_OPERATION_KEYS, type FormatOperation } from '@/text/format-presets/preset';
 import { flushDurableNote } from '../bridge/durability';

@@ -1,7 +1,7 @@
 /** The app's menu for tables. */
 import { parseFxHeader } from '@/domain/table-formulas/cell-syntax';
 import { nonEmptyTextOr, numberFrom, oneOf, type UnknownRecord } from '@/domain/unknown-value';
-import { setCellText } from '@/editor/plugins/tables/formulaCells';
+import { setCellText } from '@/editor/plugins/tables/formula-cells';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { translateNow } from '@/foundation/i18n/translate';
 import { nearestNodeOfType } from '../blocks/at-selection';

@@ -1,6 +1,6 @@
 /** Commands that set up the page: whether it can be edited, how wide it is, what covers it, its colours. */
 import { fieldsOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
-import { askForSuggestion } from '@/editor/plugins/autocomplete/ghostText';
+import { askForSuggestion } from '@/editor/plugins/autocomplete/ghost-text';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { setCaretBounds } from '../page/caret-visible';

@@ -1,7 +1,7 @@
 /** What the app says of the sound of transcripts: which second is heard, and that a recording was deleted. */
 import { fieldsOf, nonEmptyTextOr, numberFrom } from '@/domain/unknown-value';
 import { applyAsOwnStep } from '@/editor/document/changes';
-import { forgetRecording } from '@/editor/plugins/transcript/section/sectionChanges';
+import { forgetRecording } from '@/editor/plugins/transcript/section/section-changes';
 import { findTranscriptSection, markPlayingTurn } from '../transcripts';
 import type { CommandTable } from './command-table';
 

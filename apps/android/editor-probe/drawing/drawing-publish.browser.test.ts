@@ -10,7 +10,7 @@ import {
   setDrawingStoreHost,
 } from '@/editor/plugins/drawing/drawing-journal';
 import { publishDrawing } from '@/editor/plugins/drawing/drawing-publish';
-import { drawingAnchorOf, setDrawingAnchor } from '@/editor/plugins/drawing/drawingAnchor';
+import { drawingAnchorOf, setDrawingAnchor } from '@/editor/plugins/drawing/drawing-anchor';
 import { drawingError } from '@/text/images/drawing-error';
 import { createDrawingSessionStore } from './drawing-store';
 

@@ -3,7 +3,7 @@ import { lazy, Suspense } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { DrawingContext } from '@/editor/plugins/drawing/drawing-context';
 import { setDrawingStoreHost } from '@/editor/plugins/drawing/drawing-journal';
-import { setDrawingAnchor } from '@/editor/plugins/drawing/drawingAnchor';
+import { setDrawingAnchor } from '@/editor/plugins/drawing/drawing-anchor';
 import { loadDrawingPanel } from '@/editor/plugins/drawing/screen/load-drawing-panel';
 import { DrawingErrorBoundary, NoteDrawingLoading } from '@/editor/plugins/drawing/screen/NoteDrawingSurface';
 import { type DrawingRequest, registerDrawingCloser } from '@/editor/plugins/drawing/open-request';

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { DrawingContext } from '@/editor/plugins/drawing/drawing-context';
 import { setDrawingStoreHost } from '@/editor/plugins/drawing/drawing-journal';
 import { createDrawingSession } from '@/editor/plugins/drawing/drawing-session';
-import { drawingAnchorOf } from '@/editor/plugins/drawing/drawingAnchor';
+import { drawingAnchorOf } from '@/editor/plugins/drawing/drawing-anchor';
 import { createDrawingSessionStore } from './drawing-store';
 
 const a = stroke('a', [[0, 0]]);

@@ -4,8 +4,8 @@
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { type DrawingRequest, requestDrawingOpen } from '@/editor/plugins/drawing/open-request';
-import { useHostInserts } from '@/editor/plugins/hostInserts';
-import { setDrawingOpener } from '@/editor/plugins/images/imageServices';
+import { useHostInserts } from '@/editor/plugins/host-inserts';
+import { setDrawingOpener } from '@/editor/plugins/images/image-services';
 import { reportEditorError } from '../bridge/events';
 
 export function offerDrawings(view: EditorView): void {

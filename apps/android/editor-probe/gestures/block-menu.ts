@@ -1,7 +1,7 @@
 /** The block handle asks for its block's menu: here the app shows its own. */
 import { NodeSelection, Selection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { BLOCK_MENU_EVENT, type BlockMenuRequest } from '@/editor/plugins/blocks/blockHandle';
+import { BLOCK_MENU_EVENT, type BlockMenuRequest } from '@/editor/plugins/blocks/block-handle';
 import { blockInfo } from '../blocks/at-selection';
 import { sendEditorEvent } from '../bridge/events';
 

@@ -7,7 +7,7 @@ import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/
 import type { TextRange } from '@/domain/text-ranges';
 import { fieldsOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
 import { wordsStandThere } from '@/editor/document/words-in-place';
-import { followWords } from '@/editor/plugins/wordMarks';
+import { followWords } from '@/editor/plugins/word-marks';
 import { sendEditorEvent } from '../bridge/events';
 
 interface AppMark extends TextRange {

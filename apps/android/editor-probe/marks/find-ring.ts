@@ -1,7 +1,7 @@
 /** Draws what the app points to: what it found, and a ring around the block that it works on. */
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
-import type { DrawnMatches } from '@/editor/plugins/find/drawnMatches';
+import type { DrawnMatches } from '@/editor/plugins/find/drawn-matches';
 
 /** What the app found. How it is drawn is loaded with the first search. */
 export interface FoundHits extends DrawnMatches {

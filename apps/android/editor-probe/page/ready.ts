@@ -6,7 +6,7 @@ import './settings';
 import '@/editor/session/editing-plugins';
 import '@/editor/session/session-handle';
 import { setCompletionAssistant } from '@/editor/plugins/autocomplete/completion-assistant';
-import { tickTasksWhileReading } from '@/editor/plugins/tasks/taskAccess';
+import { tickTasksWhileReading } from '@/editor/plugins/tasks/task-access';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { sendEditorEvent } from '../bridge/events';
 import { offerDrawings } from '../drawing/open-drawings';

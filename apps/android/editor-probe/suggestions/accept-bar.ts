@@ -1,6 +1,6 @@
 /** What a finger can do with a suggestion: take it, send it away, or ask the assistant for something else. */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { acceptGhostText, dismissGhostText } from '@/editor/plugins/autocomplete/ghostText';
+import { acceptGhostText, dismissGhostText } from '@/editor/plugins/autocomplete/ghost-text';
 import type { IconName } from '@quenvarlis/design-tokens';
 import { showIcon } from '@/ui/Icon';
 import { runEditorCommand } from '../commands';

@@ -1,6 +1,6 @@
 /** Shows buttons below a suggestion, because a phone has no Tab key. They are loaded with the first one. */
 import { Plugin } from '@milkdown/kit/prose/state';
-import { shownSuggestion } from '@/editor/plugins/autocomplete/ghostTextState';
+import { shownSuggestion } from '@/editor/plugins/autocomplete/ghost-text-state';
 import { reportEditorError } from '../bridge/events';
 import type { AcceptBar } from './accept-bar';
 

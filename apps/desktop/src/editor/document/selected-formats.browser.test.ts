@@ -1,6 +1,6 @@
 import { openNote } from '@dev/testing/editor';
 import { expect, test, vi } from 'vitest';
-import { getFormatState, subscribeFormatState } from '../plugins/formats/formatState';
+import { getFormatState, subscribeFormatState } from '../plugins/formats/format-state';
 import { DEFAULT_FORMAT_STATE, type EditorFormatState } from './selected-formats';
 
 const RED = '<span style="color:red">red</span>';

@@ -13,7 +13,7 @@ import {
   type NoteAttributes,
   type NoteNode,
 } from '@/text/note-schema/note-types';
-import { BLOCK_ALIGNMENTS, type BlockAlignment } from '../schema/blockLayout';
+import { BLOCK_ALIGNMENTS, type BlockAlignment } from '../schema/block-layout';
 
 export interface EditorFormatState {
   readonly bold: boolean;

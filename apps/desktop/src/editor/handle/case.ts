@@ -1,6 +1,6 @@
 /** Changes the selected text to the next way of writing it: Every Word Large, ALL LARGE, all small, and round again. */
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
-import { getPrimaryRanges } from '../plugins/selection/multiSelection';
+import { getPrimaryRanges } from '../plugins/selection/multi-selection';
 
 export type CaseMode = 'title' | 'upper' | 'lower';
 

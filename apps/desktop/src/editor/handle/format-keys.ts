@@ -10,9 +10,9 @@ import { $prose } from '@milkdown/kit/utils';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { defaultBindingsOf, isShortcutCustomized, matchesAnyShortcut } from '@/foundation/shortcuts/bindings';
 import { noteFormatOf } from '../document/note-format';
-import { askForLinkEditor } from '../plugins/formats/linkKeymap';
-import { type HostInsert, requestHostInsert } from '../plugins/hostInserts';
-import { shortcutHandler } from '../plugins/shortcutHandler';
+import { askForLinkEditor } from '../plugins/formats/link-keymap';
+import { type HostInsert, requestHostInsert } from '../plugins/host-inserts';
+import { shortcutHandler } from '../plugins/shortcut-handler';
 import { blocks } from './blocks';
 import { formats } from './formats';
 

@@ -9,7 +9,7 @@ import { isNode, type MarkName, type NoteAttributes, noteMarks, noteTypes } from
 import { addFormat } from '../document/add-format';
 import { selectedTextblocks } from '../document/selected-blocks';
 import { markOf, selectedMarks } from '../document/selected-formats';
-import { getPrimaryRanges } from '../plugins/selection/multiSelection';
+import { getPrimaryRanges } from '../plugins/selection/multi-selection';
 import { liftOutOfQuotes } from './blocks';
 import type { HandlePorts } from './ports';
 

@@ -15,8 +15,8 @@ import { apply, applyAtCaret } from '../document/changes';
 import { isInCode } from '../document/selected-blocks';
 import { isTypingArea } from '../markdown/empty-lines';
 import { noteMarkdown } from '../markdown/note-markdown';
-import { withVisibleCaret } from '../plugins/clipboard/insertPasted';
-import { takeKeptBlocks } from '../plugins/clipboard/keptBlocks';
+import { withVisibleCaret } from '../plugins/clipboard/insert-pasted';
+import { takeKeptBlocks } from '../plugins/clipboard/kept-blocks';
 import { asCellText } from '../schema/tables';
 import { type HandlePorts, requireView } from './ports';
 

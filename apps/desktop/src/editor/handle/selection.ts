@@ -12,7 +12,7 @@ import { apply, applyAndFocus } from '../document/changes';
 import { markOf, selectedMarks } from '../document/selected-formats';
 import { isAutolink } from '../markdown/conventions';
 import { noteMarkdown } from '../markdown/note-markdown';
-import { getMultiSelectionRanges, getSelectedRanges } from '../plugins/selection/multiSelection';
+import { getMultiSelectionRanges, getSelectedRanges } from '../plugins/selection/multi-selection';
 import { type HandlePorts, requireView } from './ports';
 
 type CopiedScope = 'selection' | 'document';

@@ -3,7 +3,7 @@ import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { Transform } from '@milkdown/kit/prose/transform';
 import { isNode } from '@/text/note-schema/note-types';
 import { withoutSourceRecording } from '../markdown/source-record';
-import { isCallout } from '../schema/calloutBlock';
+import { isCallout } from '../schema/callout-block';
 
 const MARKER = /^\[![a-z][\w-]*\]/i;
 

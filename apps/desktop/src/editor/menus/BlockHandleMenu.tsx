@@ -7,7 +7,7 @@ import { isNode } from '@/text/note-schema/note-types';
 import type { ContextMenuItem } from '@/ui/context-menu-items';
 import { deleteTopLevelBlock, duplicateBlock, moveBlockByOne } from '../blocks/block-commands';
 import { canMoveBlock } from '../blocks/block-moves';
-import { BLOCK_MENU_EVENT, type BlockMenuRequest, isStillThere } from '../plugins/blocks/blockHandle';
+import { BLOCK_MENU_EVENT, type BlockMenuRequest, isStillThere } from '../plugins/blocks/block-handle';
 
 /** Loaded with the first request, so that no note waits for it. */
 const ContextMenu = lazy(async () => {

@@ -6,7 +6,7 @@ import {
   type ImageCropRequest,
   setImageCropOpener,
   setImageGalleryOpener,
-} from '../plugins/images/imageServices';
+} from '../plugins/images/image-services';
 
 const ImageViewer = lazy(async () => ({ default: (await import('./ImageViewer')).ImageViewer }));
 const ImageFraming = lazy(async () => ({ default: (await import('./ImageFraming')).ImageFraming }));

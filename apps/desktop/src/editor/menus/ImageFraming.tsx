@@ -15,7 +15,7 @@ import { framingOf, readImageNode, sizeAttrs } from '@/text/images/note-image';
 import { isNode } from '@/text/note-schema/note-types';
 import { applyAsOwnStep, updateAttributes } from '../document/changes';
 import { ImageCropModal } from '../plugins/images/ImageCropModal';
-import type { ImageCropRequest } from '../plugins/images/imageServices';
+import type { ImageCropRequest } from '../plugins/images/image-services';
 
 interface ImageFramingProps {
   readonly request: ImageCropRequest;

@@ -4,7 +4,7 @@ import { clamp } from '@/domain/numbers';
 import { useT } from '@/foundation/i18n/use-t';
 import { Button } from '@/ui/Button';
 import { Modal } from '@/ui/Modal';
-import type { GalleryRequest } from '../plugins/images/imageServices';
+import type { GalleryRequest } from '../plugins/images/image-services';
 import './ImageViewer.css';
 
 interface ImageViewerProps {

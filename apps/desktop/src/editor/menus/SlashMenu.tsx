@@ -9,7 +9,7 @@ import { viewportSize } from '@/ui/floating/page-size';
 import { placeFloatingPanel } from '@/ui/floating/place';
 import { indexAfterKey } from '@/ui/focus';
 import { Icon } from '@/ui/Icon';
-import { answerSlashMenuKeys, closeSlashMenu, removeSlashTrigger, useSlashMenu } from '../plugins/slash/slashMenu';
+import { answerSlashMenuKeys, closeSlashMenu, removeSlashTrigger, useSlashMenu } from '../plugins/slash/slash-menu';
 import { useEditor } from './editor-context';
 import { findInsertActions, type InsertAction, runInsertAction } from './insert-actions';
 import { useMarkedForReaders } from './marked-for-readers';

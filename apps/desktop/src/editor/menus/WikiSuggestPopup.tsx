@@ -30,21 +30,21 @@ import { indexInRowAfterKey } from '@/ui/focus';
 import { Icon } from '@/ui/Icon';
 // With the words for places of the workspace.
 import '@/workspace/translate';
-import { pickWikiSuggestItem } from '../plugins/wiki/insertWikiLink';
-import { pressInWikiSuggest } from '../plugins/wiki/wikiLinkSuggest';
+import { pickWikiSuggestItem } from '../plugins/wiki/insert-wiki-link';
+import { pressInWikiSuggest } from '../plugins/wiki/wiki-link-suggest';
 import {
   useWikiServices,
   WIKI_SUGGEST_SCOPES,
   type WikiSuggestItem,
   type WikiSuggestScope,
-} from '../plugins/wiki/wikiServices';
+} from '../plugins/wiki/wiki-services';
 import {
   closeWikiSuggest,
   dismissWikiSuggest,
   getWikiSuggestState,
   setWikiSuggestState,
   useWikiSuggest,
-} from '../plugins/wiki/wikiSuggestState';
+} from '../plugins/wiki/wiki-suggest-state';
 import { useMarkedForReaders } from './marked-for-readers';
 import './WikiSuggestPopup.css';
 

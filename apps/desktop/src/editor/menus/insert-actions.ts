@@ -8,7 +8,7 @@ import { translateNow } from '@/foundation/i18n/translate';
 import { foldTextForMatch } from '@/text/note-text/fold-text';
 import { wrapSelectionInTurn } from '@/text/transcript/section-nodes';
 import type { EditorHandle } from '../handle/editor-handle';
-import { type HostInsert, requestHostInsert, useHostInserts } from '../plugins/hostInserts';
+import { type HostInsert, requestHostInsert, useHostInserts } from '../plugins/host-inserts';
 import { runWithPortabilityConsent } from './portability-consent';
 
 export interface InsertAction {

@@ -1,7 +1,7 @@
 import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/editor';
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { openSlashMenuFromButton, useSlashMenu } from '../plugins/slash/slashMenu';
+import { openSlashMenuFromButton, useSlashMenu } from '../plugins/slash/slash-menu';
 
 const menu = page.getByTestId('slash-menu');
 const notes: OpenNote[] = [];

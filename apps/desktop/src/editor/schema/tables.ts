@@ -8,8 +8,8 @@ import { TableMap } from '@milkdown/kit/prose/tables';
 import type { NodeSchema } from '@milkdown/kit/transformer';
 import { attributesOf, isNode, noteTypes } from '@/text/note-schema/note-types';
 import type { SyntaxNode } from '../markdown/syntax-tree';
-import { tableCellFromMarkdown, tableCellToMarkdown } from './office-table/cellMarkdown';
-import { officeTableToHtml } from './office-table/tableToHtml';
+import { tableCellFromMarkdown, tableCellToMarkdown } from './office-table/cell-markdown';
+import { officeTableToHtml } from './office-table/table-to-html';
 
 export const noteTableSchema = tableSchema.extendSchema((base) => (ctx) => {
   const { parseMarkdown, toMarkdown, ...schema } = base(ctx);

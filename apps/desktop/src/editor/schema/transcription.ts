@@ -8,8 +8,8 @@ import { isNode } from '@/text/note-schema/note-types';
 import { parseMeetingAudioMetadata } from '@/text/transcript/meeting-audio';
 import { coverSource, htmlValueOf, oneLine, type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
 import { readTag } from '../markdown/tag-pairs';
-import { flag, number, optionalNumber, optionalText, record, text, writtenAlways } from './storedAttributes';
-import { elementBlock, isOfKind, type StoredBlock } from './storedBlock';
+import { flag, number, optionalNumber, optionalText, record, text, writtenAlways } from './stored-attributes';
+import { elementBlock, isOfKind, type StoredBlock } from './stored-block';
 
 const SECTION = { tag: 'section', className: 'qv-transcription-block', kind: 'transcription' };
 

@@ -23,31 +23,31 @@ import { BlockHandleMenu } from '../menus/BlockHandleMenu';
 import { EditorContext } from '../menus/editor-context';
 import { ImageDialogs } from '../menus/ImageDialogs';
 import { SlashMenu } from '../menus/SlashMenu';
-import { inlineAiAnchorPlugin } from '../plugins/ai/inlineAiAnchor';
+import { inlineAiAnchorPlugin } from '../plugins/ai/inline-ai-anchor';
 import {
   type ImproveSelectionHandler,
   registerImproveSelectionHandler,
   selectionImprovePlugin,
-} from '../plugins/ai/selectionImprove';
-import { setBlockHandleEnabled } from '../plugins/blocks/blockHandle';
-import { dictationRevealPlugin } from '../plugins/dictation/dictationReveal';
-import { wordSearchPlugin } from '../plugins/find/wordSearch';
-import { setLinkOpener } from '../plugins/formats/linkKeymap';
-import { linkPreviewPlugin } from '../plugins/formats/linkPreview';
-import { grammarMarksPlugin } from '../plugins/grammar/grammarMarks';
+} from '../plugins/ai/selection-improve';
+import { setBlockHandleEnabled } from '../plugins/blocks/block-handle';
+import { dictationRevealPlugin } from '../plugins/dictation/dictation-reveal';
+import { wordSearchPlugin } from '../plugins/find/word-search';
+import { setLinkOpener } from '../plugins/formats/link-keymap';
+import { linkPreviewPlugin } from '../plugins/formats/link-preview';
+import { grammarMarksPlugin } from '../plugins/grammar/grammar-marks';
 import {
   type ImageDisplayResolver,
   setImageDisplayResolver,
   setVaultImageResolver,
-} from '../plugins/images/imageServices';
-import { processingViewPlugin } from '../plugins/processing/processingView';
-import { assistantDiffPlugin } from '../plugins/review/view/assistantDiff';
-import { setTaskToggleEnabled } from '../plugins/tasks/taskAccess';
-import '../plugins/transcript/workspaceQuality';
-import { registerTypingHome } from '../plugins/typing/keptTyping';
-import { keepTypingInNewNote } from '../plugins/typing/typingHome';
-import { setWikiSuggestEnabled, wikiSuggestPlugin } from '../plugins/wiki/wikiLinkSuggest';
-import { useWikiSuggest } from '../plugins/wiki/wikiSuggestState';
+} from '../plugins/images/image-services';
+import { processingViewPlugin } from '../plugins/processing/processing-view';
+import { assistantDiffPlugin } from '../plugins/review/view/assistant-diff';
+import { setTaskToggleEnabled } from '../plugins/tasks/task-access';
+import '../plugins/transcript/workspace-quality';
+import { registerTypingHome } from '../plugins/typing/kept-typing';
+import { keepTypingInNewNote } from '../plugins/typing/typing-home';
+import { setWikiSuggestEnabled, wikiSuggestPlugin } from '../plugins/wiki/wiki-link-suggest';
+import { useWikiSuggest } from '../plugins/wiki/wiki-suggest-state';
 import { InlineToolbar } from '../toolbar/InlineToolbar';
 import type { PageActions } from '../toolbar/PageButtons';
 // This and `session-handle` are at hand here: only a slow phone reads them after the first text.

@@ -3,7 +3,7 @@
  * editor writes it before anybody edits, so until the host has taken it the note can only be read.
  */
 import { reportError } from '@/foundation/failures/report-error';
-import { OFFICE_NOTE_MARKER } from '../schema/officeAnchor';
+import { OFFICE_NOTE_MARKER } from '../schema/office-anchor';
 
 export interface OfficeProjectionBaseline {
   /** Of the document that the note was made from. */

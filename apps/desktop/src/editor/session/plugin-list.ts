@@ -34,59 +34,59 @@ import { markdownConventions } from '../markdown/conventions';
 import { imageParagraphsTransform } from '../markdown/image-paragraphs';
 import { markRunPass } from '../markdown/mark-runs';
 import { sourceMarkdownPlugin } from '../markdown/source-markdown-plugin';
-import { attachmentViewPlugin } from '../plugins/attachments/attachmentView';
-import { ghostStatePlugin } from '../plugins/autocomplete/ghostTextState';
-import { calloutViewPlugin } from '../plugins/callout/calloutView';
-import { largePastePlugin } from '../plugins/clipboard/largePaste';
-import { codeBlockHighlightPlugin } from '../plugins/code/codeBlockHighlight';
-import { codeBlockRule } from '../plugins/code/codeBlockRule';
-import { drawingAnchorPlugin } from '../plugins/drawing/drawingAnchor';
-import { headingFoldPlugin } from '../plugins/fold/headingFold';
-import { formatCommandsPlugin } from '../plugins/formats/formatCommands';
-import { formatInputRules } from '../plugins/formats/formatInputRules';
-import { formatStatePlugin } from '../plugins/formats/formatState';
-import { spoilerRevealPlugin } from '../plugins/formats/spoilerReveal';
-import { imageBlockPlugin } from '../plugins/images/imageBlock';
-import { imageViewPlugin } from '../plugins/images/imageView';
-import { lazyBlocksPlugin } from '../plugins/lazy/lazyBlocks';
-import { itemMarkerRule } from '../plugins/lists/itemMarkerRule';
-import { officeAnchorIntegrityPlugin, officePastePlugin } from '../plugins/office/officeAnchorIntegrity';
-import { primaryPasteGuardPlugin } from '../plugins/primaryPasteGuard';
-import { caretControlsPlugin } from '../plugins/selection/caretControls';
-import { caretScrollPlugin } from '../plugins/selection/caretScroll';
-import { keptSelectionPlugin } from '../plugins/selection/keptSelection';
-import { multiSelectionPlugin } from '../plugins/selection/multiSelection';
-import { selectAllKeymapPlugin } from '../plugins/selection/selectAllKeymap';
-import { tableUpkeepPlugin } from '../plugins/tables/tableUpkeep';
-import { tableEditingPlugin } from '../plugins/tables/tableEditing';
-import { tableFormulaPlugin } from '../plugins/tables/tableFormula';
-import { tableView } from '../plugins/tables/tableView';
-import { slashMenuPlugin } from '../plugins/slash/slashMenu';
-import { taskInputRule } from '../plugins/tasks/taskInputRule';
-import { taskItemPlugin } from '../plugins/tasks/taskItem';
-import { toggleViewPlugin } from '../plugins/toggle/toggleView';
-import { trailingParagraphPlugin } from '../plugins/trailing/trailingParagraph';
-import { transcriptEditableTailPlugin } from '../plugins/trailing/transcriptEditableTail';
-import { transcriptLinkRulePlugin } from '../plugins/transcript/transcriptLinkRule';
-import { transcriptViewPlugin } from '../plugins/transcript/transcriptView';
-import { dividerRule } from '../plugins/typing/dividerRule';
-import { withoutJoiningKeys } from '../plugins/typing/frameworkKeys';
-import { pausedWordPlugin } from '../plugins/typing/pausedWord';
-import { tabKeyPlugin } from '../plugins/typing/tabKey';
-import { typedRulesPlugin } from '../plugins/typing/typedRules';
-import { blockDirectionPlugin } from '../plugins/upkeep/blockDirection';
-import { markdownConventionMarksPlugin } from '../plugins/upkeep/conventionMarks';
-import { emptyNotePlaceholderPlugin } from '../plugins/upkeep/emptyNotePlaceholder';
-import { hardbreakClearMarksPlugin } from '../plugins/upkeep/hardbreakClearMarks';
-import { headingIdsPlugin } from '../plugins/upkeep/headingIds';
-import { listOrderSyncPlugin } from '../plugins/upkeep/listOrderSync';
-import { usageMomentsPlugin } from '../plugins/upkeep/usageMoments';
-import { wikiLinkPlugin } from '../plugins/wiki/wikiLink';
-import { alignedParagraphSchema, blockAlignTransform } from '../schema/blockLayout';
-import { calloutMarkdown } from '../schema/calloutBlock';
-import { collapsibleHeadingSchema, headingCollapsedTransform } from '../schema/collapsibleHeading';
+import { attachmentViewPlugin } from '../plugins/attachments/attachment-view';
+import { ghostStatePlugin } from '../plugins/autocomplete/ghost-text-state';
+import { calloutViewPlugin } from '../plugins/callout/callout-view';
+import { largePastePlugin } from '../plugins/clipboard/large-paste';
+import { codeBlockHighlightPlugin } from '../plugins/code/code-block-highlight';
+import { codeBlockRule } from '../plugins/code/code-block-rule';
+import { drawingAnchorPlugin } from '../plugins/drawing/drawing-anchor';
+import { headingFoldPlugin } from '../plugins/fold/heading-fold';
+import { formatCommandsPlugin } from '../plugins/formats/format-commands';
+import { formatInputRules } from '../plugins/formats/format-input-rules';
+import { formatStatePlugin } from '../plugins/formats/format-state';
+import { spoilerRevealPlugin } from '../plugins/formats/spoiler-reveal';
+import { imageBlockPlugin } from '../plugins/images/image-block';
+import { imageViewPlugin } from '../plugins/images/image-view';
+import { lazyBlocksPlugin } from '../plugins/lazy/lazy-blocks';
+import { itemMarkerRule } from '../plugins/lists/item-marker-rule';
+import { officeAnchorIntegrityPlugin, officePastePlugin } from '../plugins/office/office-anchor-integrity';
+import { primaryPasteGuardPlugin } from '../plugins/primary-paste-guard';
+import { caretControlsPlugin } from '../plugins/selection/caret-controls';
+import { caretScrollPlugin } from '../plugins/selection/caret-scroll';
+import { keptSelectionPlugin } from '../plugins/selection/kept-selection';
+import { multiSelectionPlugin } from '../plugins/selection/multi-selection';
+import { selectAllKeymapPlugin } from '../plugins/selection/select-all-keymap';
+import { tableUpkeepPlugin } from '../plugins/tables/table-upkeep';
+import { tableEditingPlugin } from '../plugins/tables/table-editing';
+import { tableFormulaPlugin } from '../plugins/tables/table-formula';
+import { tableView } from '../plugins/tables/table-view';
+import { slashMenuPlugin } from '../plugins/slash/slash-menu';
+import { taskInputRule } from '../plugins/tasks/task-input-rule';
+import { taskItemPlugin } from '../plugins/tasks/task-item';
+import { toggleViewPlugin } from '../plugins/toggle/toggle-view';
+import { trailingParagraphPlugin } from '../plugins/trailing/trailing-paragraph';
+import { transcriptEditableTailPlugin } from '../plugins/trailing/transcript-editable-tail';
+import { transcriptLinkRulePlugin } from '../plugins/transcript/transcript-link-rule';
+import { transcriptViewPlugin } from '../plugins/transcript/transcript-view';
+import { dividerRule } from '../plugins/typing/divider-rule';
+import { withoutJoiningKeys } from '../plugins/typing/framework-keys';
+import { pausedWordPlugin } from '../plugins/typing/paused-word';
+import { tabKeyPlugin } from '../plugins/typing/tab-key';
+import { typedRulesPlugin } from '../plugins/typing/typed-rules';
+import { blockDirectionPlugin } from '../plugins/upkeep/block-direction';
+import { markdownConventionMarksPlugin } from '../plugins/upkeep/convention-marks';
+import { emptyNotePlaceholderPlugin } from '../plugins/upkeep/empty-note-placeholder';
+import { hardbreakClearMarksPlugin } from '../plugins/upkeep/hardbreak-clear-marks';
+import { headingIdsPlugin } from '../plugins/upkeep/heading-ids';
+import { listOrderSyncPlugin } from '../plugins/upkeep/list-order-sync';
+import { usageMomentsPlugin } from '../plugins/upkeep/usage-moments';
+import { wikiLinkPlugin } from '../plugins/wiki/wiki-link';
+import { alignedParagraphSchema, blockAlignTransform } from '../schema/block-layout';
+import { calloutMarkdown } from '../schema/callout-block';
+import { collapsibleHeadingSchema, headingCollapsedTransform } from '../schema/collapsible-heading';
 import { noteHardbreakSchema } from '../schema/hardbreak';
-import { imageInputRule, noteImageSchema } from '../schema/imageSchema';
+import { imageInputRule, noteImageSchema } from '../schema/image-schema';
 import {
   escapeTextWithAngle,
   fontFamilySchema,
@@ -100,23 +100,23 @@ import {
   superscriptSchema,
   textColorSchema,
   underlineSchema,
-} from '../schema/inlineHtml';
-import { inlineHtmlTransform } from '../schema/inlineHtmlReader';
+} from '../schema/inline-html';
+import { inlineHtmlTransform } from '../schema/inline-html-reader';
 import { forceBracketLinks, linkEscapesTransform, withSafeLinkMark } from '../schema/links';
 import { blankLinesInItems, noteListItemSchema, noteOrderedListSchema } from '../schema/lists';
-import { escapedMarkdownConventionMark, markdownConventionMark } from '../schema/markdownConvention';
-import { noteDocumentSchema } from '../schema/noteDocument';
-import { officeAnchorSchemas, officeAnchorTransform } from '../schema/officeAnchor';
-import { cellBreaksTransform } from '../schema/office-table/cellMarkdown';
-import { officeTablesTransform } from '../schema/office-table/tableFromHtml';
-import { storedBlockSchemas, storedHtmlReader } from '../schema/storedHtmlBlocks';
+import { escapedMarkdownConventionMark, markdownConventionMark } from '../schema/markdown-convention';
+import { noteDocumentSchema } from '../schema/note-document';
+import { officeAnchorSchemas, officeAnchorTransform } from '../schema/office-anchor';
+import { cellBreaksTransform } from '../schema/office-table/cell-markdown';
+import { officeTablesTransform } from '../schema/office-table/table-from-html';
+import { storedBlockSchemas, storedHtmlReader } from '../schema/stored-html-blocks';
 import {
   noteTableCellSchema,
   noteTableHeaderRowSchema,
   noteTableHeaderSchema,
   noteTableSchema,
 } from '../schema/tables';
-import { wikiLinkNode } from '../schema/wikiLink';
+import { wikiLinkNode } from '../schema/wiki-link';
 import { latePlugin } from './late-plugins';
 
 /** What a plugin needs of the one editor that it serves. */

@@ -11,7 +11,7 @@ import { editorDocumentJson, editorDocumentOf } from '../journal/document-json';
 import { appendPieces, cutNote, readPiece } from '../markdown/note-pieces';
 import { joinSourceRecords, type ReadPiece } from '../markdown/source-record';
 import { frameDrawn } from '../document/frame-drawn';
-import { OFFICE_NOTE_MARKER } from '../schema/officeAnchor';
+import { OFFICE_NOTE_MARKER } from '../schema/office-anchor';
 
 export interface SplitBody {
   /** What the editor opens with. */

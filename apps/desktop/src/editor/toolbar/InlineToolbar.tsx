@@ -9,9 +9,9 @@ import { indexInRowAfterKey } from '@/ui/focus';
 import type { EditorFormatState } from '../document/selected-formats';
 import { useEditor } from '../menus/editor-context';
 import { useT } from '../menus/use-menu-texts';
-import { getFormatState, subscribeFormatState } from '../plugins/formats/formatState';
-import { useHostInserts } from '../plugins/hostInserts';
-import { openSlashMenuFromButton } from '../plugins/slash/slashMenu';
+import { getFormatState, subscribeFormatState } from '../plugins/formats/format-state';
+import { useHostInserts } from '../plugins/host-inserts';
+import { openSlashMenuFromButton } from '../plugins/slash/slash-menu';
 import { BlockTypeMenu } from './BlockTypeMenu';
 import { ColorControl } from './ColorControl';
 import {

@@ -2,7 +2,7 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useEditor } from '../menus/editor-context';
 import { useT } from '../menus/use-menu-texts';
-import { EDITOR_OPEN_LINK_EVENT } from '../plugins/formats/linkKeymap';
+import { EDITOR_OPEN_LINK_EVENT } from '../plugins/formats/link-keymap';
 import { LinkPopover } from './LinkPopover';
 import { ToolbarButton } from './ToolbarButton';
 

@@ -5,12 +5,12 @@
 import type { DrawingQueueEntry, DrawingScene } from '@host-shared/drawing';
 import { DrawingError, drawingError } from '@/text/images/drawing-error';
 import { embedImageFile } from '@/text/images/embed-image-file';
-import { imageStorageOf } from '../images/imageServices';
+import { imageStorageOf } from '../images/image-services';
 import type { DrawingContext } from './drawing-context';
 import { exportDrawingPng } from './drawing-engine';
 import type { DrawingJournal } from './drawing-journal';
 import { drawingDigest, fetchDrawingSource } from './drawing-source';
-import { drawingAnchorOf, imagePositions, insertDrawingImage, setDrawingAnchor } from './drawingAnchor';
+import { drawingAnchorOf, imagePositions, insertDrawingImage, setDrawingAnchor } from './drawing-anchor';
 
 type StoredEntry = DrawingQueueEntry & { readonly source: string };
 

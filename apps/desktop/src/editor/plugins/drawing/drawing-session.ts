@@ -20,7 +20,7 @@ import {
 import { type DrawingHistory, historyOf, isSameElement, moveInHistory, pushScene } from './drawing-history';
 import { callDrawingStore, DrawingJournal, findDrawingSession } from './drawing-journal';
 import { ANNOTATED_TYPES, drawingDigest, fetchDrawingSource } from './drawing-source';
-import { type DrawingAnchor, setDrawingAnchor } from './drawingAnchor';
+import { type DrawingAnchor, setDrawingAnchor } from './drawing-anchor';
 
 export interface DrawingSession {
   /** Null until the drawing is open. */

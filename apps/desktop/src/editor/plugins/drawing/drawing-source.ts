@@ -4,7 +4,7 @@ import { drawingError } from '@/text/images/drawing-error';
 import { loadImageElement } from '@/text/images/load-image-source';
 import { decodeDataEmbed } from '@/workspace/vault/data-embed';
 import { createVaultImageResolver } from '@/workspace/vault/image-resolver';
-import { resolveImageDisplaySrc } from '../images/imageServices';
+import { resolveImageDisplaySrc } from '../images/image-services';
 import type { DrawingContext } from './drawing-context';
 
 export { sha256Hex as drawingDigest } from '@quenvarlis/api-client';

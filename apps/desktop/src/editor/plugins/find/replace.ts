@@ -1,9 +1,9 @@
 /** Replaces what the find bar found: the current match, or all of them. Undo takes each press back by itself. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { applyAsOwnStep } from '../../document/changes';
-import { findStateOf, revealCurrentMatch, withFindChange } from './findState';
+import { findStateOf, revealCurrentMatch, withFindChange } from './find-state';
 import { allMatches, matchAt } from './matches';
-import { replaceMatches } from './replaceMatches';
+import { replaceMatches } from './replace-matches';
 
 export function replaceCurrentMatch(view: EditorView, replacement: string): void {
   const { query, matches, currentIndex } = findStateOf(view.state);

@@ -9,7 +9,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import { reportError } from '@/foundation/failures/report-error';
 import { docPosAtSegmentOffset, segmentOffsetAtDocPos } from '@/text/note-text/text-segments';
-import { COMPOSITION_CHECK_MS } from '../upkeepPlugin';
+import { COMPOSITION_CHECK_MS } from '../upkeep-plugin';
 import { isFormatOnly } from './landing/apply-hunks';
 import { decide, endReview } from './decisions';
 import { dispatchReview } from './landing/land-change';

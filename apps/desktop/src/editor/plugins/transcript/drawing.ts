@@ -1,9 +1,9 @@
 /** What the views of a transcript are made of, beside the text that is edited. */
 import type { IconName } from '@quenvarlis/design-tokens';
 import { showIconInText } from '@/ui/Icon';
-import { isButtonEvent } from '../blockButton';
+import { isButtonEvent } from '../block-button';
 
-export { drawnElement as element } from '../drawnElement';
+export { drawnElement as element } from '../drawn-element';
 
 /** Assistive technology passes it over, and it is no part of the note's text. */
 export function iconElement(name?: IconName): HTMLElement {

@@ -4,12 +4,12 @@
  */
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import { Button } from '@/ui/Button';
-import { saveForNow } from '../../attachments/downloadAttachment';
+import { saveForNow } from '../../attachments/download-attachment';
 import { DrawingCanvas, isInTextEditor } from './DrawingCanvas';
 import type { DrawingContext } from '../drawing-context';
 import { exportDrawingPng } from '../drawing-engine';
 import { publishDrawing } from '../drawing-publish';
-import { setDrawingAnchor } from '../drawingAnchor';
+import { setDrawingAnchor } from '../drawing-anchor';
 import { DrawingFooter } from './DrawingFooter';
 import { DrawingNotice } from './DrawingNotice';
 import { DrawingStatus } from './DrawingStatus';
@@ -17,7 +17,7 @@ import { DrawingToolbar } from './DrawingToolbar';
 import { NoteDrawingLoading } from './NoteDrawingSurface';
 import { ToolButton } from './ToolButton';
 import { useT } from './use-drawing-texts';
-import { useDrawingSession } from './useDrawingSession';
+import { useDrawingSession } from './use-drawing-session';
 import './drawing.css';
 
 export interface DrawingPanelProps {

@@ -3,7 +3,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { canSplit, type Transform } from '@milkdown/kit/prose/transform';
 import { diffWords } from '@/domain/text-diff';
 import type { TextRange } from '@/domain/text-ranges';
-import { withoutConventionMarks } from '../../../schema/markdownConvention';
+import { withoutConventionMarks } from '../../../schema/markdown-convention';
 import type { ReviewInnerChange } from '../review-model';
 
 export function applyTextMinimally(transform: Transform, change: ReviewInnerChange): void {

@@ -3,7 +3,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorState } from '@milkdown/kit/prose/state';
 import { isNode } from '@/text/note-schema/note-types';
 import { paragraphBreaksFromLines } from '@/text/spellcheck/paragraph-breaks';
-import { withoutConventionMarks } from '../../../schema/markdownConvention';
+import { withoutConventionMarks } from '../../../schema/markdown-convention';
 import { REVIEW_KEY, type ReviewProposal } from '../review-model';
 
 /** Throws for a text that the editor can't take. */

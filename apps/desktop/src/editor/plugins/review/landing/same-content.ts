@@ -3,7 +3,7 @@ import { Fragment, type Mark, type Node, type Slice } from '@milkdown/kit/prose/
 import { isMark } from '@/text/note-schema/note-types';
 import { sameAttrsIgnoringFold } from '../../../document/changed-ranges';
 import { isTypingArea } from '../../../markdown/empty-lines';
-import { withoutConventionMarks } from '../../../schema/markdownConvention';
+import { withoutConventionMarks } from '../../../schema/markdown-convention';
 
 export function sameSlice(a: Slice, b: Slice): boolean {
   return a.openStart === b.openStart && a.openEnd === b.openEnd && sameContent(a.content, b.content);

@@ -3,7 +3,7 @@
  * and brings what the panel speaks of into view, with a flash. Both are set for the page and hold until the review is over.
  */
 import { findScrollContainer } from '../../../scroll/editor-caret-scroll';
-import { STORED_SRC_ATTR } from '../view/renderedText';
+import { STORED_SRC_ATTR } from '../view/rendered-text';
 import { reviewCleared } from '../review-events';
 import { comparedText, type ComparedText, matchesNeedle, needlesOf } from './needles';
 import { firstConnectedDocumentPreview, resultOf } from './preview-registry';

@@ -4,8 +4,8 @@
  */
 import type { TextRange } from '@/domain/text-ranges';
 import { joinTextAndImageMarkdown } from '../../../markdown/image-markdown';
-import { hasCommandModifier } from '../../selection/multiSelection';
-import { renderedImageMarkdown } from '../view/renderedText';
+import { hasCommandModifier } from '../../selection/multi-selection';
+import { renderedImageMarkdown } from '../view/rendered-text';
 import { reviewEvent } from '../review-events';
 import { textNodes, unwrap, wrapText } from './marked-text';
 

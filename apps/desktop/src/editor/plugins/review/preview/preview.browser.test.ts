@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { STORED_SRC_ATTR } from '../view/renderedText';
+import { STORED_SRC_ATTR } from '../view/rendered-text';
 import { refreshDocumentPreview, setPreviewFocus, setRearrangeSections } from './preview-focus';
 import { registerDocumentPreview } from './preview-registry';
 import { installKeptSelectionHandlers, keptSelectionText } from './preview-selection';

@@ -1,0 +1,33 @@
+/** Puts what was pasted in place of the selection, as a step that undo takes back alone. */
+import { isTextOnlySlice } from '@milkdown/kit/prose';
+import type { Slice } from '@milkdown/kit/prose/model';
+import { Selection, type Transaction } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { foldedRanges, foldHolds } from '@/text/heading-fold/ranges';
+import { applyAsOwnStep } from '../../document/changes';
+import { depthAround } from '../../document/depth-around';
+import { isFoldedToggle } from '../../schema/toggle-block';
+import { appendParagraph } from '../trailing/trailing-paragraph';
+
+export function insertPastedSlice(view: EditorView, slice: Slice): void {
+  applyAsOwnStep(view, ({ tr }) => {
+    // Mere words take on the formats around them.
+    const words = isTextOnlySlice(slice);
+    const pasted = words ? tr.replaceSelectionWith(words, true) : withVisibleCaret(tr.replaceSelection(slice));
+    return pasted.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste');
+  });
+}
+
+/** A fold that was pasted last stays closed: the caret, which would open it, goes behind it. */
+export function withVisibleCaret(tr: Transaction): Transaction {
+  const { doc, selection } = tr;
+  const { $head } = selection;
+  const toggle = depthAround($head, isFoldedToggle);
+  const isInToggle = toggle > 0 && $head.index(toggle) > 0;
+  const fold = foldedRanges(doc).find((range) => foldHolds(range, selection));
+  const end = fold?.to ?? (isInToggle ? $head.after(toggle) : null);
+  if (end === null) return tr;
+  if (!Selection.findFrom(doc.resolve(end), 1, true)) appendParagraph(tr);
+  const behind = Selection.findFrom(tr.doc.resolve(end), 1, true);
+  return behind ? withVisibleCaret(tr.setSelection(behind)) : tr;
+}

@@ -1,0 +1,58 @@
+/** Whoever corrects an address in the text means where it leads, too. A link with words of its own keeps its address. */
+import type { Mark, Node } from '@milkdown/kit/prose/model';
+import { PluginKey } from '@milkdown/kit/prose/state';
+import { Mapping } from '@milkdown/kit/prose/transform';
+import { $prose } from '@milkdown/kit/utils';
+import type { TextRange } from '@/domain/text-ranges';
+import { stepsStayInTextblocks } from '../../document/changed-ranges';
+import { markOf } from '../../document/selected-formats';
+import { isAutolink } from '../../markdown/conventions';
+import { isPlainEdit, originOf } from '../upkeep/edit-origin';
+import { upkeepPlugin } from '../upkeep-plugin';
+
+const KEY = new PluginKey('qv-corrected-address');
+
+export const correctedAddressPlugin = $prose(() =>
+  upkeepPlugin(KEY, ({ ranges, transactions, state: { doc, tr } }) => {
+    const [first] = transactions;
+    const edits = transactions.filter((change) => originOf(change) === change);
+    const isCorrection = edits.every((change) => isPlainEdit(change) && stepsStayInTextblocks(change));
+    if (!first || edits.length === 0 || !isCorrection) return null;
+    const back = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert();
+    for (const { from } of ranges) {
+      const links = linksAround(doc, from);
+      const before = links.length > 0 ? linksAround(first.before, back.map(from, -1)) : [];
+      for (const { link, text, ...range } of links) {
+        const same = before.filter((other) => other.link.eq(link));
+        const shown = same.find((other) => isAutolink(link.attrs['href'], other.text));
+        if (!shown || same.some((other) => other.text === text)) continue;
+        const href = String(link.attrs['href']).slice(0, -shown.text.length) + text;
+        if (ADDRESS.test(href)) tr.addMark(range.from, range.to, link.type.create({ ...link.attrs, href }));
+      }
+    }
+    return tr;
+  }),
+);
+
+const ADDRESS = /^(?:https?:\/\/[^\s/]\S*|mailto:[^\s@]+@[^\s@]+)$/i;
+
+interface ShownLink extends TextRange {
+  readonly link: Mark;
+  readonly text: string;
+}
+
+/** The links of the textblock in which a place lies. */
+function linksAround(doc: Node, place: number): readonly ShownLink[] {
+  const $place = doc.resolve(place);
+  const links: ShownLink[] = [];
+  $place.parent.forEach(({ marks, text = '', nodeSize }, offset) => {
+    const link = markOf(marks, 'link');
+    if (!link) return;
+    const from = $place.start() + offset;
+    // Other formats cut it into pieces.
+    const last = links.at(-1);
+    const begun = last?.to === from && last.link.eq(link) ? links.pop() : undefined;
+    links.push({ link, from: begun?.from ?? from, to: from + nodeSize, text: (begun?.text ?? '') + text });
+  });
+  return links;
+}

@@ -1,0 +1,61 @@
+/** Long notes, and long blocks in them, lay out and paint only what is near the screen. */
+import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
+import { type BlockRuns, gatherRuns } from './block-runs';
+
+/** Fewer blocks are laid out as fast as they are. */
+const LONG_NOTE_BLOCKS = 100;
+
+/** Of the note itself, and of the blocks in it that are long themselves. */
+const runsOf = new WeakMap<EditorView, Set<BlockRuns>>();
+
+export const lazyBlocksPlugin = $prose(
+  () =>
+    new Plugin({
+      key: new PluginKey('qv-lazy-blocks'),
+      view: (view) => {
+        const { dom } = view;
+        let isLong = false;
+        const update = () => {
+          if (!isLong && dom.childElementCount >= LONG_NOTE_BLOCKS) {
+            isLong = true;
+            keepLazy(view, gatherRuns(dom));
+          }
+          for (const runs of runsOf.get(view) ?? []) runs.update();
+        };
+        update();
+        const stopPreparing = prepareSelection(view, () => {
+          for (const runs of runsOf.get(view) ?? []) runs.gatherChanged();
+        });
+        const destroy = () => {
+          stopPreparing();
+          for (const runs of runsOf.get(view) ?? []) runs.stop();
+        };
+        return { update, destroy };
+      },
+    }),
+);
+
+/** Keeps these runs in step with the note and its selection. Answers how to end that. */
+export function keepLazy(view: EditorView, runs: BlockRuns): () => void {
+  const all = runsOf.get(view) ?? new Set();
+  runsOf.set(view, all.add(runs));
+  return () => {
+    runs.stop();
+    all.delete(runs);
+  };
+}
+
+/**
+ * Calls `prepare` after the blocks changed and before the caret moves: there the view asks whether it has the focus. The
+ * browser takes long to put a caret into blocks that no run shows yet. Answers how to stop it.
+ */
+function prepareSelection(view: EditorView, prepare: () => void): () => void {
+  const { hasFocus } = view;
+  view.hasFocus = () => {
+    prepare();
+    return hasFocus.call(view);
+  };
+  return () => void (view.hasFocus = hasFocus);
+}

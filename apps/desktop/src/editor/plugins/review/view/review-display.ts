@@ -1,0 +1,78 @@
+/** What the review's plugin shows around its state: the drawing, the keys, and where the focus is while the note is hidden. */
+import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
+import type { EditorProps, EditorView } from '@milkdown/kit/prose/view';
+import { clearReview } from '../landing/apply-review';
+import { drawReview, keepDrawing } from './assistant-diff-view';
+import { isEditBesideHunks } from '../landing/edit-beside';
+import { type AssistantDiffState, pendingReviewCount, reviewStateOf } from '../review-model';
+import { refreshAcceptButtons, toNextDecision } from './review-controls';
+import { keepShape } from '../summary/review-shape';
+import { buildReviewSummary } from '../summary/review-summary';
+import { publishSummary, withdrawSummary } from '../summary/published-summary';
+
+export const reviewProps: EditorProps = {
+  decorations: drawReview,
+  handleKeyDown: (view, { key, shiftKey }) => {
+    if (pendingReviewCount(view.state) === 0) return false;
+    if (key === 'Tab') return !shiftKey && isInPlainLine(view.state) && toNextDecision(view);
+    if (key !== 'Escape') return false;
+    clearReview(view, { explicit: true });
+    return true;
+  },
+  handleDOMEvents: {
+    focus: (view) => {
+      leaveHiddenNote(view);
+      return false;
+    },
+  },
+};
+
+/** Called with each edit, so that what is shown for many changes isn't worked out anew for a key beside them. */
+export function keepShown(transaction: Transaction, before: AssistantDiffState, now: AssistantDiffState): void {
+  if (before.hunks.length === 0 || before.hunks.length !== now.hunks.length) return;
+  if (!isEditBesideHunks(transaction, now.hunks)) return;
+  keepDrawing(transaction, before, now);
+  keepShape(before.hunks, now.hunks);
+}
+
+interface ShownReview {
+  update(before: EditorState): void;
+  destroy(): void;
+}
+
+/** Keeps in step with the review what is no drawing: its summary, its buttons, and where the focus is. */
+export function showReview(view: EditorView): ShownReview {
+  let wasEditable = view.editable;
+  let hadPreview = false;
+  return {
+    update: (before) => {
+      if (view.editable !== wasEditable) refreshAcceptButtons(view);
+      wasEditable = view.editable;
+      const [state, last] = [reviewStateOf(view.state), reviewStateOf(before)];
+      if (!state || (state === last && (state.hunks.length === 0 || view.state.doc === before.doc))) return;
+      publishSummary(view, buildReviewSummary(state, view.state.doc));
+      const hasPreview = previewIn(view) !== null;
+      if (hasPreview) leaveHiddenNote(view);
+      // The element that had the focus is gone.
+      else if (hadPreview && document.activeElement === document.body) view.focus();
+      hadPreview = hasPreview;
+    },
+    destroy: () => withdrawSummary(view),
+  };
+}
+
+/** In lists, tables and code the key has another meaning. */
+function isInPlainLine({ selection: { $from } }: EditorState): boolean {
+  return $from.depth === 1 && !$from.parent.type.spec.code;
+}
+
+/** What is typed would change a text that nobody sees. */
+function leaveHiddenNote(view: EditorView): void {
+  if (view.hasFocus()) previewIn(view)?.focus({ preventScroll: true });
+}
+
+/** It stands before everything else. */
+function previewIn({ dom }: EditorView): HTMLElement | null {
+  const first = dom.firstElementChild;
+  return first instanceof HTMLElement && first.matches('.qv-diff-document-preview') ? first : null;
+}

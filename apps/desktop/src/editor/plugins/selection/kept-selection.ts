@@ -1,0 +1,80 @@
+/**
+ * Keeps a selection in sight. The browser stops painting it when the editor loses the focus, and it paints neither the
+ * other stretches of a selection nor images inside one.
+ */
+import type { Node } from '@milkdown/kit/prose/model';
+import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
+import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
+import type { TextRange } from '@/domain/text-ranges';
+import { isNode } from '@/text/note-schema/note-types';
+import { getMultiSelectionRanges } from './multi-selection';
+
+const KEY = new PluginKey<DecorationSet>('qv-kept-selection');
+
+export const keptSelectionPlugin = $prose(
+  () =>
+    new Plugin<DecorationSet>({
+      key: KEY,
+      state: {
+        init: () => DecorationSet.empty,
+        apply: (transaction, kept) => {
+          const { doc, mapping, selection } = transaction;
+          const wanted: 'keep' | 'clear' | undefined = transaction.getMeta(KEY);
+          if (wanted === 'clear' || (wanted === 'keep' && selection.empty)) return DecorationSet.empty;
+          if (wanted === 'keep') return DecorationSet.create(doc, [markText(selection)]);
+          return transaction.docChanged ? kept.map(mapping, doc) : kept;
+        },
+      },
+      props: {
+        decorations: drawSelection,
+        handleDOMEvents: {
+          blur: (view) => {
+            if (!view.state.selection.empty) requestAnimationFrame(() => keepUnlessBack(view));
+            return false;
+          },
+          focus: (view) => {
+            if (isKept(view.state)) tell(view, 'clear');
+            return false;
+          },
+        },
+      },
+    }),
+);
+
+/** After a click on one of the editor's controls the focus is back by then. */
+function keepUnlessBack(view: EditorView): void {
+  if (!view.isDestroyed && !view.hasFocus() && !view.state.selection.empty) tell(view, 'keep');
+}
+
+function tell(view: EditorView, wanted: 'keep' | 'clear'): void {
+  view.dispatch(view.state.tr.setMeta(KEY, wanted).setMeta('addToHistory', false));
+}
+
+function isKept(state: EditorState): boolean {
+  return KEY.getState(state) !== DecorationSet.empty;
+}
+
+function drawSelection(state: EditorState): DecorationSet | undefined {
+  const { doc, selection } = state;
+  const others = getMultiSelectionRanges(state);
+  const marks = others.flatMap((range) => [markText(range), ...markImages(doc, range)]);
+  if (!selection.empty) marks.push(...markImages(doc, selection));
+  const kept = KEY.getState(state);
+  return marks.length > 0 ? kept?.add(doc, marks) : kept;
+}
+
+function markText({ from, to }: TextRange): Decoration {
+  return Decoration.inline(from, to, { class: 'qv-kept-selection' });
+}
+
+function markImages(doc: Node, { from, to }: TextRange): Decoration[] {
+  const marks: Decoration[] = [];
+  doc.nodesBetween(from, to, (node, position) => {
+    if (!isNode(node, 'image')) return;
+    marks.push(
+      Decoration.node(position, position + node.nodeSize, { class: 'qv-kept-selection-block' }, { keptImage: true }),
+    );
+  });
+  return marks;
+}

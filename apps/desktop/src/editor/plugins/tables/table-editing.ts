@@ -1,0 +1,82 @@
+/**
+ * The framework's tables, but text can be selected over their border, too, what is typed over several cells leaves each in
+ * its place, and rows that end early are filled at their end.
+ */
+import type { MilkdownPlugin } from '@milkdown/kit/ctx';
+import { tableKeymap } from '@milkdown/kit/preset/gfm';
+import { type EditorState, Plugin, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { fixTables, tableEditing, TableMap } from '@milkdown/kit/prose/tables';
+import { AttrStep, StepMap } from '@milkdown/kit/prose/transform';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
+import { changedRangesOfTransactions } from '../../document/changed-ranges';
+import { emptyCell } from '../../schema/tables';
+import { handleTableKeys } from './table-keys';
+import { tablesInRanges } from './tables-in-ranges';
+import { crossesTableBorder, isTextAcrossCells, TextAcrossCells } from './text-across-cells';
+
+const editingPlugin = $prose(() => {
+  const framework = tableEditing({ allowTableNodeSelection: true });
+  const { props = {}, appendTransaction } = framework.spec;
+  return new Plugin({
+    ...framework.spec,
+    props: {
+      ...props,
+      handleKeyDown: (view, event) => {
+        if (view.composing) return false;
+        return (
+          handleTableKeys(view, event) || (isForCells(view, event) && props.handleKeyDown?.call(framework, view, event))
+        );
+      },
+    },
+    appendTransaction: (transactions, before, state) => {
+      // The framework would compare all blocks of the note with those before.
+      if (transactions.every(isFormatAlone)) return null;
+      const filled = fillShortRows(transactions, state);
+      if (filled) return filled;
+      const { selection } = state;
+      // The framework would take such a selection back into one cell.
+      const repaired = crossesTableBorder(selection)
+        ? fixTables(state, before)
+        : appendTransaction?.call(framework, transactions, before, state);
+      if (repaired || !isTextAcrossCells(selection) || selection instanceof TextAcrossCells) return repaired;
+      return state.tr.setSelection(new TextAcrossCells(selection.$anchor, selection.$head));
+    },
+  });
+});
+
+/** With the framework's own key, Enter would leave the table. */
+const withoutFrameworkExit: MilkdownPlugin = (ctx) => {
+  ctx.update(tableKeymap.key, (keys) => ({ ...keys, ExitTable: { shortcuts: [] } }));
+  return () => {};
+};
+
+export const tableEditingPlugin = [withoutFrameworkExit, editingPlugin];
+
+/** With Shift the framework would select cells, although the selection began elsewhere. */
+function isForCells({ state: { selection } }: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
+  if (!key.startsWith('Arrow') || !(selection instanceof TextSelection) || selection.empty) return true;
+  return shiftKey && !isTextAcrossCells(selection);
+}
+
+function isFormatAlone({ selectionSet, steps }: Transaction): boolean {
+  const isFormat = steps.every((step) => step.getMap() === StepMap.empty && !(step instanceof AttrStep));
+  return isFormat && steps.length > 0 && !selectionSet;
+}
+
+/** Rows that Markdown gave are full already; those of other pages may not be. */
+function fillShortRows(transactions: readonly Transaction[], { doc, tr }: EditorState): Transaction | null {
+  for (const { node: table, position } of tablesInRanges(doc, changedRangesOfTransactions(transactions, doc))) {
+    const missing = new Map<number, number>();
+    for (const problem of TableMap.get(table).problems ?? []) {
+      if (problem.type === 'missing') missing.set(problem.row, problem.n);
+    }
+    if (missing.size === 0) continue;
+    table.forEach((row, offset, index) => {
+      const end = tr.mapping.map(position + offset + row.nodeSize);
+      const cells = Array.from({ length: missing.get(index) ?? 0 }, () => emptyCell(row));
+      if (cells.length > 0) tr.insert(end, cells);
+    });
+  }
+  return tr.docChanged ? tr : null;
+}
