@@ -8,8 +8,8 @@ import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url'
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { draftKeyOf, draftKeyPrefix } from '@/workspace/entities/drafts/draft-key';
 import type { EntityDraftRecord } from '@/workspace/entities/drafts/draft-record';
-import { retryEntityDrafts } from '@/workspace/entities/drafts/entity-desired-state';
-import { listDraftKeys, readDraftRecord } from '@/workspace/entities/drafts/entity-desired-storage';
+import { retryEntityDrafts } from '@/workspace/entities/drafts/draft-state';
+import { listDraftKeys, readDraftRecord } from '@/workspace/entities/drafts/draft-storage';
 import type { Sitting, WalkedFields, WalkedKind } from './walked-kind';
 
 const KINDS: Readonly<Record<string, () => Promise<WalkedKind>>> = {

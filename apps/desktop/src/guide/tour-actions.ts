@@ -4,7 +4,7 @@ import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { textToHtmlParagraphs } from '@/text/note-text/text-to-html';
-import { isEntityGone } from '@/workspace/entities/drafts/entity-gone-copy';
+import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';

@@ -2,6 +2,7 @@
  * The note editor as a screen shows it. In its frame a link to a place of the workspace doesn't lead away at once: a click shows a
  * button that opens the place, and with Ctrl or Cmd it opens without asking.
  */
+import { hasCommandModifier } from '@/foundation/shortcuts/bindings';
 import {
   parseInternalReference,
   type InternalReference,
@@ -43,7 +44,7 @@ export function EditorFrame({ onContextMenu, onOpenInternalReference, originVaul
     const link = linkedReference(event.target);
     if (!link) return;
     event.preventDefault();
-    if (event.ctrlKey || event.metaKey) void open(link);
+    if (hasCommandModifier(event)) void open(link);
     else setShown(link);
   };
   const onKeyDown = (event: KeyboardEvent) => {

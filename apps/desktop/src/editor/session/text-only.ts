@@ -16,7 +16,7 @@ import { EXTERNAL_SYNC_META, TRANSIENT_ANCHOR_META } from '@/domain/transaction-
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { applyAtCaret } from '../document/changes';
 import { type NoteFormat, noteFormatOf } from '../document/note-format';
-import { originOf } from '../plugins/upkeep/edit-origin';
+import { originOf } from '../document/edit-origin';
 
 /** `isTextOnly` is the wish of the screen, whatever the file could hold. */
 export function noteFormatFor(extension: string | undefined, isTextOnly: boolean): NoteFormat {

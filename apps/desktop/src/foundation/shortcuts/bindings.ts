@@ -85,6 +85,11 @@ export function hasModifier({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEven
   return altKey || ctrlKey || metaKey || shiftKey;
 }
 
+/** Ctrl or Cmd: the one that the person's system uses for commands, and the other one, too. */
+export function hasCommandModifier({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): boolean {
+  return ctrlKey || metaKey;
+}
+
 export function matchesAnyShortcut(
   event: KeyPress,
   bindings: readonly string[],

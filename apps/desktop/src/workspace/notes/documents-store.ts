@@ -7,7 +7,7 @@ import { followAccount } from '@/foundation/account/account-action';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { isCancellation } from '@/foundation/failures/abort';
 import { countUsageEvent, countUsageEventThrottled } from '@/foundation/cloud/product-analytics';
-import { isEntityGone, registerKeptNotes } from '../entities/drafts/entity-gone-copy';
+import { isEntityGone, registerKeptNotes } from '../entities/drafts/draft-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
 import { holdFoldersDuring } from '../folders/folder-edits';
 import { isLocalFolderId } from '../folders/folder-ids';

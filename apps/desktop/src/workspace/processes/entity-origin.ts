@@ -12,7 +12,7 @@ import { trimmedText } from '@/domain/unknown-value';
 import { describeError } from '@/foundation/failures/technical-text';
 import { translateNow } from '@/workspace/translate';
 import { useUiStore } from '@/foundation/screens/ui-store';
-import { openNoteOnNotesPage } from '../entities/drafts/entity-gone-copy';
+import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
 import { getAncestorIds } from '../folders/folder-tree';
 import { useFoldersStore } from '../folders/folders-store';
 import { documentsBackend } from '../notes/documents-backend';

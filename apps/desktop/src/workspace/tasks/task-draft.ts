@@ -6,7 +6,7 @@ import type { UnknownRecord } from '@/domain/unknown-value';
 import { toIsoDate } from '@/foundation/cloud/backend/row-values';
 import type { CustomFieldValue } from '../crm/field-configs';
 import type { EntityFields, EntitySnapshot } from '../entities/drafts/draft-record';
-import { flattenEntityMetadata, unflattenEntityMetadata } from '../entities/drafts/entity-desired-state';
+import { flattenEntityMetadata, unflattenEntityMetadata } from '../entities/drafts/draft-state';
 import type { TaskRow } from './task-rows';
 import type { TaskPatch } from './tasks-backend';
 

@@ -2,7 +2,7 @@
 import { fieldsOf, textOrNull, textsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { recordId, rowText, toIsoDate, withoutUndefined } from '@/foundation/cloud/backend/row-values';
-import { withEntityDeletion } from '../entities/drafts/entity-gone-copy';
+import { withEntityDeletion } from '../entities/drafts/draft-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
 import { propertiesBackend } from '../entities/properties-backend';
 import {

@@ -18,7 +18,7 @@ import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unkno
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
-import { keepTextInNewNote } from '../entities/drafts/entity-gone-copy';
+import { keepTextInNewNote } from '../entities/drafts/draft-gone-copy';
 import { isFileNameTooLong, sanitizeFileName } from '../files/file-name';
 import { suggestEditorialPass } from '../notes/cloud-documents';
 import { rememberDocumentIdAlias } from '../notes/document-id-alias';

@@ -7,7 +7,7 @@ import { setAttributes } from '@/text/note-schema/note-types';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 import { depthAround } from '../../document/depth-around';
 import { isCallout } from '../../schema/callout-block';
-import { isPersonsEdit } from '../upkeep/edit-origin';
+import { isPersonsEdit } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
 
 const KEY = new PluginKey('qv-callout-title');

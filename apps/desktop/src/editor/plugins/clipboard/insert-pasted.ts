@@ -7,7 +7,7 @@ import { foldedRanges, foldHolds } from '@/text/heading-fold/ranges';
 import { applyAsOwnStep } from '../../document/changes';
 import { depthAround } from '../../document/depth-around';
 import { isFoldedToggle } from '../../schema/toggle-block';
-import { appendParagraph } from '../trailing/trailing-paragraph';
+import { appendParagraph } from '../../document/append-paragraph';
 
 export function insertPastedSlice(view: EditorView, slice: Slice): void {
   applyAsOwnStep(view, ({ tr }) => {

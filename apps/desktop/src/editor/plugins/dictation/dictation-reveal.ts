@@ -6,7 +6,7 @@ import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown
 import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
-import { originOf } from '../upkeep/edit-origin';
+import { originOf } from '../../document/edit-origin';
 
 interface DictationReveal {
   /** The places of the words, in their order. */

@@ -19,7 +19,7 @@ import {
 } from '@/text/heading-fold/ranges';
 import { updateFoldSizes } from '@/text/heading-fold/sizes';
 import { changedRangesOfTransaction, stepsStayInTextblocks } from '../../document/changed-ranges';
-import { isPersonsEdit } from '../upkeep/edit-origin';
+import { isPersonsEdit } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
 
 export const foldUpkeepPlugin = () =>

@@ -7,7 +7,7 @@ import type { TextRange } from '@/domain/text-ranges';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 import { markOf } from '../../document/selected-formats';
 import { isAutolink } from '../../markdown/conventions';
-import { isPlainEdit, originOf } from '../upkeep/edit-origin';
+import { isPlainEdit, originOf } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
 
 const KEY = new PluginKey('qv-corrected-address');

@@ -2,6 +2,7 @@
  * Following and editing links. A link opens with Ctrl or Cmd and a click, and only through the host or the view's own
  * opener: the page itself never goes anywhere.
  */
+import { hasCommandModifier } from '@/foundation/shortcuts/bindings';
 import { type Command, Plugin, PluginKey, TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
@@ -64,7 +65,7 @@ function followLink(view: EditorView, event: MouseEvent): boolean {
     return false;
   }
   if (!href) return false;
-  const isOpened = event.type === 'click' && (event.ctrlKey || event.metaKey);
+  const isOpened = event.type === 'click' && hasCommandModifier(event);
   if (isOpened || isFollowedByBrowser(anchor, event)) event.preventDefault();
   if (!isOpened) return false;
   if (openers.get(view)?.(href) !== true) void openExternalLink(href);

@@ -20,7 +20,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../../markdown/empty-lines';
-import { appendParagraph } from '../trailing/trailing-paragraph';
+import { appendParagraph } from '../../document/append-paragraph';
 import { isAtEdge } from '../typing/join-keys';
 import { COMPOSING_KEY } from '../upkeep-plugin';
 

@@ -15,7 +15,7 @@ import { isNode, noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { detectIncomingFileKind } from '@/workspace/files/file-kind';
 import { applyBesideTyping } from '../../document/changes';
 import { type FollowedPlace, followPlace } from '../../document/followed-place';
-import { appendParagraph } from '../trailing/trailing-paragraph';
+import { appendParagraph } from '../../document/append-paragraph';
 import { imageStorageOf, reportImageError } from './image-services';
 import { insertBlockNodes } from './insert-block-nodes';
 

@@ -25,7 +25,7 @@ import { mediaBatchLine, mediaBatchView } from '@/recordings/transcription/media
 import '@/recordings/translate';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
-import { focusProcessActivity } from '@/workspace/entities/drafts/entity-gone-copy';
+import { focusProcessActivity } from '@/foundation/screens/open-on-page';
 import { processErrorText } from '@/workspace/processes/error-text';
 import { processById } from '@/workspace/processes/processes-state';
 import { useProcessesStore } from '@/workspace/processes/processes-store';

@@ -13,7 +13,7 @@ import { placeForBlock } from '@/recordings/inline-processing/block-place';
 import { attributesOf, noteTypes } from '@/text/note-schema/note-types';
 import { withMarkdownSerializeContext } from '../../markdown/empty-lines';
 import { noteMarkdown } from '../../markdown/note-markdown';
-import { originOf } from '../upkeep/edit-origin';
+import { originOf } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
 import { followPlaces } from './anchor-places';
 import { findAnchors, followAnchors, type ProcessingAnchors } from './processing-anchors';

@@ -4,7 +4,7 @@ import type { Transaction } from '@milkdown/kit/prose/state';
 import { AttrStep, ReplaceAroundStep, type Step } from '@milkdown/kit/prose/transform';
 import type { NodeName } from '@/text/note-schema/note-types';
 import { FOLD_ATTRIBUTES } from '../../document/changed-ranges';
-import { originOf } from '../upkeep/edit-origin';
+import { originOf } from '../../document/edit-origin';
 import { reviewMetaOf } from './review-model';
 
 const IMAGES: ReadonlySet<string> = new Set<NodeName>(['image']);

@@ -5,7 +5,7 @@ import type { TextRange } from '@/domain/text-ranges';
 import { REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
 import { hasVisibleChange } from '@/text/spellcheck/editorial-hunks';
 import { findChangedRange, mapRangeInward } from '../../document/changed-ranges';
-import { originOf } from '../upkeep/edit-origin';
+import { originOf } from '../../document/edit-origin';
 import { changesOnlyLooks, changesOnlyPictures, isFoldReveal } from './change-kinds';
 import { hunkDisplay } from './hunk-display';
 import { mapReviewHunks } from './map-hunks';

@@ -8,6 +8,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { clamp } from '@/domain/numbers';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
+import { hasCommandModifier } from '@/foundation/shortcuts/bindings';
 import { clampRange } from '../../document/changed-ranges';
 import { findScrollContainer } from '../../scroll/editor-caret-scroll';
 
@@ -45,10 +46,6 @@ export function getPrimaryRanges({ selection }: EditorState): TextRange[] {
 
 function setMultiSelectionRanges(transaction: Transaction, ranges: readonly TextRange[]): Transaction {
   return transaction.setMeta(KEY, ranges).setMeta('addToHistory', false);
-}
-
-export function hasCommandModifier({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): boolean {
-  return ctrlKey || metaKey;
 }
 
 /** What is typed at the edge of a stretch doesn't belong to it. */

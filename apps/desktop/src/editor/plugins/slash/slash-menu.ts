@@ -11,7 +11,7 @@ import { hasModifier } from '@/foundation/shortcuts/bindings';
 import { applyAndFocus } from '../../document/changes';
 import { noteFormatOf } from '../../document/note-format';
 import { blockAutocompleteWhile } from '../autocomplete/autocomplete-blockers';
-import { isPlainEdit } from '../upkeep/edit-origin';
+import { isPlainEdit } from '../../document/edit-origin';
 
 export interface SlashMenuState {
   /** Null while no list is open; of several editors one at a time has it. */

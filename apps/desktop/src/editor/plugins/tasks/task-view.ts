@@ -2,6 +2,7 @@
  * Draws a task: its box, then its content. The elements stay while the task is ticked or written in, because a phone
  * keyboard loses its word when they are drawn anew.
  */
+import { hasCommandModifier } from '@/foundation/shortcuts/bindings';
 import { DOMSerializer, type Node } from '@milkdown/kit/prose/model';
 import type { EditorView, NodeView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { translateNow } from '@/foundation/i18n/translate';
@@ -58,7 +59,7 @@ function taskView(item: Node, dom: HTMLElement, box: HTMLElement): NodeView {
       return true;
     },
     stopEvent: (event) => {
-      const isShortcut = event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey);
+      const isShortcut = event instanceof KeyboardEvent && hasCommandModifier(event);
       return box.contains(event.target as HTMLElement) && !isShortcut;
     },
     ignoreMutation: ({ type, target }) => box.contains(target) || (type === 'attributes' && target === dom),

@@ -4,26 +4,14 @@
  * for the place with an arrow key or a click. Above any other first block only the arrow key makes one.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import {
-  type EditorState,
-  Plugin,
-  PluginKey,
-  Selection,
-  TextSelection,
-  type Transaction,
-} from '@milkdown/kit/prose/state';
+import { type EditorState, Plugin, PluginKey, Selection, TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import {
-  foldedChildIndexes,
-  foldedSectionEnd,
-  isCollapsedHeading,
-  isLiveCaptureBlock,
-} from '@/text/heading-fold/ranges';
+import { foldedChildIndexes, isLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { hasModifier } from '@/foundation/shortcuts/bindings';
-import { syncFoldSize } from '@/text/heading-fold/sizes';
-import { isList, isNode, noteTypes } from '@/text/note-schema/note-types';
+import { isList, isNode } from '@/text/note-schema/note-types';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
+import { appendParagraph, insertParagraph } from '../../document/append-paragraph';
 import { depthAround } from '../../document/depth-around';
 import { isTypingArea } from '../../markdown/empty-lines';
 import {
@@ -32,7 +20,7 @@ import {
   needsTrailingParagraph,
   takesNoTextBeside,
 } from '../../markdown/note-end';
-import { isPersonsEdit } from '../upkeep/edit-origin';
+import { isPersonsEdit } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
 
 /** The state says whether a fold hides the note's end. Typing can't change that, so it costs nothing while typing. */
@@ -96,21 +84,6 @@ function appendTrailingParagraph(view: EditorView): boolean {
   view.dispatch(tr.setSelection(TextSelection.create(tr.doc, tr.doc.content.size - 1)).scrollIntoView());
   view.focus();
   return true;
-}
-
-export function appendParagraph(tr: Transaction): Transaction {
-  const { doc } = tr;
-  // A fold that hides everything down to the end would hide the new paragraph, too.
-  doc.forEach((block, position, index) => {
-    const hidesEnd = isCollapsedHeading(block) && foldedSectionEnd(doc, index) === doc.childCount;
-    if (hidesEnd) syncFoldSize(tr, position);
-  });
-  insertParagraph(tr, doc.content.size);
-  return tr;
-}
-
-function insertParagraph(tr: Transaction, position: number): void {
-  tr.insert(position, noteTypes(tr.doc.type).paragraph.create());
 }
 
 /** Above a list nothing is missing: its first item can become a line of text. */

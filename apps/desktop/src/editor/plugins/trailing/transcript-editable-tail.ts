@@ -8,7 +8,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { withNextNode } from '../../document/changed-ranges';
 import { isTypingArea } from '../../markdown/empty-lines';
-import { isPersonsEdit } from '../upkeep/edit-origin';
+import { isPersonsEdit } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
 
 const KEY = new PluginKey('qv-transcript-editable-tail');

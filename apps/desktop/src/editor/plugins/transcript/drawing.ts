@@ -1,4 +1,5 @@
 /** What the views of a transcript are made of, beside the text that is edited. */
+import { hasCommandModifier } from '@/foundation/shortcuts/bindings';
 import type { IconName } from '@quenvarlis/design-tokens';
 import { showIconInText } from '@/ui/Icon';
 import { isButtonEvent } from '../block-button';
@@ -22,6 +23,6 @@ export function nameElement(named: HTMLElement, name: string): void {
 /** For a view's `stopEvent`: what a control takes for itself. Shortcuts still reach the note, undo above all. */
 export function isControlEvent(event: Event): boolean {
   if (event.target instanceof HTMLInputElement) return true;
-  const isShortcut = event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey);
+  const isShortcut = event instanceof KeyboardEvent && hasCommandModifier(event);
   return isButtonEvent(event) && !isShortcut;
 }

@@ -13,7 +13,7 @@ import { isNode, setAttributes } from '@/text/note-schema/note-types';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 import { applyAsOwnStep, updateAttributes } from '../../document/changes';
 import { replaceDocument } from '../../document/replace-document';
-import { originOf } from '../upkeep/edit-origin';
+import { originOf } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
 import {
   baselineOf,

@@ -3,7 +3,7 @@ import type { TypingHome } from './kept-typing';
 
 export const keepTypingInNewNote: TypingHome = async (content, requestId, stillOwner) => {
   const [{ keepTextInNewNote }, { translateNow }] = await Promise.all([
-    import('@/workspace/entities/drafts/entity-gone-copy'),
+    import('@/workspace/entities/drafts/draft-gone-copy'),
     import('@/workspace/translate'),
     // It tells how a note is made.
     import('@/workspace/notes/documents-store'),

@@ -10,7 +10,7 @@ import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { clampRange, stepsStayInTextblocks, widenToTextblocks } from '../../document/changed-ranges';
 import { upkeepPlugin } from '../upkeep-plugin';
-import { isPersonsEdit } from './edit-origin';
+import { isPersonsEdit } from '../../document/edit-origin';
 
 const KEY = new PluginKey('qv-hardbreak-clear-marks');
 

@@ -11,7 +11,7 @@ import { withNextNode } from '../../document/changed-ranges';
 import { updateAttributes } from '../../document/changes';
 import { itemSign, startOfList } from '../../schema/lists';
 import { upkeepPlugin } from '../upkeep-plugin';
-import { isPlainEdit } from './edit-origin';
+import { isPlainEdit } from '../../document/edit-origin';
 
 const KEY = new PluginKey('qv-list-order');
 

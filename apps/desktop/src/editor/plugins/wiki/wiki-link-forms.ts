@@ -10,7 +10,7 @@ import { isMark, isNode, noteTypes } from '@/text/note-schema/note-types';
 import { findWikiLinks, parseWikiLinkSource } from '@/text/note-text/wiki-links';
 import { widenToTextblocks } from '../../document/changed-ranges';
 import { withoutConventionMarks } from '../../schema/markdown-convention';
-import { isPersonsEdit } from '../upkeep/edit-origin';
+import { isPersonsEdit } from '../../document/edit-origin';
 import { type UpkeepChange, upkeepPlugin } from '../upkeep-plugin';
 
 export const wikiLinkFormsPlugin = $prose(() => upkeepPlugin(new PluginKey('qv-wikilink'), normalizeWikiLinks));

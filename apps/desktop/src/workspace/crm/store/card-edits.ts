@@ -5,7 +5,7 @@
 import { fieldFromLegacyProperty, validatePropertyValue } from '@quenvarlis/api-client';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { translateNow } from '@/workspace/translate';
-import { withEntityDesiredState } from '../../entities/drafts/entity-desired-state';
+import { withEntityDesiredState } from '../../entities/drafts/draft-state';
 import { stageEntityDraft } from '../../entities/drafts/draft-staging';
 import { syncEntityDraft } from '../../entities/drafts/draft-sync';
 import type { EntityFields, EntitySnapshot } from '../../entities/drafts/draft-record';

@@ -14,8 +14,8 @@ import type {
   EntitySnapshot,
   FieldConflict,
 } from './draft-record';
-import { DRAFTS_WINDOW_ID, updateDraftRecord } from './entity-desired-storage';
-import { isListLike, mergeDraftValue, mergeListField } from './entity-three-way';
+import { DRAFTS_WINDOW_ID, updateDraftRecord } from './draft-storage';
+import { isListLike, mergeDraftValue, mergeListField } from './draft-merge';
 
 /** Fields in which people write at length. Nobody could tell from a newer value what an older one said. */
 export const WRITTEN_FIELDS = [

@@ -20,9 +20,9 @@ import type {
   SendingWrite,
 } from './draft-record';
 import { countStagings, setConflict, stagingsSettled, withField, WRITTEN_FIELDS } from './draft-staging';
-import { readDraftRecord, updateDraftRecord, withDraftLock } from './entity-desired-storage';
-import { isEntityGone, keepGoneEdits } from './entity-gone-copy';
-import { entityValuesEqual, fieldConflict, type MergedDraft, mergeEntityDraft } from './entity-three-way';
+import { readDraftRecord, updateDraftRecord, withDraftLock } from './draft-storage';
+import { isEntityGone, keepGoneEdits } from './draft-gone-copy';
+import { entityValuesEqual, fieldConflict, type MergedDraft, mergeEntityDraft } from './draft-merge';
 import { importLegacyEntityEdits } from './legacy-drafts';
 import { keepLongTexts } from './long-texts';
 

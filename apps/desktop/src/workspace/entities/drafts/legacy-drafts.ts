@@ -5,8 +5,8 @@
 import { fieldsOf, isRecord, listOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
 import type { EntityFields, EntityRef } from './draft-record';
 import { emptyChannel, setConflict, withField } from './draft-staging';
-import { openDrafts, readDraftRecord, resultOf, updateDraftRecord } from './entity-desired-storage';
-import { fieldConflict, flattenEntityMetadata } from './entity-three-way';
+import { openDrafts, readDraftRecord, resultOf, updateDraftRecord } from './draft-storage';
+import { fieldConflict, flattenEntityMetadata } from './draft-merge';
 
 /** Once for each entity. */
 export async function importLegacyEntityEdits({ type }: EntityRef, key: string): Promise<void> {

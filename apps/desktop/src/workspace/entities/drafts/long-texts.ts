@@ -10,7 +10,7 @@ import { isToldWhole } from './draft-failures';
 import { requireDraftOwner } from './draft-key';
 import type { EntityFields, EntityRef, FieldConflict } from './draft-record';
 import { WRITTEN_FIELDS } from './draft-staging';
-import { keepTextInNewNote } from './entity-gone-copy';
+import { keepTextInNewNote } from './draft-gone-copy';
 
 export async function keepLongTexts(
   entity: EntityRef,

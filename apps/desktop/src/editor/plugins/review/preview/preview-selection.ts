@@ -4,7 +4,7 @@
  */
 import type { TextRange } from '@/domain/text-ranges';
 import { joinTextAndImageMarkdown } from '../../../markdown/image-markdown';
-import { hasCommandModifier } from '../../selection/multi-selection';
+import { hasCommandModifier } from '@/foundation/shortcuts/bindings';
 import { renderedImageMarkdown } from '../view/rendered-text';
 import { reviewEvent } from '../review-events';
 import { textNodes, unwrap, wrapText } from './marked-text';

@@ -5,7 +5,7 @@
 import { Selection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { showIcon } from '@/ui/Icon';
-import { hasCommandModifier } from '../../selection/multi-selection';
+import { hasCommandModifier } from '@/foundation/shortcuts/bindings';
 import { acceptReviewHunk, rejectReviewHunk } from '../landing/apply-review';
 import { drawnElement } from '../../drawn-element';
 import { reviewHeld } from '../review-events';

@@ -1,6 +1,6 @@
 /** Which keys, and what else, the buttons and texts of a review leave to the note around them. */
 import { isFindKey } from '../../find/find-toolbar';
-import { hasCommandModifier } from '../../selection/multi-selection';
+import { hasCommandModifier } from '@/foundation/shortcuts/bindings';
 
 /** What is dropped. The browser would open a file in place of the page. */
 const DROPS: ReadonlySet<string> = new Set(['dragenter', 'dragover', 'drop']);

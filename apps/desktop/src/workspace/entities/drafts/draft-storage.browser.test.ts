@@ -6,7 +6,7 @@ import {
   listDraftKeys,
   readDraftRecord,
   updateDraftRecord,
-} from './entity-desired-storage';
+} from './draft-storage';
 
 const titled = (title: string) => ({
   base: {},

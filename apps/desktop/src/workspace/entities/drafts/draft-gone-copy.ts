@@ -6,11 +6,11 @@ import { trimmedText } from '@/domain/unknown-value';
 import { registerNotificationActions, useNotificationsStore } from '@/foundation/failures/notifications';
 import { plainText } from '@/foundation/failures/technical-text';
 import { translateNow } from '@/workspace/translate';
-import { useUiStore } from '@/foundation/screens/ui-store';
+import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
 import { draftKeyOf, requireDraftOwner } from './draft-key';
 import type { EntityDraftRecord, EntityFields, EntityRef } from './draft-record';
 import { isWrittenHere, WRITTEN_FIELDS } from './draft-staging';
-import { readDraftRecord, updateDraftRecord } from './entity-desired-storage';
+import { readDraftRecord, updateDraftRecord } from './draft-storage';
 
 /** The notes, as far as keeping a text needs them. */
 export interface KeptNotes {
@@ -216,16 +216,4 @@ registerNotificationActions(keptCopyAction);
 
 export function conflictReviewAction(noteId: string): string {
   return OPEN_CONFLICT + noteId;
-}
-
-export function openNoteOnNotesPage(id: string): void {
-  const { requestOpenNote, requestPage } = useUiStore.getState();
-  requestOpenNote(id);
-  requestPage('dictate');
-}
-
-export function focusProcessActivity(id: string): void {
-  const { requestActivityFocus, requestPage } = useUiStore.getState();
-  requestActivityFocus(id);
-  requestPage('processes');
 }

@@ -17,9 +17,9 @@ import { draftKeyOf, draftKeyPrefix, entityOfDraftKey, requireDraftOwner } from 
 import type { EntityFields, EntityRef } from './draft-record';
 import { isLineOf, pendingDraftKeys, restagePending, stageEntityDraft } from './draft-staging';
 import { isSendable, syncEntityDraft } from './draft-sync';
-import { listDraftKeys, readDraftRecord } from './entity-desired-storage';
+import { listDraftKeys, readDraftRecord } from './draft-storage';
 
-export { flattenEntityMetadata, unflattenEntityMetadata } from './entity-three-way';
+export { flattenEntityMetadata, unflattenEntityMetadata } from './draft-merge';
 
 /**
  * Gives the function that a store saves with. It resolves once the server holds the edit, with what `update` gave or, when

@@ -8,7 +8,7 @@ const { backendMutation } = await import('@/foundation/cloud/backend/backend-cli
 const { draftKeyOf } = await import('./draft-key');
 const { stageEntityDraft } = await import('./draft-staging');
 const { syncEntityDraft } = await import('./draft-sync');
-const { readDraftRecord, updateDraftRecord } = await import('./entity-desired-storage');
+const { readDraftRecord, updateDraftRecord } = await import('./draft-storage');
 const { propertiesBackend } = await import('../properties-backend');
 
 const UPDATE = 'memos:update';

@@ -5,7 +5,7 @@ import {
   mergeEntityDraft,
   mergeListField,
   unflattenEntityMetadata,
-} from './entity-three-way';
+} from './draft-merge';
 
 const open = { id: 1, done: false };
 const done = { id: 1, done: true };
