@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
+import type { InlineConfig } from 'vitest/node';
 import { cloudCommands } from './dev/testing/cloud-commands.ts';
 import { vaultCommands } from './dev/testing/vault-commands.ts';
 import { browserPackages } from './scripts/browser-packages.ts';
@@ -9,6 +10,22 @@ import { whiteboard } from './scripts/whiteboard.ts';
 
 const shared = { resolve: { tsconfigPaths: true } };
 const everywhere = '{apps,packages,dev,meeting,scripts}/**';
+
+/** These have a camera. */
+const MEETINGS = ['e2e/meeting*.test.ts'];
+
+/** Tests that use the built pages as a person does. */
+const pages = (name: string, own: InlineConfig) => ({
+  ...shared,
+  test: {
+    name,
+    globalSetup: './scripts/build-first.ts',
+    benchmark: { include: [] },
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    ...own,
+  },
+});
 
 /** `name.test.ts` runs in Node, `name.browser.test.ts` in Chromium, `e2e/` against the built pages. */
 export default defineConfig({
@@ -48,17 +65,9 @@ export default defineConfig({
           },
         },
       },
-      {
-        ...shared,
-        test: {
-          name: 'e2e',
-          include: ['e2e/**/*.test.ts'],
-          globalSetup: './scripts/build-first.ts',
-          benchmark: { include: [] },
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-        },
-      },
+      pages('e2e', { include: ['e2e/**/*.test.ts'], exclude: MEETINGS, maxWorkers: 4 }),
+      // One after another: many browsers at once starve the ones that wait for a camera.
+      pages('meetings', { include: MEETINGS, maxWorkers: 1, sequence: { groupOrder: 1 } }),
     ],
   },
 });

@@ -40,12 +40,20 @@ const MIT_HOLDERS: readonly (readonly [packages: RegExp, copyright: string])[] =
   [/^@radix-ui\//, 'Copyright (c) 2022 WorkOS'],
 ];
 
+/** Under the Apache licence, whose text `convex` brings. The language data for text in pictures says MIT by mistake. */
+const APACHE = /^(?:@convex-dev\/auth|@tesseract\.js-data\/\w+)$/;
+
 async function noticeOf(folder: string): Promise<string> {
   const { name, version, license } = JSON.parse(await readFile(join(folder, 'package.json'), 'utf8'));
   const files = (await readdir(folder)).filter((file) => /^(?:licen[cs]e|copying|notice)\b/i.test(file)).sort();
-  const holder = license === 'MIT' && MIT_HOLDERS.find(([packages]) => packages.test(name))?.[1];
-  if (files.length === 0 && holder) return [`==== ${name} ${version}`, mitLicence(holder), ''].join('\n\n');
-  if (files.length === 0) throw new Error(`"${name}" is shipped, but its package holds no licence text.`);
   const texts = await Promise.all(files.map((file) => readFile(join(folder, file), 'utf8')));
+  if (texts.length === 0) texts.push(await missingText(name, license));
   return [`==== ${name} ${version}`, ...texts.map((text) => text.trim()), ''].join('\n\n');
+}
+
+async function missingText(name: string, license: unknown): Promise<string> {
+  if (APACHE.test(name)) return readFile('node_modules/convex/LICENSE', 'utf8');
+  const holder = license === 'MIT' && MIT_HOLDERS.find(([packages]) => packages.test(name))?.[1];
+  if (!holder) throw new Error(`"${name}" is shipped, but its package holds no licence text.`);
+  return mitLicence(holder);
 }

@@ -9,14 +9,13 @@ import { ensureChromium } from './chromium';
 // has one try.
 const TWICE = ['--retry=1', '--reporter=default', '--reporter=./scripts/second-tries.ts'];
 
-// One end-to-end file after another: many browsers at once starve the ones that wait for a camera.
 const STEPS: Readonly<Record<string, readonly string[]>> = {
   format: ['oxfmt', '--check', '.'],
   lint: ['oxlint', '-c', 'oxlint.config.mjs'],
   types: ['tsc', '-p', '.'],
   node: ['vitest', 'run', '--project', 'node'],
   browser: ['vitest', 'run', '--project', 'browser', ...TWICE],
-  e2e: ['vitest', 'run', '--project', 'e2e', ...TWICE, '--no-file-parallelism'],
+  e2e: ['vitest', 'run', '--project', 'e2e', '--project', 'meetings', ...TWICE],
 };
 
 export default function test(chosen: readonly string[]): void {

@@ -1,8 +1,19 @@
 /**
  * The crash journal of the note on screen. Its filter hands the steps of every edit to the host before the edit applies.
- * When the host refuses, the edit stands and the whole note is sent as soon as the host takes it; one too large for a
- * record shows first, and the whole note follows. Until the journal is armed nothing can be typed, for nothing could be
- * kept.
+ * When the host refuses, the edit stands and the whole note is sent as soon as the host takes it. Until the journal is armed
+ * nothing can be typed, for nothing could be kept.
+ *
+ *     clean        the host has the note as it is on screen
+ *       ↓ an edit: the host takes its steps
+ *     journaling   the host has the last whole note, and every step since
+ *       ↓ the host refuses steps; an edit is too large for a record; the host's own text came in
+ *     failed       the host lacks something that no step will tell it
+ *       ↓ the next edit, a lost focus, or a timer: the whole note goes out
+ *     compacting   the steps of new edits wait for the answer
+ *       ↓ it is kept: "clean", or "journaling" once the waiting steps are handed over
+ *       ↓ it is refused, no answer comes, or too many steps wait: "failed"
+ *
+ * From "journaling" a whole note that the host keeps leads back to "clean".
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';

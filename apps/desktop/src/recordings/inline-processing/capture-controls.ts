@@ -3,7 +3,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { dockFlags } from '@/workspace/processes/dock';
 import { processById } from '@/workspace/processes/processes-state';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
-import { translateNow } from '@/workspace/translate';
+import { translateNow } from '../translate';
 import { removeProcessingBlock } from './placement';
 import {
   type CaptureOptions,

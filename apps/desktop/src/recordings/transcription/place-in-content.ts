@@ -2,7 +2,7 @@
 import { documentBodyText, replaceDocumentBody } from '@host-shared/document-text';
 import { parseLocalMediaUrl } from '@host-shared/transcription-media';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
-import { translateNow } from '@/foundation/i18n/translate';
+import { translateNow } from '../translate';
 import {
   processingAnchorResolver,
   type TextAround,

@@ -14,13 +14,9 @@ import {
 import { formatMinutesSeconds } from '@/domain/durations';
 import { useT } from '@/foundation/i18n/use-t';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { recordingDownload } from '@/recordings/transcription/download-recording';
-import {
-  type PlaybackState,
-  playRecording,
-  type RecordingPlayback,
-} from '@/recordings/transcription/recording-playback';
-import { isAudioPendingUpload, isServerAudioGone, onServerAudioGone } from '@/recordings/transcription/server-audio';
+import { recordingDownload } from '@/recordings/playback/download-recording';
+import { type PlaybackState, playRecording, type RecordingPlayback } from '@/recordings/playback/recording-playback';
+import { isAudioPendingUpload, isServerAudioGone, onServerAudioGone } from '@/recordings/playback/server-audio';
 import { Button, type ButtonProps } from '@/ui/Button';
 import { Tooltip } from '@/ui/floating/Tooltip';
 import { Icon } from '@/ui/Icon';

@@ -1,7 +1,18 @@
 /**
- * Sends what an entity's draft holds. Each pass reads the server, merges, and either writes a prepared write to disk or
- * sends one that lies there, so that a page that ends at any moment leaves a draft from which the next one goes on. Edits
- * may be staged all the while: nothing is settled that changed since it was read.
+ * Sends what an entity's draft holds. Each pass reads the server and takes a line of edits one step further, on disk first, so
+ * that a page that ends at any moment leaves a draft from which the next one goes on. Edits may be staged all the while: nothing
+ * is settled that changed since it was read.
+ *
+ *     staged      what the person wants, and the server's values from which they started
+ *       ↓ merged with what the server holds now; where nothing differs, the line is settled
+ *       ↓ both sides changed one field: "conflict"
+ *     prepared    the write lies on disk with its id, so that a retry is the same write
+ *       ↓ sent, and the server has it: settled, save for what was staged meanwhile
+ *       ↓ the server has changed meanwhile: "staged"
+ *       ↓ the line is cut: still "prepared", until the next retry
+ *       ↓ the server turns it down for good: "conflict"; it is too large: "refused"
+ *     conflict    the person decides
+ *     refused     waits until the person changes it
  */
 import type { UnknownRecord } from '@/domain/unknown-value';
 import { logErrorOnly } from '@/foundation/failures/report-error';

@@ -1,8 +1,8 @@
 /** What is known of a section's recording: whether there is one, where it is, and whether it can be deleted. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { nonEmptyTextOr } from '@/domain/unknown-value';
-import { openLocalMeetingPlayback } from '@/recordings/transcription/local-meeting-playback';
-import { isServerAudioGone, isServerAudioUrl, parseTranscriptAudioUrl } from '@/recordings/transcription/server-audio';
+import { openLocalMeetingPlayback } from '@/recordings/playback/local-meeting-playback';
+import { isServerAudioGone, isServerAudioUrl, parseTranscriptAudioUrl } from '@/recordings/playback/server-audio';
 import { type MeetingAudioMetadata, parseMeetingAudioMetadata } from '@/text/transcript/meeting-audio';
 import { type TranscriptAudio, transcriptAudioProviderFor } from './audio-providers';
 import type { SectionNode } from './shown-section';

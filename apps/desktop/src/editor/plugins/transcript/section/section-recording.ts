@@ -4,7 +4,7 @@ import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
-import { onServerAudioGone } from '@/recordings/transcription/server-audio';
+import { onServerAudioGone } from '@/recordings/playback/server-audio';
 import { applyAsOwnStep, type Change } from '../../../document/changes';
 import { TRANSCRIPT_SEEK_EVENT } from '../turns/transcript-turn-view';
 import { onTranscriptAudioProvidersChanged, transcriptAudioProviderFor } from './audio-providers';

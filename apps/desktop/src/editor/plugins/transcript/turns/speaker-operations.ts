@@ -1,7 +1,7 @@
 /** A speaker's id names them within one section of a note only. What is done to a speaker stays in that section. */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { isServerAudioGone } from '@/recordings/transcription/server-audio';
+import { isServerAudioGone } from '@/recordings/playback/server-audio';
 import { isNode, type NoteNode, setAttributes } from '@/text/note-schema/note-types';
 import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';
 import { applyAsOwnStep } from '../../../document/changes';
