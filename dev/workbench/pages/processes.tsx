@@ -1,21 +1,24 @@
 /** Stands in for the dock and the list of jobs, with work that takes twenty seconds and does nothing. */
-import type { ProcessType } from '@/domain/processes/process-record';
+import type { ProcessStatus, ProcessType } from '@/domain/processes/process-record';
 import { translateAnyKey } from '@/foundation/i18n/translate';
 import { useT } from '@/foundation/i18n/use-t';
 import { Button } from '@/ui/Button';
 import { processErrorText } from '@/workspace/processes/error-text';
-import { type DockEntity, isEndedInDock } from '@/workspace/processes/processes-state';
+import { offeredControls, type ProcessActions } from '@/workspace/processes/process-actions';
+import { useProcessDockStore } from '@/workspace/processes/dock-view';
+import { type DockEntity, type DockStatus, isEndedInDock } from '@/workspace/processes/processes-state';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { STATUS_TONES } from '@/workspace/processes/status-tones';
 import { selectActiveDockView, selectJobsFeed, selectQueueState } from '@/workspace/processes/views';
 import { startWork } from '../pretended-work';
 import './processes.css';
 
-const KINDS: Readonly<Record<string, readonly [ProcessType, stageLabelKey: string]>> = {
+const KINDS: Readonly<Record<string, readonly [ProcessType, stageLabelKey: string, firstFailure?: Error]>> = {
   Dictation: ['dictation', 'processes.stageDictationRecording'],
   Transcription: ['transcribe_file', 'processes.stageDictationTranscribing'],
   'Reading aloud': ['tts_read', ''],
   Import: ['note_import', 'processes.stageImporting'],
+  'Offline import': ['note_import', 'processes.stageImporting', new TypeError('Failed to fetch')],
 };
 
 const store = useProcessesStore.getState;
@@ -31,8 +34,13 @@ export default function ProcessesPage() {
         person, which shows imports, transcriptions and reading aloud when it looks again.
       </p>
       <div className="buttons">
-        {Object.entries(KINDS).map(([title, [type, stageLabelKey]]) => (
-          <Button key={title} size="sm" leftIcon="add" onClick={() => startWork({ type, title, stageLabelKey })}>
+        {Object.entries(KINDS).map(([title, [type, stageLabelKey, firstFailure]]) => (
+          <Button
+            key={title}
+            size="sm"
+            leftIcon="add"
+            onClick={() => startWork({ type, title, stageLabelKey, firstFailure })}
+          >
             {title}
           </Button>
         ))}
@@ -65,10 +73,11 @@ export default function ProcessesPage() {
 function Dock() {
   const { localProcesses, processActions, dockEntities } = useProcessesStore();
   const active = selectActiveDockView(localProcesses, processActions, [], dockEntities);
-  const shown = [...new Set([...active, ...dockEntities.values()])];
+  const entities = useProcessDockStore(({ items }) => items);
+  const shown = new Map([...active, ...entities.values()].map((entity) => [entity.id, entity]));
   return (
     <ul>
-      {shown.toSorted(byStart).map((entity) => (
+      {[...shown.values()].toSorted(byStart).map((entity) => (
         <DockEntry key={entity.id} entity={entity} />
       ))}
     </ul>
@@ -80,12 +89,13 @@ function byStart(one: DockEntity, other: DockEntity): number {
 }
 
 function DockEntry({ entity }: { readonly entity: DockEntity }) {
+  const t = useT();
   const { id, label, status, progress, error } = entity;
   const { pill, bar } = STATUS_TONES[status];
   return (
     <li aria-label={label}>
       <strong>{label}</strong>
-      <span className="status" style={pill} title={error ?? undefined}>
+      <span className="status" style={pill} title={error ? processErrorText(error, t) : undefined}>
         {status}
       </span>
       <span
@@ -97,25 +107,34 @@ function DockEntry({ entity }: { readonly entity: DockEntity }) {
         <span style={{ ...bar, inlineSize: `${(progress ?? 1) * 100}%` }} />
       </span>
       <div className="buttons">
-        {isEndedInDock(status) ? (
-          <Control name="Dismiss" run={() => store().removeDock(id)} />
-        ) : (
-          <LiveControls entity={entity} />
-        )}
+        <Controls status={status} actions={entity} />
+        {isEndedInDock(status) && <Control name="Dismiss" run={() => store().removeDock(id)} />}
       </div>
     </li>
   );
 }
 
-function LiveControls({ entity }: { readonly entity: DockEntity }) {
-  const { canPause, canResume, canCancel, pause, resume, cancel } = entity;
-  return (
-    <>
-      {canPause && pause && <Control name="Pause" run={pause} />}
-      {canResume && resume && <Control name="Resume" run={resume} />}
-      {canCancel && cancel && <Control name="Cancel" run={cancel} />}
-    </>
-  );
+const CONTROL_NAMES = [
+  ['pause', 'Pause'],
+  ['resume', 'Resume'],
+  ['stop', 'Stop'],
+  ['cancel', 'Cancel'],
+  ['retry', 'Try again'],
+  ['navigate', 'Open'],
+] as const;
+
+interface ControlsProps {
+  readonly status: DockStatus | ProcessStatus;
+  readonly actions: ProcessActions | undefined;
+}
+
+/** The buttons of a job, in the dock and in the list. */
+function Controls({ status, actions }: ControlsProps) {
+  const offered = offeredControls(status, actions);
+  return CONTROL_NAMES.map(([control, name]) => {
+    const run = offered[control];
+    return run && <Control key={control} name={name} run={() => run()} />;
+  });
 }
 
 function Control({ name, run }: { readonly name: string; readonly run: () => unknown }) {
@@ -128,11 +147,11 @@ function Control({ name, run }: { readonly name: string; readonly run: () => unk
 
 function Jobs() {
   const t = useT();
-  const processes = useProcessesStore(({ localProcesses }) => localProcesses);
+  const { localProcesses, processActions } = useProcessesStore();
   return (
     <table aria-label="All processes">
       <tbody>
-        {selectJobsFeed(processes).map(({ id, title, status, stageLabelKey, pct, error }) => (
+        {selectJobsFeed(localProcesses).map(({ id, title, status, stageLabelKey, pct, error }) => (
           <tr key={id}>
             <td>{title}</td>
             <td>
@@ -144,6 +163,7 @@ function Jobs() {
               {error ? processErrorText(error, t) : `${translateAnyKey(stageLabelKey, 'en')} ${Math.round(pct)} %`}
             </td>
             <td>
+              <Controls status={status} actions={processActions.get(id)} />
               <Control name="Remove" run={() => store().remove(id)} />
             </td>
           </tr>

@@ -50,6 +50,9 @@ export default function WorkInNotePage() {
         <Button size="sm" onClick={() => transcribeInNote(shown)}>
           Transcribe
         </Button>
+        <Button size="sm" onClick={() => transcribeInNote(shown, undefined, new TypeError('Failed to fetch'))}>
+          Transcribe offline
+        </Button>
         <Button size="sm" onClick={() => failInNote(shown)}>
           Transcribe silence
         </Button>

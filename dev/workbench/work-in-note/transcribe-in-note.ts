@@ -3,15 +3,11 @@ import { makeTranscriptId } from '@/domain/transcription-provenance';
 import { useBackgroundProcessingStore } from '@/recordings/inline-processing/background-store';
 import { keepBlockWithoutSpeech } from '@/recordings/inline-processing/capture-controls';
 import { insertProcessingBlock, removeProcessingBlock } from '@/recordings/inline-processing/placement';
-import {
-  registerMediaStarter,
-  setProcessingCancel,
-  setProcessingPauseActions,
-} from '@/recordings/inline-processing/registries';
+import { registerMediaStarter } from '@/recordings/inline-processing/registries';
 import { placeTranscriptInContent } from '@/recordings/transcription/place-in-content';
 import { insertPlainTranscriptBlock } from '@/text/transcript/insert-block';
 import { buildPlainTranscriptSectionHtml } from '@/text/transcript/section-markdown';
-import { useProcessesStore } from '@/workspace/processes/processes-store';
+import { registerProcess } from '@/workspace/processes/register-process';
 import { startWork } from '../pretended-work';
 import { changeNote, type NoteId, viewOf } from './notes';
 
@@ -19,11 +15,9 @@ const NAME = 'Walk.ogg';
 const WORDS = 'The first tomatoes are red. Somebody has to mend the fence.';
 
 /** At the caret, unless another place is given. */
-export function transcribeInNote(noteId: NoteId, place?: number): void {
+export function transcribeInNote(noteId: NoteId, place?: number, firstFailure?: Error): void {
   const work = { type: 'transcribe_file', title: NAME, stageLabelKey: 'processes.stageDictationTranscribing' } as const;
-  const { id, pause, resume, cancel } = startWork({ ...work, documentId: noteId }, () => deliver(id, noteId));
-  setProcessingPauseActions(id, { pause, resume });
-  setProcessingCancel(id, cancel);
+  const id = startWork({ ...work, documentId: noteId, firstFailure }, () => deliver(id, noteId));
   showInNote(id, noteId, place);
 }
 
@@ -50,13 +44,18 @@ function deliver(processId: string, noteId: NoteId): void {
 export function failInNote(noteId: NoteId): void {
   const view = viewOf(noteId);
   if (!view) return;
-  const { start, fail } = useProcessesStore.getState();
-  const id = start({ type: 'transcribe_file', title: NAME, stageLabelKey: '', documentId: noteId });
+  const { id, fail } = registerProcess({
+    type: 'transcribe_file',
+    title: NAME,
+    stageLabelKey: '',
+    documentId: noteId,
+    dockKind: 'transcribe',
+  });
   const forget = registerMediaStarter(view, (_file, place) => {
     forget();
     transcribeInNote(noteId, place);
   });
   keepBlockWithoutSpeech(id, new File([], NAME));
   showInNote(id, noteId);
-  fail(id, 'Nobody speaks in this recording. (NO_SPEECH)');
+  fail('Nobody speaks in this recording. (NO_SPEECH)');
 }

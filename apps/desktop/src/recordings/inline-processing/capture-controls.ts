@@ -1,6 +1,6 @@
 /** When a process can be paused, resumed or tried again from its block in a note. */
 import { reportError } from '@/foundation/failures/report-error';
-import { dockFlags } from '@/workspace/processes/dock';
+import { offeredControls } from '@/workspace/processes/process-actions';
 import { processById } from '@/workspace/processes/processes-state';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { translateNow } from '../translate';
@@ -8,30 +8,21 @@ import { removeProcessingBlock } from './placement';
 import {
   type CaptureOptions,
   clearProcessingRetryHandler,
-  type PauseActions,
-  processControls,
   registeredMediaStarter,
   setProcessingCancel,
   setProcessingRetryHandler,
 } from './registries';
 
 /** What pauses the process now; nothing where that isn't possible. */
-export function capturePause(processId: string): PauseActions['pause'] | undefined {
-  const { isRunning, canPause } = pauseState(processId);
-  return isRunning && canPause ? processControls(processId).pauseActions?.pause : undefined;
-}
+export const capturePause = (processId: string) => controlsNow(processId).pause;
 
 /** What goes on with a paused process. */
-export function pausedCaptureResume(processId: string): PauseActions['resume'] | undefined {
-  const { isPaused, canResume } = pauseState(processId);
-  return isPaused && canResume ? processControls(processId).pauseActions?.resume : undefined;
-}
+export const pausedCaptureResume = (processId: string) => controlsNow(processId).resume;
 
-function pauseState(processId: string) {
+function controlsNow(processId: string) {
   const processes = useProcessesStore.getState();
-  const status = processById(processes, processId)?.status;
-  const flags = dockFlags(processes.processActions.get(processId) ?? {});
-  return { ...flags, isRunning: status === 'running', isPaused: status === 'paused' };
+  const process = processById(processes, processId);
+  return process ? offeredControls(process.status, processes.processActions.get(processId)) : {};
 }
 
 /**

@@ -18,7 +18,7 @@ import { processById } from '@/workspace/processes/processes-state';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { type AwaitedResult, type BackgroundEntry, useBackgroundProcessingStore } from './background-store';
 import { placeForBlock } from './block-place';
-import { forgetProcessControls, processControls } from './registries';
+import { clearProcessingPreview, retryAtBlock } from './registries';
 
 const store = useBackgroundProcessingStore.getState;
 
@@ -36,7 +36,7 @@ export function processingAnchorIsSettled(processId: string): boolean {
   if (!isTerminalProcessStatus(process.status)) return false;
   if (process.status !== 'failed') return true;
   const { error } = process;
-  return !isStalledProcessError(error) && !isInterruptedOnCloseError(error) && !processControls(processId).retry;
+  return !isStalledProcessError(error) && !isInterruptedOnCloseError(error) && !retryAtBlock(processId);
 }
 
 function isAwaitedBy(noteId: string, { processId, ownerId }: BackgroundEntry): boolean {
@@ -134,7 +134,7 @@ export function removeProcessingBlock(view: EditorView, processId: string): numb
   );
   if (locateProcessingBlock(view, processId)) return null;
   store().clear(processId);
-  forgetProcessControls(processId);
+  clearProcessingPreview(processId);
   return pos;
 }
 

@@ -16,5 +16,4 @@ export const processingTexts = {
   'editor.processing.destination': ['The result will be inserted here', 'El resultado se insertará aquí'],
   'editor.processing.unavailable': ['This process is no longer available', 'Este proceso ya no está disponible'],
   'editor.processing.ready': ['ready', 'listos'],
-  'transcribe.stageWaiting': ['Waiting', 'En espera'],
 } as const satisfies TextTable;

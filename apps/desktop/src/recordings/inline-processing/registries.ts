@@ -1,72 +1,66 @@
 /**
- * What a person can do with a process at its block in a note. Whoever runs the process registers it here; the block shows only
- * what is registered.
+ * What the block of a process in a note needs to know of it. The functions for its buttons are short ways to the controls of the
+ * process: those that were registered with it needn't be set here again.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { create } from 'zustand';
+import { useProcessesStore } from '@/workspace/processes/processes-store';
+
+const processes = useProcessesStore.getState;
 
 export interface PauseActions {
-  readonly pause: () => void | Promise<void>;
-  readonly resume: () => void | Promise<void>;
+  readonly pause: () => unknown;
+  readonly resume: () => unknown;
+}
+
+export function setProcessingPauseActions(processId: string, { pause, resume }: PauseActions): void {
+  processes().setProcessActions(processId, { pause, resume });
+}
+
+/** Also for what has failed, where it forgets what was kept for another try. */
+export function setProcessingCancel(processId: string, cancel: () => void): void {
+  processes().setProcessActions(processId, { cancel, dismiss: cancel });
+}
+
+/** Cancels at most once, however often it is asked. What has failed is given up: nobody can try it again. */
+export function requestProcessingCancel(processId: string): void {
+  const { cancel, dismiss } = processes().processActions.get(processId) ?? {};
+  const spent = { cancel: undefined, dismiss: undefined, retry: undefined, retryInNote: undefined };
+  processes().setProcessActions(processId, spent);
+  (cancel ?? dismiss)?.();
 }
 
 /** Tries again after a failure; the editor is the one that shows the block. */
 export type RetryHandler = (view: EditorView) => void;
 
-interface ProcessControls {
-  readonly pauseActions?: PauseActions;
-  readonly cancel?: () => void;
-  readonly retry?: RetryHandler;
-  /** The latest words of what is being written. */
-  readonly preview?: string;
+export function setProcessingRetryHandler(processId: string, retry: RetryHandler): void {
+  processes().setProcessActions(processId, { retryInNote: retry });
 }
 
-const NONE: ProcessControls = {};
+export function clearProcessingRetryHandler(processId: string): void {
+  processes().setProcessActions(processId, { retryInNote: undefined });
+}
 
-export const useProcessControlsStore = create<{ readonly controls: ReadonlyMap<string, ProcessControls> }>()(() => ({
-  controls: new Map(),
+/** What the block offers after a failure. */
+export function retryAtBlock(processId: string): RetryHandler | undefined {
+  const { retryInNote, retry } = processes().processActions.get(processId) ?? {};
+  return retryInNote ?? retry;
+}
+
+/** By the id of the process: the latest words of what is being written. */
+export const useProcessingPreviewStore = create<{ readonly previews: ReadonlyMap<string, string> }>()(() => ({
+  previews: new Map(),
 }));
 
-export function processControls(processId: string): ProcessControls {
-  return useProcessControlsStore.getState().controls.get(processId) ?? NONE;
+export function setProcessingPreview(processId: string, text: string): void {
+  const { previews } = useProcessingPreviewStore.getState();
+  if (previews.get(processId) === text) return;
+  useProcessingPreviewStore.setState({ previews: new Map(previews).set(processId, text) });
 }
 
-function change<Name extends keyof ProcessControls>(
-  processId: string,
-  name: Name,
-  value?: ProcessControls[Name],
-): void {
-  const known = processControls(processId);
-  if (known[name] === value) return;
-  const { [name]: _before, ...others } = known;
-  const own: ProcessControls = value === undefined ? others : { ...others, [name]: value };
-  const controls = new Map(useProcessControlsStore.getState().controls);
-  if (Object.keys(own).length > 0) controls.set(processId, own);
-  else controls.delete(processId);
-  useProcessControlsStore.setState({ controls });
-}
-
-export const setProcessingPauseActions = (processId: string, actions: PauseActions) =>
-  change(processId, 'pauseActions', actions);
-
-export const setProcessingCancel = (processId: string, cancel: () => void) => change(processId, 'cancel', cancel);
-
-/** Cancels at most once, however often it is asked. */
-export function requestProcessingCancel(processId: string): void {
-  const { cancel } = processControls(processId);
-  change(processId, 'cancel');
-  cancel?.();
-}
-
-export const setProcessingRetryHandler = (processId: string, retry: RetryHandler) => change(processId, 'retry', retry);
-export const clearProcessingRetryHandler = (processId: string) => change(processId, 'retry');
-
-export const setProcessingPreview = (processId: string, text: string) => change(processId, 'preview', text);
-
-/** For a process whose block has left its note for good. */
-export function forgetProcessControls(processId: string): void {
-  const controls = new Map(useProcessControlsStore.getState().controls);
-  if (controls.delete(processId)) useProcessControlsStore.setState({ controls });
+export function clearProcessingPreview(processId: string): void {
+  const previews = new Map(useProcessingPreviewStore.getState().previews);
+  if (previews.delete(processId)) useProcessingPreviewStore.setState({ previews });
 }
 
 // Who transcribes into an editor

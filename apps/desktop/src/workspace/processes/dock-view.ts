@@ -1,6 +1,6 @@
 /** The dock as a store of its own, for what shows or steers its entries and nothing else of the processes. */
 import { create } from 'zustand';
-import type { DockPatch } from './dock';
+import { type DockPatch, withControls } from './dock';
 import type { DockEntity } from './processes-state';
 import { useProcessesStore } from './processes-store';
 
@@ -23,15 +23,18 @@ const dockActions = {
 };
 
 function shown(): ShownDock {
-  const { dockEntities: items, dockOrder: order } = useProcessesStore.getState();
-  return { items, order };
+  const { dockEntities, dockOrder: order, processActions } = useProcessesStore.getState();
+  return {
+    items: new Map([...dockEntities].map(([id, entry]) => [id, withControls(entry, processActions.get(id))])),
+    order,
+  };
 }
 
 export const useProcessDockStore = create<ShownDock & typeof dockActions>()(() => ({ ...shown(), ...dockActions }));
 
-useProcessesStore.subscribe(({ dockEntities, dockOrder }) => {
-  const { items, order } = useProcessDockStore.getState();
-  if (items !== dockEntities || order !== dockOrder) useProcessDockStore.setState(shown());
+useProcessesStore.subscribe(({ dockEntities, dockOrder, processActions }, before) => {
+  const isSame = dockEntities === before.dockEntities && dockOrder === before.dockOrder;
+  if (!isSame || processActions !== before.processActions) useProcessDockStore.setState(shown());
 });
 
 export function updateDockItem(id: string, patch: DockPatch): void {

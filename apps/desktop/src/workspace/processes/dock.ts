@@ -1,6 +1,6 @@
 /**
- * The dock: the jobs that run now, each with its progress and the controls that its feature offers. An entry usually has a process
- * of the same id behind it, which follows what the entry is told. An entry that ended leaves after a moment.
+ * The dock: the jobs that run now. An entry usually has a process of the same id behind it; what one of the two is told, the other
+ * says, too. An entry that ended leaves after a moment.
  */
 import { clamp } from '@/domain/numbers';
 import {
@@ -13,11 +13,13 @@ import {
   progressPercent,
 } from '@/domain/processes/process-record';
 import { changedProcess } from '@/domain/processes/process-rules';
+import { controlFlags, type ProcessActions, splitActions, withActions } from './process-actions';
 import {
   type DockEntity,
+  type DockEntry,
   isEndedInDock,
-  type ProcessActions,
   processById,
+  type ProcessesFields,
   type ProcessesPorts,
   pruneProcessActions,
   withoutKeys,
@@ -33,65 +35,87 @@ const ENDED_SHOWN_MS = 2_500;
 const FAILED_SHOWN_MS = 8_000;
 
 export function processDock({ get, set }: ProcessesPorts) {
+  /** By the ids of the entries that have ended. */
+  const leaving = new Map<string, ReturnType<typeof setTimeout>>();
   const removeEnded = (id: string): void => {
+    leaving.delete(id);
     const status = get().dockEntities.get(id)?.status;
     if (status && isEndedInDock(status)) removeDock(id);
   };
+  const leaveWhenEnded = ({ id, status }: DockEntry): void => {
+    // What ended a moment ago may have been tried again since.
+    clearTimeout(leaving.get(id));
+    const shownMs = status === 'failed' ? FAILED_SHOWN_MS : ENDED_SHOWN_MS;
+    if (isEndedInDock(status)) leaving.set(id, setTimeout(removeEnded, shownMs, id));
+  };
 
   const removeDock = (id: string): void => {
-    const { dockEntities, dockOrder, processActions } = get();
+    const { dockEntities, dockOrder } = get();
     if (!dockEntities.has(id)) return;
-    set({
+    const left = {
       dockEntities: withoutKeys(dockEntities, [id]),
       dockOrder: dockOrder.filter((other) => other !== id),
-      ...(!processById(get(), id) && { processActions: withoutKeys(processActions, [id]) }),
-    });
+    };
+    set(pruneProcessActions(get(), left));
   };
 
   return {
     removeDock,
 
-    /** Gives the id. */
+    /** Gives the id. The controls that are given here are the process's, as with `setProcessActions`. */
     registerDock(entity: NewDockEntity): string {
-      const { id } = entity;
+      const { actions, rest } = splitActions(entity);
+      const { id } = rest;
       const { dockEntities, dockOrder, processActions } = get();
       const now = Date.now();
-      const entry = { done: 0, total: 0, ...entity, startedAt: entity.startedAt ?? now, updatedAt: now };
+      const entry = { done: 0, total: 0, ...rest, startedAt: rest.startedAt ?? now, updatedAt: now };
       set({
         dockEntities: new Map(dockEntities).set(id, entry),
         dockOrder: dockOrder.includes(id) ? dockOrder : [...dockOrder, id],
-        processActions: new Map(processActions).set(id, mergeProcessActions(entity, processActions.get(id))),
+        processActions: withActions(processActions, id, actions),
       });
       return id;
     },
 
     updateDock(id: string, patch: DockPatch): void {
-      const { dockEntities, processActions, localProcesses } = get();
+      const { dockEntities, localProcesses, processActions } = get();
       const now = Date.now();
       const before = dockEntities.get(id);
       const process = processById(get(), id);
       if (!before && !process) return;
-      const entry = before && { ...before, ...patch, updatedAt: now };
-      const changed = process && applyDockPatchToProcess(process, patch, now);
+      const { actions, rest } = splitActions(patch);
+      const entry = before && { ...before, ...rest, updatedAt: now };
+      const changed = process && applyDockPatchToProcess(process, rest, now);
       const processes =
         changed && changed !== process
           ? localProcesses.map((one) => (one === process ? changed : one))
           : localProcesses;
-      const own = mergeProcessActions(patch, processActions.get(id));
-      const actions = own === processActions.get(id) ? processActions : new Map(processActions).set(id, own);
-      set({
-        ...(entry && { dockEntities: new Map(dockEntities).set(id, entry) }),
-        localProcesses: processes,
-        processActions: pruneProcessActions(processes, actions),
-      });
+      const change = { localProcesses: processes, processActions: withActions(processActions, id, actions) };
+      set(
+        pruneProcessActions(get(), {
+          ...change,
+          ...(entry && { dockEntities: new Map(dockEntities).set(id, entry) }),
+        }),
+      );
       if (changed && changed !== process) {
         if (changed.status === process.status) persistLocalProcessesSoon(processes);
         else persistLocalProcesses(processes);
         pushProcessToRemote(changed);
       }
-      if (entry && isEndedInDock(entry.status)) {
-        setTimeout(removeEnded, entry.status === 'failed' ? FAILED_SHOWN_MS : ENDED_SHOWN_MS, id);
-      }
+      if (entry) leaveWhenEnded(entry);
+    },
+
+    /** Says in the dock what has become of the processes, whoever changed them: a feature, the person, another window or device. */
+    followProcesses(before: ProcessesFields): void {
+      const state = get();
+      const { dockEntities } = state;
+      const followed = [...dockEntities.values()].flatMap((entry) => {
+        const process = processById(state, entry.id);
+        return process && process !== processById(before, entry.id) ? [followedEntry(entry, process)] : [];
+      });
+      if (followed.length === 0) return;
+      set({ dockEntities: new Map([...dockEntities, ...followed.map((entry) => [entry.id, entry] as const)]) });
+      for (const entry of followed) if (entry.status !== dockEntities.get(entry.id)?.status) leaveWhenEnded(entry);
     },
 
     clearCompletedDock(): void {
@@ -106,60 +130,48 @@ export function processDock({ get, set }: ProcessesPorts) {
   };
 }
 
-/** The later controls over the earlier ones. What the patch leaves out, or sets to nothing, stays. */
-function mergeProcessActions(patch: ProcessActions, existing: ProcessActions = {}): ProcessActions {
-  const given = ACTION_NAMES.filter((name) => patch[name] != null).map((name) => [name, patch[name]]);
-  return given.length === 0 ? existing : { ...existing, ...Object.fromEntries(given) };
-}
-
-const ACTION_NAMES = [
-  'pause',
-  'resume',
-  'stop',
-  'cancel',
-  'retry',
-  'navigate',
-  'canPause',
-  'canResume',
-  'canStop',
-  'canCancel',
-] as const satisfies readonly (keyof ProcessActions)[];
-
 // From process to entry
 
-export function processDockEntity(
+export function processDockEntity(process: LocalProcess, actions?: ProcessActions, kind?: string): DockEntity {
+  return withControls(processDockEntry(process, kind), actions);
+}
+
+export function withControls(entry: DockEntry, actions?: ProcessActions): DockEntity {
+  const entity = { ...entry, ...actions };
+  return { ...entity, ...controlFlags(entity) };
+}
+
+export function processDockEntry(
   process: LocalProcess,
-  actions: ProcessActions = {},
   kind: string = DOCK_KINDS[process.type] ?? 'upload',
-): DockEntity {
-  const { id, status, title, createdAt, updatedAt, error } = process;
+): DockEntry {
+  const { id, status, title, done, total, pct, createdAt, updatedAt, error } = process;
   const now = Date.now();
   return {
     id,
     kind,
     status: status === 'queued' ? 'starting' : status,
     label: title,
-    ...dockProgress(process),
+    done,
+    total,
+    progress: total > 0 ? pct / 100 : undefined,
     startedAt: Date.parse(createdAt) || now,
     updatedAt: Date.parse(updatedAt) || now,
     ...(error && { error }),
-    ...actions,
-    ...dockFlags(actions),
   };
 }
 
-export function dockProgress({ done, total, pct }: LocalProcess) {
-  return { done, total, progress: total > 0 ? pct / 100 : undefined };
-}
-
-/** A control is offered where there is one, unless its flag says otherwise. */
-export function dockFlags(actions: ProcessActions) {
-  const { pause, resume, stop, cancel } = actions;
+/** The entry keeps its own name and icon, and "finishing" is a way to run. */
+function followedEntry(entry: DockEntry, process: LocalProcess): DockEntry {
+  const { status, progress, done, total, updatedAt } = processDockEntry(process);
   return {
-    canPause: actions.canPause ?? Boolean(pause),
-    canResume: actions.canResume ?? Boolean(resume),
-    canStop: actions.canStop ?? Boolean(stop),
-    canCancel: actions.canCancel ?? Boolean(cancel),
+    ...entry,
+    status: PROCESS_STATUSES.get(entry.status) === process.status ? entry.status : status,
+    progress: status === 'completed' ? 1 : (progress ?? entry.progress),
+    done,
+    total,
+    updatedAt,
+    error: process.error,
   };
 }
 

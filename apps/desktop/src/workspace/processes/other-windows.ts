@@ -14,7 +14,7 @@ import { followStoredProcesses, isProcessOfThisPage, persistLocalProcesses, remo
 
 export function followOtherWindows({ get, set }: ProcessesPorts): void {
   followStoredProcesses((stored) => {
-    const { localProcesses, processActions } = get();
+    const { localProcesses } = get();
     const now = Date.now();
     let isContradicted = false;
     const followed = localProcesses.map((process) => {
@@ -33,7 +33,7 @@ export function followOtherWindows({ get, set }: ProcessesPorts): void {
       return localProcesses;
     }
     const processes = applyProcessRetention([...added, ...followed], now);
-    set({ localProcesses: processes, processActions: pruneProcessActions(processes, processActions) });
+    set(pruneProcessActions(get(), { localProcesses: processes }));
     if (isContradicted) persistLocalProcesses(processes);
     return processes;
   });

@@ -34,6 +34,7 @@ export const processTexts = {
   ],
   'editor.processing.failed': ['This could not be finished.', 'No se pudo terminar.'],
 
+  'transcribe.stageWaiting': ['Waiting', 'En espera'],
   'transcribe.completed': ['Transcribed', 'Transcrito'],
   'transcribe.failed': ['The transcription failed', 'La transcripción ha fallado'],
   'transcribe.quality.speech_window_unrecovered': ['Transcribed with a gap', 'Transcrito con un hueco'],

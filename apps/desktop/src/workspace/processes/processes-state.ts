@@ -1,13 +1,14 @@
 /** What the processes store holds: the list of processes, what a person can do with them, the dock, and the queue of runs. */
 import { isTerminalProcessStatus, type LocalProcess, type ProcessStatus } from '@/domain/processes/process-record';
+import { type ActionsById, actionsAfterEnd, type Control, type ProcessActions } from './process-actions';
 
 export interface ProcessesFields {
   readonly processIdentity: string | null;
   /** Newest first when a process came or ended; one that only changed keeps its place. */
   readonly localProcesses: readonly LocalProcess[];
-  /** By the id of the process. */
+  /** By the id of the process. An entry of the dock or a run that has no process goes by its own. */
   readonly processActions: ActionsById;
-  readonly dockEntities: ReadonlyMap<string, DockEntity>;
+  readonly dockEntities: ReadonlyMap<string, DockEntry>;
   readonly dockOrder: readonly string[];
   readonly maxConcurrency: number;
   /** The ids of the runs that have started. */
@@ -21,25 +22,6 @@ export interface ProcessesPorts {
   readonly set: (change: Partial<ProcessesFields>) => void;
 }
 
-type Control = () => unknown;
-
-/** The live controls that the feature behind a process offers. They are never stored. */
-export interface ProcessActions {
-  readonly pause?: Control;
-  readonly resume?: Control;
-  readonly stop?: Control;
-  readonly cancel?: Control;
-  readonly retry?: Control;
-  /** Opens what the work is about, or its result. */
-  readonly navigate?: Control;
-  readonly canPause?: boolean;
-  readonly canResume?: boolean;
-  readonly canStop?: boolean;
-  readonly canCancel?: boolean;
-}
-
-export type ActionsById = ReadonlyMap<string, ProcessActions>;
-
 export type DockStatus = 'starting' | 'finishing' | Exclude<ProcessStatus, 'queued'>;
 
 export function isEndedInDock(status: DockStatus): boolean {
@@ -47,7 +29,7 @@ export function isEndedInDock(status: DockStatus): boolean {
 }
 
 /** A job in the dock, where people watch what runs now. */
-export interface DockEntity extends ProcessActions {
+export interface DockEntry {
   /** That of the process, where one stands behind it. */
   readonly id: string;
   /** Names the icon. */
@@ -65,14 +47,15 @@ export interface DockEntity extends ProcessActions {
   readonly error?: string | null;
 }
 
+/** An entry as screens get it, with its controls. */
+export interface DockEntity extends DockEntry, ProcessActions {}
+
 export interface QueuedRun {
   readonly id: string;
   readonly kind: string;
   readonly label: string;
   /** Starts the work. Whoever does it calls `releaseRun` at its end, also when it failed. */
   readonly run: Control;
-  readonly pause?: Control;
-  readonly resume?: Control;
   readonly enqueuedAt: number;
 }
 
@@ -95,19 +78,25 @@ export function processById({ localProcesses }: ProcessesFields, id: string): Lo
   return localProcesses.find((process) => process.id === id);
 }
 
-/** Of ended work only the way to its result and the retry are left. The same map comes back when nothing changes. */
-export function pruneProcessActions(processes: readonly LocalProcess[], actions: ActionsById): ActionsById {
-  const statuses = new Map(processes.map(({ id, status }) => [id, status]));
-  let isSame = true;
-  const pruned = [...actions].flatMap(([id, own]) => {
+/** Adds to a change the controls that are left after it. */
+export function pruneProcessActions(
+  state: ProcessesFields,
+  change: Partial<ProcessesFields>,
+): Partial<ProcessesFields> {
+  const next = { ...state, ...change };
+  const { processActions } = next;
+  const statuses = new Map(next.localProcesses.map(({ id, status }) => [id, status]));
+  const left = [...processActions].flatMap(([id, own]) => {
     const status = statuses.get(id);
-    const { retry, navigate, ...live } = own;
-    const isOver = status !== undefined && isTerminalProcessStatus(status) && Object.keys(live).length > 0;
-    if (status !== undefined && !isOver) return [[id, own] as const];
-    isSame = false;
-    return status === undefined ? [] : [[id, { ...(retry && { retry }), ...(navigate && { navigate }) }] as const];
+    if (status === undefined) return hasEntryOrRun(next, id) ? [[id, own] as const] : [];
+    return [[id, isTerminalProcessStatus(status) ? actionsAfterEnd(own) : own] as const];
   });
-  return isSame ? actions : new Map(pruned);
+  const isSame = left.length === processActions.size && left.every(([id, own]) => own === processActions.get(id));
+  return isSame ? change : { ...change, processActions: new Map(left) };
+}
+
+function hasEntryOrRun({ dockEntities, activeRuns, runQueue }: ProcessesFields, id: string): boolean {
+  return dockEntities.has(id) || activeRuns.includes(id) || runQueue.some((run) => run.id === id);
 }
 
 export function withoutKeys<Value>(

@@ -200,4 +200,10 @@ test('the dock shows a job with its controls until a moment after its end', () =
   store().updateDock(other.id, { status: 'running' });
   vi.advanceTimersByTime(2_500);
   expect(shown()).toHaveLength(1);
+  finishDockItem(other.id);
+  store().updateDock(other.id, { status: 'running' });
+  vi.advanceTimersByTime(2_000);
+  finishDockItem(other.id);
+  vi.advanceTimersByTime(2_499);
+  expect(shown()).toHaveLength(1);
 });

@@ -26,12 +26,11 @@ export const useProcessesStore = create<ProcessesState>()((set, get) => ({
 function processesActions(ports: ProcessesPorts) {
   const { get, set } = ports;
   const remote = remoteProcesses(ports);
-  const { forgetRunControls, ...queue } = runQueue(ports);
 
   return {
     ...processRecords(ports),
     ...processDock(ports),
-    ...queue,
+    ...runQueue(ports),
     ...remote,
 
     /** Reads the list anew, as after a restart: what this client was running counts as interrupted. */
@@ -44,7 +43,6 @@ function processesActions(ports: ProcessesPorts) {
       if (identity === get().processIdentity) return;
       remote.setRemoteSync(false);
       setProcessStorageIdentity(identity);
-      forgetRunControls();
       set({ ...NO_PROCESSES, processIdentity: identity, localProcesses: loadLocalProcesses() });
       const { items } = useNotificationsStore.getState();
       useNotificationsStore.setState({ items: items.filter((item) => !isProcessNotification(item)) });
@@ -52,6 +50,9 @@ function processesActions(ports: ProcessesPorts) {
   };
 }
 
+useProcessesStore.subscribe((state, before) => {
+  if (state.localProcesses !== before.localProcesses) state.followProcesses(before);
+});
 followOtherWindows({ get: useProcessesStore.getState, set: useProcessesStore.setState });
 
 const EXPIRE_EVERY_MS = 30_000;

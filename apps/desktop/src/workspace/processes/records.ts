@@ -34,14 +34,8 @@ import type { NotificationTone } from '@/foundation/failures/notification-items'
 import { captureProcessEntityOrigin } from './entity-origin';
 import { reportProcessFailure } from './failure-counts';
 import { isNotableProgress, logProcessEvent } from './process-log';
-import {
-  type ProcessActions,
-  processById,
-  type ProcessesPorts,
-  pruneProcessActions,
-  timedId,
-  withoutKeys,
-} from './processes-state';
+import { type ProcessActions, withActions } from './process-actions';
+import { processById, type ProcessesPorts, pruneProcessActions, timedId, withoutKeys } from './processes-state';
 import { completionStage, isQualityStage } from './quality-notices';
 import { deleteProcessFromRemote, pushProcessThrottled, pushProcessToRemote } from './remote';
 import { markProcessStartedHere, persistLocalProcesses, persistLocalProcessesSoon, removedProcesses } from './storage';
@@ -54,6 +48,8 @@ export interface ProcessStart {
   readonly entityOrigin?: ProcessEntityOrigin | null;
   /** 0 where nobody knows how much there is to do. */
   readonly total?: number;
+  /** "queued" for work that has to wait for its turn. */
+  readonly status?: 'running' | 'queued';
   /** Of a job that has an id already. */
   readonly id?: string;
 }
@@ -65,7 +61,7 @@ export function processRecords({ get, set }: ProcessesPorts) {
   const find = (id: string) => processById(get(), id);
 
   const keep = (processes: readonly LocalProcess[]): void => {
-    set({ localProcesses: processes, processActions: pruneProcessActions(processes, get().processActions) });
+    set(pruneProcessActions(get(), { localProcesses: processes }));
     persistLocalProcesses(processes);
   };
   const keepRecent = (processes: readonly LocalProcess[]): void => keep(applyProcessRetention(processes, Date.now()));
@@ -97,7 +93,15 @@ export function processRecords({ get, set }: ProcessesPorts) {
   return {
     /** Gives the id. A process that has the given one already goes on as it is. */
     start(options: ProcessStart): string {
-      const { type, title, stageLabelKey, documentId = null, entityOrigin = null, total = 1 } = options;
+      const {
+        type,
+        title,
+        stageLabelKey,
+        documentId = null,
+        entityOrigin = null,
+        total = 1,
+        status = 'running',
+      } = options;
       const id = options.id ?? timedId('lp');
       markProcessStartedHere(id);
       if (find(id)) return id;
@@ -105,7 +109,7 @@ export function processRecords({ get, set }: ProcessesPorts) {
       const process = materializeLocalProcess({
         id,
         type,
-        status: 'running',
+        status,
         title,
         stageLabelKey,
         progress: { done: 0, total, pct: 0 },
@@ -249,10 +253,9 @@ export function processRecords({ get, set }: ProcessesPorts) {
           .map(({ id }) => id),
       ),
 
-    /** The process may still be to come. */
+    /** The process may still be to come. What is given as undefined is taken away. */
     setProcessActions(id: string, actions: ProcessActions): void {
-      const { processActions } = get();
-      set({ processActions: new Map(processActions).set(id, { ...processActions.get(id), ...actions }) });
+      set({ processActions: withActions(get().processActions, id, actions) });
     },
     clearProcessActions: (id: string) => set({ processActions: withoutKeys(get().processActions, [id]) }),
 

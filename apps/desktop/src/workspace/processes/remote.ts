@@ -151,8 +151,7 @@ function takeRows({ get, set }: ProcessesPorts, rows: readonly RemoteProcessRow[
   const { localProcesses, processActions } = get();
   const merged = mergeRemoteProcesses(localProcesses, rows, now);
   const { processes, toPush } = failStalledProcesses(merged, rows, processActions, now);
-  const actions = pruneProcessActions(processes, processActions);
-  set({ localProcesses: processes, processActions: actions, ...prunedDock(get(), processes) });
+  set(pruneProcessActions(get(), { localProcesses: processes, ...prunedDock(get(), processes) }));
   persistLocalProcesses(processes);
   return toPush;
 }

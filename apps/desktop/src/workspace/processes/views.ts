@@ -6,8 +6,9 @@ import {
   type ProcessOwner,
   processTime,
 } from '@/domain/processes/process-record';
-import { processDockEntity } from './dock';
-import { type ActionsById, type DockEntity, isEndedInDock, type ProcessesFields } from './processes-state';
+import { processDockEntity, withControls } from './dock';
+import type { ActionsById } from './process-actions';
+import { type DockEntity, isEndedInDock, type ProcessesFields } from './processes-state';
 
 /** Every process, the one that changed last in front. */
 export function selectJobsFeed<Process extends CanonicalProcess>(processes: readonly Process[]): readonly Process[] {
@@ -51,8 +52,8 @@ export function selectActiveDockView(
   const active = new Map(selectTopbarActiveProcesses(processes).map((process) => [process.id, process]));
   const wanted = ids.length > 0 ? ids : [...active.keys()];
   return wanted.flatMap((id) => {
-    const entity = entities.get(id);
-    if (entity) return isEndedInDock(entity.status) ? [] : [entity];
+    const entry = entities.get(id);
+    if (entry) return isEndedInDock(entry.status) ? [] : [withControls(entry, actions.get(id))];
     const process = active.get(id);
     return process ? [processDockEntity(process, actions.get(id))] : [];
   });

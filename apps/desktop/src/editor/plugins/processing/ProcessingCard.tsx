@@ -20,7 +20,11 @@ import {
   processingAnchorIsSettled,
   removeProcessingBlock,
 } from '@/recordings/inline-processing/placement';
-import { requestProcessingCancel, useProcessControlsStore } from '@/recordings/inline-processing/registries';
+import {
+  requestProcessingCancel,
+  retryAtBlock,
+  useProcessingPreviewStore,
+} from '@/recordings/inline-processing/registries';
 import { mediaBatchLine, mediaBatchView } from '@/recordings/transcription/media-batch';
 import '@/recordings/translate';
 import { Button } from '@/ui/Button';
@@ -46,8 +50,8 @@ export function ProcessingCard(props: ProcessingCardProps) {
   const t = useT();
   const process = useProcessesStore((state) => processById(state, processId));
   const entry = useBackgroundProcessingStore(({ entries }) => entries.get(processId));
-  // Whether a failure can be tried again decides over the end, too.
-  useProcessControlsStore(({ controls }) => controls.get(processId));
+  // What can be done with the process shows below, and whether a failure can be tried again decides over the end.
+  useProcessesStore(({ processActions }) => processActions.get(processId));
   const isSettled = processingAnchorIsSettled(processId);
   useEffect(() => {
     if (!isSettled) return undefined;
@@ -104,10 +108,8 @@ function Subtitle({ process, kind }: Pick<WorkProps, 'process' | 'kind'>) {
 
 function Work({ process, processId, kind, label, view }: WorkProps) {
   const t = useT();
-  const preview = useProcessControlsStore(({ controls }) => controls.get(processId)?.preview);
+  const preview = useProcessingPreviewStore(({ previews }) => previews.get(processId));
   const batch = useProcessesStore(({ localProcesses }) => mediaBatchView(processId, localProcesses));
-  // What can be done with the process now.
-  useProcessesStore(({ processActions }) => processActions.get(processId));
   const isPaused = process?.status === 'paused';
   const toggle = isPaused ? pausedCaptureResume(processId) : capturePause(processId);
   const usual = t(usualTitle(kind));
@@ -163,7 +165,7 @@ interface FailureProps extends ProcessingCardProps {
 
 function Failure({ processId, kind, view, error }: FailureProps) {
   const t = useT();
-  const retry = useProcessControlsStore(({ controls }) => controls.get(processId)?.retry);
+  const retry = retryAtBlock(processId);
   return (
     <>
       <p className="qv-processing-failure" role="alert">

@@ -16,6 +16,7 @@ import {
 } from '@/recordings/inline-processing/registries';
 import { registerMediaBatch } from '@/recordings/transcription/media-batch';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
+import { registerProcess } from '@/workspace/processes/register-process';
 
 const processes = useProcessesStore.getState;
 const TEXT = 'One\n\nTwo\n';
@@ -44,7 +45,6 @@ const blocks = () => note.view.dom.querySelectorAll('.qv-processing-block').leng
 test('a process is paused, resumed, sent away, brought back and cancelled at its block', async () => {
   const id = startIn('One');
   const [pause, resume, cancel] = [vi.fn(), vi.fn(), vi.fn()];
-  processes().setProcessActions(id, { pause, resume });
   setProcessingPauseActions(id, { pause, resume });
   setProcessingCancel(id, cancel);
   setProcessingPreview(id, 'the first words');
@@ -66,6 +66,26 @@ test('a process is paused, resumed, sent away, brought back and cancelled at its
   await button('Cancel').click();
   expect(cancel).toHaveBeenCalledOnce();
   expect([blocks(), hasCaptureInProgress(note.view.state.doc), note.text()]).toEqual([0, false, TEXT]);
+});
+
+test('work that one call has registered is tried again at its block, also in a note that was opened anew', async () => {
+  const run = vi
+    .fn()
+    .mockRejectedValueOnce(new TypeError('Failed to fetch'))
+    .mockReturnValue(new Promise(() => {}));
+  const look = { type: 'transcribe_file', title: 'Talk', stageLabelKey: '' } as const;
+  const { id } = registerProcess({ ...look, documentId: 'n', run });
+  note.select('One', 'after');
+  const place = note.view.state.selection.head;
+  insertProcessingBlock(note.view, place, { processId: id, ownerId: 'n', kind: 'transcribe', label: 'Talk' });
+  await expect.element(button('Try again')).toBeVisible();
+  await note.give({ documentId: 'm', content: 'Another note\n' });
+  expect(blocks()).toBe(0);
+  await note.give({ documentId: 'n', content: TEXT });
+  await button('Try again').click();
+  await button('Cancel').click();
+  expect([run.mock.calls.length, blocks()]).toEqual([2, 0]);
+  expect(processes().localProcesses.find((process) => process.id === id)?.status).toBe('canceled');
 });
 
 test('a recording without speech stays until it is tried again, where it was', async () => {
