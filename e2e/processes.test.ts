@@ -1,7 +1,7 @@
 /** What a person sees of long work on two devices, also when one of them is killed or has no room left. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Device, openWorkbench, SOON, type Workbench } from '../dev/testing/workbench';
+import { type Device, openWorkbench, signIn, SOON, type Workbench } from '../dev/testing/workbench';
 
 let workbench: Workbench;
 let desk: Device;
@@ -48,8 +48,8 @@ test('after a page was killed everything tells what became of it', async () => {
 });
 
 test('the ninth run waits until there is room, and all of them can be paused', async () => {
-  const { page } = phone;
-  await press(page, 'Cancel');
+  const { page } = await workbench.device();
+  await signIn(page, 'Ben');
   for (let count = 0; count < 9; count += 1) await press(page, 'Import');
   const progress = () =>
     dock(page)
