@@ -13,6 +13,7 @@ const [
   { startSignIn },
   { Workbench },
   { useModulesStore },
+  { storeBeforeClosing },
 ] = await Promise.all([
   import('@/foundation/settings/settings-store'),
   import('@/foundation/i18n/initial-language'),
@@ -20,6 +21,7 @@ const [
   import('@/foundation/account/wiring'),
   import('./Workbench'),
   import('@/foundation/screens/modules-store'),
+  import('@/window/close-list'),
   // Each sign-in takes over what other devices changed.
   import('@/workspace/preferences/cloud-preferences'),
   // Links lead to flows and tasks on every page.
@@ -32,6 +34,7 @@ useModulesStore.getState().load();
 await prepareUiLocale();
 startUiLocaleSync();
 startSignIn();
+storeBeforeClosing();
 
 const root = document.getElementById('workbench');
 if (root) createRoot(root).render(<Workbench />);

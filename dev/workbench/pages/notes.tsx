@@ -11,7 +11,7 @@ import { useUiStore } from '@/foundation/screens/ui-store';
 import { Button } from '@/ui/Button';
 import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
-import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/workspace/notes/documents-flush';
+import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/foundation/storage/documents-flush';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentPatch, DocumentRow } from '@/workspace/notes/rows/document-row';
 import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';

@@ -5,7 +5,6 @@
 import { fieldsOf, isRecord } from '@/domain/unknown-value';
 import { accountScopedKey, getAccountLocalOwner } from '@/foundation/account/account-local';
 import { reportError } from '@/foundation/failures/report-error';
-import { registerDocumentsFlushHook } from './documents-flush';
 import { withoutLeaving } from './local-changes';
 import type { DocumentRow } from './rows/document-row';
 import { folderOfScope } from './scope-cache';
@@ -109,6 +108,3 @@ export function forgetHomeRows(): void {
   stored = null;
   writtenAt = -Infinity;
 }
-
-registerDocumentsFlushHook(flushHomeRows);
-window.addEventListener('pagehide', flushHomeRows);

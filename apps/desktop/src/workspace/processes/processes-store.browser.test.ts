@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROCESS_INTERRUPTED_SENTINEL } from '@/domain/processes/process-record';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { storeBeforeClosing } from '@/window/close-list';
 import { finishDockItem, useProcessDockStore } from './dock-view';
 import { useProcessesStore } from './processes-store';
 import { noteTranscriptionQualityWarning, useTranscriptionQualityStore } from './quality-notices';
@@ -56,6 +57,7 @@ test('after a restart nothing counts as running that ended with the app', () => 
 });
 
 test('steps are written once a second and when the page is hidden, starts and ends at once', () => {
+  storeBeforeClosing();
   const setItem = vi.spyOn(Storage.prototype, 'setItem');
   const writes = () => setItem.mock.calls.filter(([key]) => key.startsWith('quenvarlis-local-processes')).length;
   const id = store().start({ ...transcription, total: 1_000 });

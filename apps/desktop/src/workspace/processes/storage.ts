@@ -101,11 +101,6 @@ export function flushLocalProcesses(): void {
   if (waiting) persistLocalProcesses(waiting);
 }
 
-window.addEventListener('pagehide', flushLocalProcesses);
-document.addEventListener('visibilitychange', () => {
-  if (document.visibilityState === 'hidden') flushLocalProcesses();
-});
-
 // What was started here
 
 const MOST_STARTED_HERE = 2 * PROCESS_LIST_LIMIT;

@@ -1,0 +1,19 @@
+/**
+ * What every window stores before it hides or closes. What is only there while somebody works on it, such as an open editor or a
+ * recording, registers itself with `registerDocumentsFlushHook` for as long as it is open.
+ */
+import { flushAtOnce, registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
+import { flushHomeRows } from '@/workspace/notes/home-rows-cache';
+import { flushLocalProcesses } from '@/workspace/processes/storage';
+
+const CLOSE_LIST: readonly (() => unknown)[] = [flushLocalProcesses, flushHomeRows];
+
+/** From now on. A host that quits or updates the app runs the same and more, with `runDocumentsFlushHooks`. */
+export function storeBeforeClosing(): void {
+  for (const store of CLOSE_LIST) registerDocumentsFlushHook(store, 'at-once');
+  window.addEventListener('beforeunload', flushAtOnce);
+  window.addEventListener('pagehide', flushAtOnce);
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden') flushAtOnce();
+  });
+}
