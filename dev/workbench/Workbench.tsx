@@ -9,10 +9,7 @@ import { host, switchHost } from './host';
 import { PAGES } from './pages';
 import { PEOPLE, signInAs } from './person';
 import { UndoNotices } from './UndoNotices';
-import './clipboard';
-import './unsent-edits';
-import './vaults';
-import './links';
+import './shell';
 
 export function Workbench() {
   const hash = useSyncExternalStore(onHashChange, () => decodeURIComponent(location.hash.slice(1)));

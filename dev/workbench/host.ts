@@ -7,6 +7,7 @@ import { recordingHost } from '../host/recording-host';
 import { vaultBridge } from '../host/vault/bridge';
 import { answerForClipboard } from './system-clipboard';
 import { answerForSpelling } from './system-spelling';
+import { answerForWebPages } from './web-pages';
 
 const CHOICE = 'workbench.host';
 
@@ -15,6 +16,7 @@ export const host = localStorage.getItem(CHOICE) === 'on' ? recordingHost() : un
 if (host) {
   answerForClipboard(host);
   answerForSpelling(host);
+  answerForWebPages(host);
 }
 
 /** With vaults on the disk, when a process serves them. */

@@ -2,19 +2,17 @@
 import { useRef, useState } from 'react';
 import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
 import type { EditorHandle } from '@/editor/handle/editor-handle';
-import { setTextAssetResolver } from '@/editor/plugins/attachments/download-attachment';
 import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/image-services';
 import { EditorFrame } from '@/editor/session/EditorFrame';
 import { reportError } from '@/foundation/failures/report-error';
 import { Checkbox } from '@/ui/Choice';
-import { importTxtFile, resolveTextAssetUrl } from '@/workspace/files/txt-import/txt-import';
+import { importTxtFile } from '@/workspace/files/txt-import/txt-import';
+import { openInternalReference } from '@/workspace/references/open-reference';
 import { Corrections } from '../corrections/Corrections';
-import { openPlace } from '../links';
 import { Notices } from '../Notices';
 import '../host-inserts';
 
 setDefaultImageDisplayResolver((src) => (/^https:/i.test(src) ? `/media?u=${encodeURIComponent(src)}` : src));
-setTextAssetResolver(resolveTextAssetUrl);
 
 export default function NotePage() {
   const note = useRef<EditorHandle>(null);
@@ -49,7 +47,7 @@ export default function NotePage() {
         readOnly={!isEditable}
         placeholder="Write something"
         onChange={setSaved}
-        onOpenInternalReference={openPlace}
+        onOpenInternalReference={openInternalReference}
         onCrashJournalTransaction={() => true}
         onCrashJournalCompact={() => true}
       />

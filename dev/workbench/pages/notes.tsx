@@ -8,14 +8,14 @@ import { isVaultId } from '@host-shared/vault-ids';
 import { EditorFrame } from '@/editor/session/EditorFrame';
 import { reportError } from '@/foundation/failures/report-error';
 import { useUiStore } from '@/foundation/screens/ui-store';
+import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/foundation/storage/documents-flush';
 import { Button } from '@/ui/Button';
 import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
-import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/foundation/storage/documents-flush';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentPatch, DocumentRow } from '@/workspace/notes/rows/document-row';
 import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
-import { openPlace } from '../links';
+import { openInternalReference } from '@/workspace/references/open-reference';
 import { Notices } from '../Notices';
 import { useOpenEditor } from './notes/open-editor';
 import { VaultTools } from './notes/VaultTools';
@@ -170,7 +170,7 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
         placeholder="Write something"
         imageStorage={isVaultId(note.id) ? 'local' : 'cloud'}
         imageDisplayResolver={vaultFileUrl}
-        onOpenInternalReference={openPlace}
+        onOpenInternalReference={openInternalReference}
         onChange={(content) => void saveText(content)}
         {...editor}
       />

@@ -1,7 +1,6 @@
-/** Notes side by side, and links to places of the workspace with what the shell would show for them. */
+/** Notes side by side, and links to places of the workspace. Those that open lead to their pages. */
 import { useEffect, useState } from 'react';
 import { formatInternalReference } from '@quenvarlis/connector-core/references/internal-references';
-import { useUiStore } from '@/foundation/screens/ui-store';
 import { Button } from '@/ui/Button';
 import { useFoldersStore } from '@/workspace/folders/folders-store';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
@@ -75,7 +74,6 @@ function Links() {
   const [written, setWritten] = useState('quenvarlis://ref/v1/module-view/notes%3Aall');
   const [answer, setAnswer] = useState('');
   const folders = useFoldersStore((state) => state.folders);
-  const asked = useUiStore(({ pendingPage, pendingOpenDocId }) => [pendingPage, pendingOpenDocId].join(' '));
   const open = async () => {
     const result = await openInternalReferenceUri(written);
     if (result === null) return setAnswer('No link to a place');
@@ -102,7 +100,6 @@ function Links() {
         Open
       </Button>
       <p role="status">{answer}</p>
-      <p>The shell is asked for: {asked}</p>
     </>
   );
 }

@@ -29,6 +29,7 @@ import {
   registerImproveSelectionHandler,
   selectionImprovePlugin,
 } from '../plugins/ai/selection-improve';
+import { setTextAssetResolver } from '../plugins/attachments/download-attachment';
 import { setBlockHandleEnabled } from '../plugins/blocks/block-handle';
 import { dictationRevealPlugin } from '../plugins/dictation/dictation-reveal';
 import { wordSearchPlugin } from '../plugins/find/word-search';
@@ -77,6 +78,10 @@ export interface NoteEditorProps extends NoteSessionProps, PageActions {
 }
 
 registerTypingHome(keepTypingInNewNote);
+setTextAssetResolver(async (file) => {
+  const { resolveTextAssetUrl } = await import('@/workspace/files/txt-import/txt-import');
+  return resolveTextAssetUrl(file);
+});
 
 /** Outside the common list, so that the phone doesn't load what it never shows. */
 const windowPlugins: PluginList = (own) =>

@@ -32,4 +32,12 @@ export const referenceTexts = {
   'wikilink.filterLeads': ['Cards', 'Fichas'],
   'wikilink.filterFlows': ['Flows', 'Flujos'],
   'wikilink.suggestEmpty': ['Nothing found', 'No se ha encontrado nada'],
+
+  // Links in a note
+  'wikilink.refused': ['This note can’t be linked to.', 'No se puede enlazar con esta nota.'],
+  'wikilink.noSuchNote': ['There is no note called “{title}”.', 'No hay ninguna nota que se llame «{title}».'],
+  'wikilink.taskNotOpened': [
+    'This task can’t be shown: it is in the archive, it was deleted, or there is no network.',
+    'Esta tarea no se puede mostrar: está en el archivo, se ha eliminado, o no hay red.',
+  ],
 } as const satisfies TextTable;

@@ -5,6 +5,7 @@
  */
 import { fieldsOf } from '@/domain/unknown-value';
 import { registerAccountSteps } from '@/foundation/account/account-session';
+import { registerNotificationActions } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import {
   type EntityDraftAdapter,
@@ -16,7 +17,7 @@ import { refusalError } from './draft-failures';
 import { draftKeyOf, draftKeyPrefix, entityOfDraftKey, requireDraftOwner } from './draft-key';
 import type { EntityFields, EntityRef } from './draft-record';
 import { isLineOf, pendingDraftKeys, restagePending, stageEntityDraft } from './draft-staging';
-import { isSendable, syncEntityDraft } from './draft-sync';
+import { isSendable, RETRY_ACTION, syncEntityDraft } from './draft-sync';
 import { listDraftKeys, readDraftRecord } from './draft-storage';
 
 export { flattenEntityMetadata, unflattenEntityMetadata } from './draft-merge';
@@ -120,10 +121,18 @@ async function resume(entity: EntityRef): Promise<void> {
   await syncEntityDraft(entity);
 }
 
+function sendAgain(): void {
+  retryEntityDrafts().catch((error: unknown) => reportError('entity.desired.retry', error));
+}
+
 registerAccountSteps({
   start() {
-    const retry = () => void retryEntityDrafts().catch((error: unknown) => reportError('entity.desired.retry', error));
-    window.addEventListener('online', retry);
-    return () => window.removeEventListener('online', retry);
+    window.addEventListener('online', sendAgain);
+    return () => window.removeEventListener('online', sendAgain);
   },
 });
+
+// The notifications that tell what couldn't be saved offer it.
+registerNotificationActions((actionId) =>
+  actionId === RETRY_ACTION ? { labelKey: 'draftState.retry', run: sendAgain } : undefined,
+);

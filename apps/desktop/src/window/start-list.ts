@@ -1,0 +1,52 @@
+/**
+ * Everything that a window of the app starts, in its order. The host object has to be in place before this module loads, because
+ * some modules look for it only then. What a screen alone can give, such as a prompt for a password, it hands to the feature itself.
+ */
+import { useWikiServices } from '@/editor/plugins/wiki/wiki-services';
+import { startSignIn } from '@/foundation/account/wiring';
+import { reportError } from '@/foundation/failures/report-error';
+import { prepareUiLocale } from '@/foundation/i18n/initial-language';
+import { startUiLocaleSync } from '@/foundation/i18n/locale-sync';
+import { useModulesStore } from '@/foundation/screens/modules-store';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { startClipboardHistory } from '@/workspace/clipboard-history/start-clipboard-history';
+import { noteLinks } from '@/workspace/references/note-links';
+import { startVaults } from '@/workspace/vault/start-vaults';
+import { storeBeforeClosing } from './close-list';
+// These only need to be loaded.
+// Hints come at moments that the editor reports from its first key on.
+import '@/guide/discover-store';
+// The steps that are owed to a transcript go along when its note gets another id.
+import '@/recordings/transcription/next-steps';
+// Each sign-in takes over what other devices changed.
+import '@/workspace/preferences/cloud-preferences';
+// Links lead to flows and tasks on every page, and each window sends what was left unsent of them.
+import '@/workspace/crm/flow-places';
+import '@/workspace/tasks/task-places';
+
+/** A step that gives a promise is waited for. */
+const START_LIST: readonly (() => unknown)[] = [
+  // The language, the vaults and the look of the window stand in the settings. Provider keys come later, and nobody waits for them.
+  () => void useSettingsStore.getState().load(),
+  useModulesStore.getState().load,
+  // Before anything has words to show. The next line asks once more for a language that can't be had, and tells of it.
+  () => prepareUiLocale().catch(() => undefined),
+  startUiLocaleSync,
+  storeBeforeClosing,
+  // The sign-in asks for all notes at once, those of vaults among them.
+  startVaults,
+  startSignIn,
+  startClipboardHistory,
+  () => useWikiServices.setState(noteLinks),
+];
+
+/** Ends when the first screen may show. What can't be started keeps nothing else from it. */
+export async function startWindow(): Promise<void> {
+  for (const start of START_LIST) {
+    try {
+      await start();
+    } catch (failure) {
+      reportError('window.start', failure);
+    }
+  }
+}

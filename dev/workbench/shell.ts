@@ -1,0 +1,28 @@
+/** Does for the workbench what a window's shell does: it shows the page that is asked for, and asks for passwords. */
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { type PageId, useUiStore } from '@/foundation/screens/ui-store';
+import { mountDocumentPasswordPrompt } from '@/workspace/notes/document-password';
+
+const PAGES: Partial<Record<PageId, string>> = {
+  tasks: 'Tasks',
+  crm: 'Flows',
+  processes: 'Processes',
+  clipboard: 'Clipboard',
+};
+
+useUiStore.subscribe(({ pendingPage, pendingOpenDocId, clearPendingPage }) => {
+  if (pendingPage === null) return;
+  clearPendingPage();
+  // The tour stands on the guide's own page, whatever it speaks of.
+  if (location.hash === '#Guide') return;
+  const pageOfNotes = pendingOpenDocId === null ? 'Folders' : 'Notes';
+  const page = pendingPage === 'dictate' ? pageOfNotes : PAGES[pendingPage];
+  if (page !== undefined) location.hash = page;
+  else useNotificationsStore.getState().push(`The workbench has no page “${pendingPage}”.`, 'warning');
+});
+
+mountDocumentPasswordPrompt(async ({ reason, formatLabel }) => {
+  const question = reason === 'required' ? `The password of this ${formatLabel}` : 'That was another one. The password';
+  const password = prompt(question);
+  return password === null ? null : { password, remember: false, replaceStored: false };
+});
