@@ -6,9 +6,12 @@ import { fieldsOf, nonEmptyTextOr } from '../../../apps/desktop/src/domain/unkno
 import type { RestFamily } from './family';
 
 export const assistant: RestFamily = {
-  /** Notes that go on: always in the same words. */
+  /** Colours for tags, and notes that go on: always in the same words. */
   'POST /v1/assistant/chat': async ({ request }) => {
-    const isSpanish = lastMessage(fieldsOf(await request.json())['messages']).startsWith('LANGUAGE: es');
+    const { messages, system } = fieldsOf(await request.json());
+    const asked = lastMessage(messages);
+    if (system === 'You assign tag colors.') return Response.json({ text: newColor(asked), finish_reason: 'stop' });
+    const isSpanish = asked.startsWith('LANGUAGE: es');
     return Response.json({ text: isSpanish ? ' y luego volvimos a casa' : ' and then we went home' });
   },
   'POST /v1/assistant/autocomplete-events': () => Response.json({}),
@@ -22,6 +25,14 @@ export const assistant: RestFamily = {
     return new Response(stream.body, stream);
   },
 };
+
+const COLORS = ['#DB2777', '#0D9488', '#CA8A04', '#7C3AED'];
+
+/** As a model says it that was told to give nothing else. */
+function newColor(asked: string): string {
+  const color = COLORS.find((each) => !asked.toUpperCase().includes(each)) ?? COLORS[0];
+  return `Sure! ${color}.`;
+}
 
 export function eventStream(...events: readonly object[]) {
   const body = events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join('');

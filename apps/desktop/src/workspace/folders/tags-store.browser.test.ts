@@ -39,9 +39,7 @@ test('the list follows what is done to tags, and a refusal changes nothing', asy
   await store().detachTag(b, 'note', 'n1');
   expect(shown()).toEqual(['Árbol 1', 'bean 0']);
   await store().renameTag(a, 'Tree');
-  await store().assignAiColor(a);
   expect(shown()).toEqual(['bean 0', 'Tree 1']);
-  expect(store().tags[1]?.color).toBe('amber');
 
   const refusal = { status: 560, body: { status: 'error', errorMessage: 'Not now', logLines: [] } };
   await cloud.order({ call: 'tags:mergeTags', ...refusal });
@@ -51,6 +49,36 @@ test('the list follows what is done to tags, and a refusal changes nothing', asy
   expect([shown(), store().error]).toEqual([['bean 1'], null]);
   await store().deleteTag(b);
   expect(shown()).toEqual([]);
+});
+
+test('the assistant chooses a colour that no tag has; without its answer the palette does, and never for another account', async () => {
+  const { id = '' } = (await store().createTag('Work', 'sky')) ?? {};
+  const assigned = async () => {
+    await store().assignAiColor(id);
+    return store().tags[0]?.color;
+  };
+  const first = await assigned();
+  expect(first).toMatch(/^#[\da-f]{6}$/);
+  expect(await assigned()).not.toBe(first);
+
+  const call = '/v1/assistant/chat';
+  const answers = [
+    { text: 'I would take a warm one.' },
+    { text: '#db27' },
+    {},
+    { text: '#db2777', finish_reason: 'length' },
+  ];
+  for (const fault of [{ status: 500 }, ...answers.map((body) => ({ status: 200, body }))]) {
+    await store().setTagColor(id, 'sky');
+    await cloud.order({ call, ...fault });
+    expect(await assigned()).toBe('orange');
+  }
+
+  await cloud.order({ call, delayMs: 200 });
+  const assigning = store().assignAiColor(id);
+  await cloud.signIn('another@example.org');
+  await assigning;
+  expect([store().tags, store().error]).toEqual([[], null]);
 });
 
 test('a list that was asked for by one account is not shown to the next', async () => {
