@@ -1,6 +1,6 @@
 /**
- * What every window stores before it hides or closes. What is only there while somebody works on it, such as an open editor or a
- * recording, registers itself with `registerDocumentsFlushHook` for as long as it is open.
+ * What every window stores before it hides or closes. An open editor or a recording joins with `registerDocumentsFlushHook` for as
+ * long as it is open. Stores with `writeBehindStorage` need no line: they are on the phone's page, too, and write by themselves.
  */
 import { flushAtOnce, registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
 import { flushHomeRows } from '@/workspace/notes/home-rows-cache';

@@ -13,7 +13,7 @@ import { startClipboardHistory } from '@/workspace/clipboard-history/start-clipb
 import { noteLinks } from '@/workspace/references/note-links';
 import { startVaults } from '@/workspace/vault/start-vaults';
 import { storeBeforeClosing } from './close-list';
-// These only need to be loaded.
+// What follows only needs to be loaded.
 // Hints come at moments that the editor reports from its first key on.
 import '@/guide/discover-store';
 // The steps that are owed to a transcript go along when its note gets another id.
@@ -28,7 +28,7 @@ import '@/workspace/tasks/task-places';
 const START_LIST: readonly (() => unknown)[] = [
   // The language, the vaults and the look of the window stand in the settings. Provider keys come later, and nobody waits for them.
   () => void useSettingsStore.getState().load(),
-  useModulesStore.getState().load,
+  () => useModulesStore.getState().load(),
   // Before anything has words to show. The next line asks once more for a language that can't be had, and tells of it.
   () => prepareUiLocale().catch(() => undefined),
   startUiLocaleSync,
