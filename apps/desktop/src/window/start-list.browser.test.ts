@@ -6,27 +6,18 @@ import type * as Notices from '@/foundation/failures/notifications';
 import type * as Processes from '@/workspace/processes/processes-store';
 import type * as StartList from './start-list';
 
-interface Modules {
-  readonly start: typeof StartList;
-  readonly account: typeof Account;
-  readonly notices: typeof Notices;
-  readonly links: typeof Links;
-  readonly processes: typeof Processes;
-}
-
 const PATHS = {
-  start: 'apps/desktop/src/window/start-list.ts',
   account: 'apps/desktop/src/foundation/account/account-session.ts',
   notices: 'apps/desktop/src/foundation/failures/notifications.ts',
   links: 'apps/desktop/src/editor/plugins/wiki/wiki-services.ts',
   processes: 'apps/desktop/src/workspace/processes/processes-store.ts',
 };
 
-async function startedWindow(host?: object) {
-  const modules = await openWindow<Modules>(PATHS, (page) => Object.assign(page, { quenvarlis: host }));
-  await modules.start.startWindow();
-  await modules.account.setAccountSession({ ownerId: 'ana', token: 'a' });
-  return { ...modules, processes: modules.processes.useProcessesStore.getState };
+interface Modules {
+  readonly account: typeof Account;
+  readonly notices: typeof Notices;
+  readonly links: typeof Links;
+  readonly processes: typeof Processes;
 }
 
 afterEach(() => document.body.replaceChildren());
@@ -35,14 +26,22 @@ test('what can’t be started keeps nothing else from it, and a window that is c
   const onChanged = () => {
     throw new Error('This shell knows no vaults');
   };
-  const first = await startedWindow({ vault: { onChanged } });
+  const first = await openWindow<Modules & { readonly start: typeof StartList }>(
+    { ...PATHS, start: 'apps/desktop/src/window/start-list.ts' },
+    (page) => Object.assign(page, { quenvarlis: { vault: { onChanged } } }),
+  );
+  await first.start.startWindow();
   const { items } = first.notices.useNotificationsStore.getState();
   expect(items.map(({ context }) => context)).toContain('window.start');
   expect(first.links.useWikiServices.getState().wikiSearchProvider).toBeDefined();
-  const id = first.processes().start({ type: 'ai_edit', title: 'Shorten', stageLabelKey: '', total: 10 });
-  first.processes().setProgress(id, 7);
+
+  await first.account.setAccountSession({ ownerId: 'ana', token: 'a' });
+  const { start, setProgress } = first.processes.useProcessesStore.getState();
+  const id = start({ type: 'ai_edit', title: 'Shorten', stageLabelKey: '', total: 10 });
+  setProgress(id, 7);
   first.page.frameElement?.remove();
 
-  const second = await startedWindow();
-  expect(second.processes().localProcesses).toMatchObject([{ id, done: 7 }]);
+  const second = await openWindow<Modules>(PATHS);
+  await second.account.setAccountSession({ ownerId: 'ana', token: 'a' });
+  expect(second.processes.useProcessesStore.getState().localProcesses).toMatchObject([{ id, done: 7 }]);
 });
