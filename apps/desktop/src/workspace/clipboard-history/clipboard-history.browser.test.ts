@@ -138,6 +138,28 @@ test('the switch for sharing goes back when the cloud refuses it, and a text is 
   expect(texts()).toEqual(['a', 'b']);
 });
 
+test('who agreed to share did so for themselves: for the next person it is off until the cloud says that they want it', async () => {
+  const [ana, ben] = [`person${people}@example.org`, `person${++people}@example.org`];
+  store().toggleSync();
+  await vi.waitFor(() => expect(localStorage.getItem('quenvarlis-clipboard-sync-v1')).toBe('on'));
+  const before = await sent();
+  await cloud.signIn(ben);
+  expect(store().syncEnabled).toBe(false);
+  store().add('of Ben alone');
+  store().applySync(true);
+  store().add('to be shared');
+  await vi.waitFor(async () => expect(await sent()).toBe(before + 1));
+  expect((await cloud.requests()).at(-1)?.body).toContain('to be shared');
+
+  await cloud.signIn(ana);
+  expect(store().syncEnabled).toBe(true);
+  // A version that knew nobody's name left "on" for everybody.
+  for (const key of Object.keys(localStorage)) if (key.includes('chosen-by')) localStorage.removeItem(key);
+  await cloud.signIn(ben);
+  await cloud.signIn(ana);
+  expect(store().syncEnabled).toBe(false);
+});
+
 test('a damaged list keeps what is whole, and a text that is copied before it was read replaces nothing', () => {
   const whole = { id: 'a', text: 'whole', createdAt: new Date(0).toISOString() };
   const damaged = JSON.stringify([whole, { id: 'b' }]);

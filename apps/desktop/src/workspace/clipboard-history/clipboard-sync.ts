@@ -4,12 +4,14 @@
  */
 import { wholeCharacters } from '@/domain/whole-characters';
 import { followAccount } from '@/foundation/account/account-action';
+import { getOwnerInUse } from '@/foundation/account/account-local';
 import { backendMutation, captureBackendMutationSession } from '@/foundation/cloud/backend/backend-client';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import type { ClipboardPorts } from './clipboard-state';
 
 export const CLIPBOARD_SYNC_KEY = 'quenvarlis-clipboard-sync-v1';
+const CHOSEN_BY_KEY = 'quenvarlis-clipboard-sync-chosen-by-v1';
 const DEVICE_KEY = 'quenvarlis-clipboard-device-v1';
 
 const LONGEST_SHARED_TEXT = 10_000;
@@ -53,8 +55,21 @@ export function clipboardDeviceId(): string {
   return id;
 }
 
+/** What somebody chose counts for their account alone. For any other, sharing is off until the cloud says that they want it. */
 export function isSyncStored(): boolean {
-  return tryStorage(() => localStorage.getItem(CLIPBOARD_SYNC_KEY)) === 'on';
+  const [choice, chosenBy] = [CLIPBOARD_SYNC_KEY, CHOSEN_BY_KEY].map((key) =>
+    tryStorage(() => localStorage.getItem(key)),
+  );
+  return choice === 'on' && !!chosenBy && chosenBy === getOwnerInUse();
+}
+
+function storeSync(enabled: boolean): void {
+  tryStorage(() => {
+    // First, because storage may refuse any of the next steps: nobody's choice may count for somebody else.
+    localStorage.removeItem(CLIPBOARD_SYNC_KEY);
+    localStorage.setItem(CHOSEN_BY_KEY, getOwnerInUse() ?? '');
+    localStorage.setItem(CLIPBOARD_SYNC_KEY, enabled ? 'on' : 'off');
+  });
 }
 
 /** Shows the change at once, and takes it back when the backend refuses it. */
@@ -66,7 +81,7 @@ export async function toggleClipboardSync({ get, set }: ClipboardPorts): Promise
   set({ syncEnabled: enabled });
   try {
     await backendMutation('clipboardSync:setEnabled', { enabled });
-    if (isWanted()) tryStorage(() => localStorage.setItem(CLIPBOARD_SYNC_KEY, enabled ? 'on' : 'off'));
+    if (isWanted()) storeSync(enabled);
   } catch (failure) {
     if (isWanted()) set({ syncEnabled: !enabled });
     if (isOurs()) reportError('clipboard.sync.toggle', failure);
