@@ -4,9 +4,12 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openWorkbench, signIn, SOON, type Workbench } from '../dev/testing/workbench';
 
 let workbench: Workbench;
+let desk: Page;
+let laptop: Page;
 
 beforeAll(async () => {
   workbench = await openWorkbench('Clipboard');
+  [desk, laptop] = [await deviceWithHost(), await deviceWithHost()];
 });
 afterAll(() => workbench.close());
 
@@ -32,7 +35,6 @@ async function showsNothing(page: Page): Promise<void> {
 }
 
 test('what is copied on one device comes to the other, and nothing of it to the next person', async () => {
-  const [desk, laptop] = [await deviceWithHost(), await deviceWithHost()];
   await desk.getByLabel('Share with other devices').click();
   await copyElsewhere(desk, 'plan');
   await shows(laptop, 'plan');

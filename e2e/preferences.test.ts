@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Cloud } from '../dev/cloud/cloud';
-import { type Device, openWorkbench, signIn, SOON, type Workbench } from '../dev/testing/workbench';
+import { type Device, fillStorage, openWorkbench, signIn, SOON, type Workbench } from '../dev/testing/workbench';
 
 let workbench: Workbench;
 let cloud: Cloud;
@@ -73,6 +73,28 @@ test('of two changes of a setting the later holds on both devices', async () => 
     await restart(page);
     await expect.poll(() => tray(page).isChecked(), SOON).toBe(before);
   }
+});
+
+test('on a device without room, too, each person has their own words, prompts and quick styles', async () => {
+  const { page } = desk;
+  // It takes more room once it is put away for another account, so Ana's values can't leave their place.
+  await page.evaluate(() => localStorage.setItem('quenvarlis-property-schema', JSON.stringify('"'.repeat(20_000))));
+  await fillStorage(page, 5_000);
+  await signIn(page, 'Ben');
+  for (const list of LISTS) expect(await textsOf(page, list)).not.toContain('offline');
+  expect(await page.evaluate(() => localStorage.getItem('qv-custom-dictionary'))).toContain('offline');
+  for (const list of ['Words', 'Prompts']) {
+    await add(page, list, 'Benjamin');
+    await expect.poll(() => textsOf(page, list), SOON).toEqual(['Benjamin']);
+  }
+  await signIn(page, 'Ana');
+  for (const list of LISTS) await expect.poll(() => textsOf(page, list), SOON).toContain('offline');
+  for (const list of LISTS) expect(await textsOf(page, list)).not.toContain('Benjamin');
+  await restart(page);
+  for (const list of LISTS) await expect.poll(() => textsOf(page, list), SOON).toContain('offline');
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith('full ')) localStorage.removeItem(key);
+  });
 });
 
 test('another account on the same device sees nothing of the first, which finds all of it again', async () => {

@@ -1,7 +1,7 @@
 /** What a person sees of long work on two devices, also when one of them is killed or has no room left. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Device, openWorkbench, signIn, SOON, type Workbench } from '../dev/testing/workbench';
+import { type Device, fillStorage, openWorkbench, signIn, SOON, type Workbench } from '../dev/testing/workbench';
 
 let workbench: Workbench;
 let desk: Device;
@@ -72,15 +72,7 @@ test('the ninth run waits until there is room, and all of them can be paused', a
 
 test('on a device without room work starts, ends and is told all the same', async () => {
   const { page } = desk;
-  await page.evaluate(() => {
-    for (let size = 2 ** 22; size >= 1; size /= 2) {
-      try {
-        for (let part = 0; ; part += 1) localStorage.setItem(`full ${size} ${part}`, 'x'.repeat(size));
-      } catch {
-        // No room for another one of this size.
-      }
-    }
-  });
+  await fillStorage(page);
   await press(page, 'Import');
   await isListed(page, 'Import', 'running', '3 %');
   await press(page, 'Cancel');

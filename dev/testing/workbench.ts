@@ -51,3 +51,19 @@ export async function signIn(page: Page, name: string): Promise<void> {
   await page.getByRole('radio', { name }).click();
   await page.getByRole('radio', { name, checked: true }).waitFor();
 }
+
+/** Leaves room for so many letters in the page's local storage. */
+export async function fillStorage(page: Page, room = 0): Promise<void> {
+  await page.evaluate((left) => {
+    const reserved = 'left';
+    localStorage.setItem(reserved, 'x'.repeat(left));
+    for (let size = 2 ** 22; size >= 1; size /= 2) {
+      try {
+        for (let part = 0; ; part += 1) localStorage.setItem(`full ${size} ${part}`, 'x'.repeat(size));
+      } catch {
+        // No room for another one of this size.
+      }
+    }
+    localStorage.removeItem(reserved);
+  }, room);
+}

@@ -3,7 +3,8 @@
  * account has a record on this device; its other devices hear what is new.
  */
 import { create } from 'zustand';
-import { parseRecord } from '@/domain/unknown-value';
+import { fieldsOf } from '@/domain/unknown-value';
+import { accountRecord } from '@/foundation/account/account-record';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { reportError } from '@/foundation/failures/report-error';
@@ -35,9 +36,11 @@ const NO_PROGRESS: DiscoveryProgress = {
   recordings: 0,
 };
 
-export function discoverStorageKey(accountId: string): string {
-  return `quenvarlis-discover:v1:${encodeURIComponent(accountId)}`;
-}
+const record = accountRecord({
+  key: 'quenvarlis-discover:v1',
+  read: readProgress,
+  onFailure: (step, failure) => reportError(`discover.${step}`, failure),
+});
 
 interface DiscoverFields {
   readonly accountId: string | null;
@@ -65,18 +68,14 @@ function discoverActions(set: (change: Partial<DiscoverFields>) => void, get: ()
     const { accountId, progress: before } = get();
     if (accountId === null) return false;
     const progress = { ...before, ...change };
-    try {
-      localStorage.setItem(discoverStorageKey(accountId), JSON.stringify(progress));
-    } catch (failure) {
-      reportError('discover.save', failure);
-    }
+    record.set(progress, accountId);
     set({ progress });
     return true;
   };
 
   const activate = (accountId: string | null) => {
     if (accountId === get().accountId) return;
-    set({ accountId, progress: accountId === null ? NO_PROGRESS : storedProgress(accountId), ...NOTHING_SHOWN });
+    set({ accountId, progress: accountId === null ? NO_PROGRESS : record.get(accountId), ...NOTHING_SHOWN });
   };
 
   return {
@@ -151,25 +150,12 @@ function discoverActions(set: (change: Partial<DiscoverFields>) => void, get: ()
   };
 }
 
-function storedProgress(accountId: string): DiscoveryProgress {
-  try {
-    const stored = localStorage.getItem(discoverStorageKey(accountId));
-    if (stored === null) return NO_PROGRESS;
-    const record = parseRecord(stored);
-    if (!record) throw new Error('The record is damaged');
-    return withStoredFields(record);
-  } catch (failure) {
-    reportError('discover.load', failure);
-    return NO_PROGRESS;
-  }
-}
-
 /** What isn't of its kind counts as never stored. */
-function withStoredFields(record: object): DiscoveryProgress {
+function readProgress(stored: unknown): DiscoveryProgress {
   const defaults: Readonly<Record<string, unknown>> = { ...NO_PROGRESS, lastHintDay: '' };
   const isOfItsKind = ([name, value]: [string, unknown]) =>
     typeof value === typeof defaults[name] && Array.isArray(value) === Array.isArray(defaults[name]);
-  return { ...NO_PROGRESS, ...Object.fromEntries(Object.entries(record).filter(isOfItsKind)) };
+  return { ...NO_PROGRESS, ...Object.fromEntries(Object.entries(fieldsOf(stored)).filter(isOfItsKind)) };
 }
 
 registerAccountSteps({ recall: (owner) => useDiscoverStore.getState().activate(owner) });

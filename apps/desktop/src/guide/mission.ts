@@ -1,6 +1,7 @@
 /** A person's way through the guide, as this device keeps it for each account. */
-import { fieldsOf, oneOf, parseRecord, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, isRecord, oneOf, type UnknownRecord } from '@/domain/unknown-value';
 import type { WriteReceipt } from '@/domain/write-receipt';
+import { accountRecord } from '@/foundation/account/account-record';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import type { GuideIntent } from './progress-record';
 import { TOUR_SCENES, type TourScene } from './tour-scenes';
@@ -70,25 +71,26 @@ interface Practice {
   readonly completedAt?: number;
 }
 
-export function missionStorageKey(accountId: string): string {
-  return `quenvarlis-onboarding:v${STORE_VERSION}:${encodeURIComponent(accountId)}`;
-}
+const missions = accountRecord<unknown>({
+  key: `quenvarlis-onboarding:v${STORE_VERSION}`,
+  read: (stored) => stored,
+});
 
 /** Throws when storage refuses. */
 export function storeMission(accountId: string, mission: OnboardingMission): void {
-  localStorage.setItem(missionStorageKey(accountId), JSON.stringify(mission));
+  missions.store(mission, accountId);
 }
 
 export function hasStoredMission(accountId: string): boolean {
-  return localStorage.getItem(missionStorageKey(accountId)) !== null;
+  return missions.get(accountId) !== undefined;
 }
 
 /** Null when the account has none yet. Throws for one that can't be read. */
 export function storedMission(accountId: string): OnboardingMission | null {
-  const stored = localStorage.getItem(missionStorageKey(accountId));
-  if (stored === null) return null;
-  const record = parseRecord(stored);
-  const isKnown = record?.['missionVersion'] === MISSION_VERSION && oneOf([...PHASES, null], record['phase'], null);
+  const record = missions.get(accountId);
+  if (record === undefined) return null;
+  const isKnown =
+    isRecord(record) && record['missionVersion'] === MISSION_VERSION && oneOf([...PHASES, null], record['phase'], null);
   if (!isKnown) throw new Error(translateNow('onboarding.mission.loadFailed'));
   const mission = record as UnknownRecord & OnboardingMission;
   const { practice } = mission;

@@ -4,6 +4,9 @@
  * and is not always the current owner: after a start that one is none until the sign-in is known.
  */
 import { isRecord, parseRecord, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
+import { tryStorage } from '@/foundation/storage/try-storage';
+import { storedToken } from './stored-tokens';
 
 export const MEETING_MIC_HOLD_KEY = 'qv-meeting-mic-hold';
 
@@ -34,6 +37,7 @@ type Owner = string | null;
 type Values = ReadonlyMap<string, string | null>;
 
 let currentOwner: Owner = null;
+let isOwnerKnown = false;
 let generation = 0;
 const listeners = new Set<() => void>();
 
@@ -55,14 +59,19 @@ export function getPlainOwner(): Owner {
   return localStorage.getItem(PLAIN_OWNER_KEY) || null;
 }
 
-/** Whose values are in use: until the sign-in is known, those of the account that was last here. */
+/**
+ * Whose values are in use: until the sign-in is known, those of the account whose session lies here, or that was last here. These
+ * are two when storage was full at the last change of account.
+ */
 export function getOwnerInUse(): Owner {
-  return currentOwner ?? getPlainOwner();
+  if (isOwnerKnown) return currentOwner;
+  return backendTokenOwner(storedToken()) ?? tryStorage(getPlainOwner) ?? null;
 }
 
 /** True from the very first sign-in until somebody signs out: until then everything here is this account's. */
 export function isFirstAccount(): boolean {
-  return getPlainOwner() !== null && !hasEnvelopes();
+  const owner = getOwnerInUse();
+  return owner !== null && owner === getPlainOwner() && !hasEnvelopes();
 }
 
 /** Calls the listener after each change of account; gives the function that ends this. */
@@ -86,6 +95,11 @@ export function givePlainValueToItsOwner(key: string): void {
   const ownKey = accountScopedKey(key, owner);
   if (localStorage.getItem(ownKey) === null) localStorage.setItem(ownKey, value);
   localStorage.removeItem(key);
+}
+
+/** The item of local storage in which one of the shared keys has its value for this account. */
+export function accountLocalItem(key: string, owner: Owner): string {
+  return (owner || null) === getPlainOwner() ? key : envelopeKey(owner);
 }
 
 export function readAccountLocal(key: string, owner: Owner = currentOwner): string | null {
@@ -120,6 +134,7 @@ export function allAccountLocalCopies(key: string): (string | null | undefined)[
  */
 export function setAccountLocalOwner(owner: Owner): void {
   const plain = getPlainOwner();
+  isOwnerKnown = true;
   if (owner === currentOwner && owner === plain) return;
   try {
     if (owner !== plain) movePlainValues(plain, owner);
@@ -139,6 +154,8 @@ function movePlainValues(from: Owner, to: Owner): void {
   const arriving = readEnvelope(to ?? SIGNED_OUT);
   const touched = [...ACCOUNT_LOCAL_KEYS, PLAIN_OWNER_KEY, envelopeKey(from), envelopeKey(to)];
   const before = touched.map((key) => [key, localStorage.getItem(key)] as const);
+  // Storage that refuses whatever is written wouldn't take back what is removed from it: writing the same again finds that out.
+  for (const [key, value] of before) if (value !== null) localStorage.setItem(key, value);
   // Storage may have no room for both places at once, so the old ones are emptied first.
   const replaceAll = (write: () => void) => {
     for (const key of touched) localStorage.removeItem(key);

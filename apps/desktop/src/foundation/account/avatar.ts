@@ -1,43 +1,30 @@
 /** The picture of a person, as small as it is shown. */
 import { useSyncExternalStore } from 'react';
-import { tryStorage } from '@/foundation/storage/try-storage';
-import { accountScopedKey, givePlainValueToItsOwner, subscribeAccountLocalOwner } from './account-local';
+import { accountText } from './account-record';
 
 export const AVATAR_KEY = 'quenvarlis-avatar';
 /** Of the window, after each change. */
 export const AVATAR_CHANGED_EVENT = 'qv-avatar-changed';
 
-tryStorage(() => givePlainValueToItsOwner(AVATAR_KEY));
+const avatar = accountText({
+  key: AVATAR_KEY,
+  wasShared: true,
+  read: (stored) => (stored?.startsWith('data:image/') ? stored : null),
+});
 
 /** As a data URL. */
 export function loadAvatar(): string | null {
-  const stored = tryStorage(() => localStorage.getItem(accountScopedKey(AVATAR_KEY)));
-  return stored?.startsWith('data:image/') ? stored : null;
+  return avatar.get();
 }
 
 /** On this device alone; the cloud is told by `mirrorAvatar`. */
 export function saveAvatar(dataUrl: string | null): void {
-  tryStorage(() => {
-    const key = accountScopedKey(AVATAR_KEY);
-    if (dataUrl === null) localStorage.removeItem(key);
-    else localStorage.setItem(key, dataUrl);
-  });
+  avatar.set(dataUrl);
   window.dispatchEvent(new Event(AVATAR_CHANGED_EVENT));
 }
 
 export function useAvatar(): string | null {
-  return useSyncExternalStore(subscribe, loadAvatar, () => null);
-}
-
-function subscribe(listener: () => void): () => void {
-  window.addEventListener(AVATAR_CHANGED_EVENT, listener);
-  window.addEventListener('storage', listener);
-  const unsubscribe = subscribeAccountLocalOwner(listener);
-  return () => {
-    window.removeEventListener(AVATAR_CHANGED_EVENT, listener);
-    window.removeEventListener('storage', listener);
-    unsubscribe();
-  };
+  return useSyncExternalStore(avatar.subscribe, loadAvatar, () => null);
 }
 
 /** The middle of the picture, as a square JPEG. */

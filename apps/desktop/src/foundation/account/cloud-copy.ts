@@ -2,10 +2,11 @@
  * A list that a person keeps on this device, with a copy in the cloud for their others. A change made here wins over the copy
  * until it has been sent.
  */
+import { isRecord, listOf } from '@/domain/unknown-value';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { backendFunctions, readCloudPreferences } from '@/foundation/cloud/backend/backend-functions';
 import { reportError } from '@/foundation/failures/report-error';
-import { tryStorage } from '@/foundation/storage/try-storage';
+import { accountRecord, accountText } from './account-record';
 import { type Identified, mergeWithCopy } from './merge-copy';
 
 interface CopiedList<Item extends Identified> {
@@ -15,15 +16,15 @@ interface CopiedList<Item extends Identified> {
   readonly mutation: string;
   /** For reports. */
   readonly context: string;
-  /** Marks, in local storage, a change that the cloud doesn't have yet. */
-  readonly unsentKey: (accountId: string) => string;
+  /** Of the list in local storage. */
+  readonly key: string;
   readonly load: (accountId: string) => readonly Item[];
   /** Keeps what the cloud had, and gives what was kept. */
-  readonly takeOver: (accountId: string, list: readonly unknown[]) => Item[];
+  readonly takeOver: (accountId: string, list: readonly unknown[]) => readonly Item[];
 }
 
 export interface CloudCopy<Item> {
-  /** To be called after each change made here. Throws when storage refuses to remember it. */
+  /** To be called after each change made here. */
   changed(accountId: string): void;
   /** Sends the change that waits, after one that is on its way. What fails stays for the next time. */
   sync(accountId: string): Promise<void>;
@@ -35,14 +36,15 @@ export function createCloudCopy<Item extends Identified>(list: CopiedList<Item>)
   /** How often each account's list was changed here: tells whether one changed while the cloud answered. */
   const changes = new Map<string, number>();
   const running = new Map<string, Promise<void>>();
-  const isUnsent = (accountId: string) => tryStorage(() => localStorage.getItem(list.unsentKey(accountId))) === '1';
-
+  /** Marks a change that the cloud doesn't have yet. */
+  const unsent = accountText({ key: list.key, part: 'pending', read: (mark) => mark });
+  const isUnsent = (accountId: string) => unsent.get(accountId) === '1';
   /** The list as this device and the cloud last agreed on it. */
-  const knownKey = (accountId: string) => `${list.unsentKey(accountId)}:known`;
-  const known = (accountId: string) =>
-    tryStorage<Item[]>(() => JSON.parse(localStorage.getItem(knownKey(accountId)) ?? '[]')) ?? [];
-  const remember = (accountId: string, items: readonly Item[]): void =>
-    localStorage.setItem(knownKey(accountId), JSON.stringify(items));
+  const known = accountRecord({
+    key: list.key,
+    part: 'pending:known',
+    read: (stored): readonly Identified[] => listOf(stored).filter(isIdentified),
+  });
 
   const sendUnsent = async (accountId: string) => {
     const backend = backendFunctions();
@@ -52,11 +54,11 @@ export function createCloudCopy<Item extends Identified>(list: CopiedList<Item>)
       if (accountId !== getAccountLocalOwner()) return;
       const before = changes.get(accountId);
       const ours = list.load(accountId);
-      const merged = mergeWithCopy(known(accountId), ours, copy);
+      const merged = mergeWithCopy(known.get(accountId), ours, copy);
       await backend.mutation(list.mutation, { [list.field]: merged });
-      if (before !== changes.get(accountId)) return remember(accountId, ours);
-      remember(accountId, merged === ours ? ours : list.takeOver(accountId, merged));
-      localStorage.removeItem(list.unsentKey(accountId));
+      if (before !== changes.get(accountId)) return void known.set(ours, accountId);
+      known.set(merged === ours ? ours : list.takeOver(accountId, merged), accountId);
+      unsent.set(null, accountId);
     } catch (failure) {
       reportError(`${list.context}.sync`, failure);
     }
@@ -72,7 +74,7 @@ export function createCloudCopy<Item extends Identified>(list: CopiedList<Item>)
   return {
     changed(accountId) {
       changes.set(accountId, (changes.get(accountId) ?? 0) + 1);
-      localStorage.setItem(list.unsentKey(accountId), '1');
+      unsent.set('1', accountId);
       void sync(accountId);
     },
     sync,
@@ -89,7 +91,7 @@ export function createCloudCopy<Item extends Identified>(list: CopiedList<Item>)
         const isChanged = before !== changes.get(accountId) || isUnsent(accountId);
         if (isChanged || accountId !== getAccountLocalOwner() || !Array.isArray(copy)) return null;
         const taken = list.takeOver(accountId, copy);
-        remember(accountId, taken);
+        known.set(taken, accountId);
         return taken;
       } catch (failure) {
         reportError(`${list.context}.load`, failure);
@@ -97,4 +99,8 @@ export function createCloudCopy<Item extends Identified>(list: CopiedList<Item>)
       }
     },
   };
+}
+
+function isIdentified(item: unknown): item is Identified {
+  return isRecord(item) && typeof item['id'] === 'string';
 }

@@ -8,17 +8,22 @@ import { desktopBridgeAtLoad } from '@/foundation/host/desktop-bridge';
 import { isOverlayRenderer } from '@/foundation/host/overlay-renderer';
 import { type AppSettings, type SettingsInUse, type StoredSettings, readSettings } from './app-settings';
 import { sendSettingsToHost, tellHost } from './host-sync';
-import { SETTINGS_STORAGE_KEY, type StoredRecord, loadSettingsFromStorage, persistSettings } from './persistence';
+import { type StoredRecord, loadSettingsFromStorage, persistSettings, settingsRecord } from './persistence';
 import { loadSecrets } from './secret-settings';
 import { onSecretsChanged } from './secret-store';
 import { normalizeDictationKeyDefault } from './values/dictation-key';
+
+/** In the state since the last load. */
+let loadedFields: readonly string[] = [];
 
 export async function loadSettings(settings: SettingsInUse): Promise<void> {
   const stored = loadSettingsFromStorage();
   const read = readSettings(stored);
   // Fields that this version doesn't know stay in the state, but never the keys that an older one left in the record.
   const { codexApiKey: _, byokKeys: __, ...fields } = stored;
-  settings.set({ ...fields, ...read });
+  const earlier = Object.fromEntries(loadedFields.map((name) => [name, undefined]));
+  settings.set({ ...earlier, ...fields, ...read });
+  loadedFields = Object.keys(fields);
   storeRepairs(stored, read);
 
   showAppearance(read);
@@ -49,9 +54,7 @@ let followsOtherWindows = false;
 export function installCrossWindowStorageSync(callback: () => void): void {
   if (followsOtherWindows) return;
   followsOtherWindows = true;
-  window.addEventListener('storage', ({ key }) => {
-    if (key === SETTINGS_STORAGE_KEY) callback();
-  });
+  settingsRecord.subscribe((change) => change === 'elsewhere' && callback());
   onSecretsChanged(callback);
 }
 

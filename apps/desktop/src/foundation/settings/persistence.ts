@@ -2,9 +2,10 @@
  * The stored settings record: one JSON object in local storage that belongs to the account and holds only what was
  * chosen. No store is imported here, because the settings store and the texts both read the record while they load.
  */
-import { type UnknownRecord, fieldsOf, parseRecord } from '@/domain/unknown-value';
-import { getOwnerInUse, readAccountLocal, writeAccountLocal } from '@/foundation/account/account-local';
+import { type UnknownRecord, fieldsOf, isRecord } from '@/domain/unknown-value';
+import { accountRecord, storedTextOf } from '@/foundation/account/account-record';
 import { fireAndForgetCloudMutation } from '@/foundation/cloud/backend/backend-functions';
+import { tryStorage } from '@/foundation/storage/try-storage';
 import { normalizeWakeWord } from './values/wake-word';
 
 export type StoredRecord = UnknownRecord;
@@ -21,18 +22,15 @@ const LEGACY_STORAGE_KEYS = [
 ];
 const LEGACY_SETTINGS_FIELDS = ['systemIncludeMic', 'claudeApiKey', 'assistantOrbEnabled', 'illustrationsEnabled'];
 
+/** What isn't an object is damaged: it is kept aside before a change takes its place. */
+export const settingsRecord = accountRecord<unknown>({ key: SETTINGS_STORAGE_KEY, read: (stored = {}) => stored });
+
 /** The stored record without what older versions left there; empty when there is none that can be read. */
 export function loadSettingsFromStorage(): StoredRecord {
-  let record: StoredRecord = {};
-  try {
-    for (const key of LEGACY_STORAGE_KEYS) localStorage.removeItem(key);
-    const stored = parseRecord(readText()) ?? {};
-    record = tidied(stored);
-    const text = JSON.stringify(record);
-    if (text !== JSON.stringify(stored)) writeText(text);
-  } catch {
-    // Storage that refuses is no reason to go without the settings, or without their defaults.
-  }
+  tryStorage(() => LEGACY_STORAGE_KEYS.forEach((key) => localStorage.removeItem(key)));
+  const stored = fieldsOf(settingsRecord.get());
+  const record = tidied(stored);
+  if (JSON.stringify(record) !== JSON.stringify(stored)) settingsRecord.set(record);
   return record;
 }
 
@@ -61,30 +59,23 @@ export function registerSettingsInUse(read: () => unknown): void {
 
 /** Gives the merged record. Storage that refuses a write leaves the changes in this window alone. */
 export function mergeIntoRecord(changes: StoredChanges): StoredRecord {
-  let stored: StoredRecord | undefined;
-  try {
-    const text = readText();
-    stored = parseRecord(text);
-    // A damaged record would otherwise keep every later change from being stored.
-    if (!stored) localStorage.setItem(`${SETTINGS_STORAGE_KEY}:corrupt:${Date.now()}`, text);
-    writeText(JSON.stringify({ ...stored, ...changes }));
-  } catch {
-    // The changes are in use all the same.
+  const stored = settingsRecord.get();
+  if (isRecord(stored)) {
+    const record = { ...stored, ...changes };
+    settingsRecord.set(record);
+    return record;
   }
-  // Without a record, the settings in use stand in for it, or one changed field would replace all synced ones.
-  return { ...(stored ?? pickSyncedSettings(fieldsOf(readSettingsInUse()))), ...changes };
+  // A damaged record would otherwise keep every later change from being stored.
+  tryStorage(() => {
+    localStorage.setItem(`${SETTINGS_STORAGE_KEY}:corrupt:${Date.now()}`, storedTextOf(stored));
+    settingsRecord.set(changes);
+  });
+  // The settings in use stand in for it, or one changed field would replace all synced ones.
+  return { ...pickSyncedSettings(fieldsOf(readSettingsInUse())), ...changes };
 }
 
 function tidied(stored: StoredRecord): StoredRecord {
   const fields = Object.entries(stored).filter(([name]) => !LEGACY_SETTINGS_FIELDS.includes(name));
   const record = Object.fromEntries(fields);
   return record['wakeWord'] ? { ...record, wakeWord: normalizeWakeWord(record['wakeWord']) } : record;
-}
-
-function readText(): string {
-  return readAccountLocal(SETTINGS_STORAGE_KEY, getOwnerInUse()) ?? '{}';
-}
-
-function writeText(text: string): void {
-  writeAccountLocal(SETTINGS_STORAGE_KEY, text, getOwnerInUse());
 }

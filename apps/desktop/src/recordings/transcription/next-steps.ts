@@ -4,8 +4,8 @@
  */
 import { create } from 'zustand';
 import type { TranscriptionProvenance } from '@/domain/transcription-provenance';
-import { isRecord } from '@/domain/unknown-value';
-import { accountScopedKey } from '@/foundation/account/account-local';
+import { isRecord, listOf } from '@/domain/unknown-value';
+import { accountRecord } from '@/foundation/account/account-record';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
@@ -54,10 +54,15 @@ interface NextStepsState {
   clear(view: object): void;
 }
 
-const OWED = 'quenvarlis.transcriptNextSteps.owed';
 const DISMISSED = 'quenvarlis.transcriptNextSteps.dismissed';
 const MOST_OWED = 200;
 const LONGEST_OWED_MS = 30 * 24 * 60 * 60 * 1000;
+
+const owedRecord = accountRecord({
+  key: 'quenvarlis.transcriptNextSteps.owed',
+  read: (stored): readonly OwedNextSteps[] => listOf(stored).filter(isOwed),
+  onFailure: (_step, failure) => reportError('transcriptNext.owed', failure),
+});
 
 export const useTranscriptNextStepsStore = create<NextStepsState>((set, get) => ({
   offers: [],
@@ -81,30 +86,23 @@ export const useTranscriptNextStepsStore = create<NextStepsState>((set, get) => 
 }));
 
 registerAccountSteps({
-  reset: () => useTranscriptNextStepsStore.setState({ owed: [], working: null, finishing: [] }),
-  recall: () => useTranscriptNextStepsStore.setState({ owed: loadOwedNextSteps() }),
+  reset: () => useTranscriptNextStepsStore.setState({ owed: loadOwedNextSteps(), working: null, finishing: [] }),
 });
 
-export function loadOwedNextSteps(): OwedNextSteps[] {
-  const stored = tryStorage<unknown>(() => JSON.parse(localStorage.getItem(accountScopedKey(OWED)) ?? '[]'));
-  return Array.isArray(stored) ? stored.filter(isOwed) : [];
+export function loadOwedNextSteps(): readonly OwedNextSteps[] {
+  return owedRecord.get().filter(({ at }) => at >= Date.now() - LONGEST_OWED_MS);
 }
 
 function isOwed(record: unknown): record is OwedNextSteps {
   if (!isRecord(record)) return false;
   const { noteId, blockId, at } = record;
-  const isNamed = typeof noteId === 'string' && typeof blockId === 'string';
-  return isNamed && typeof at === 'number' && at >= Date.now() - LONGEST_OWED_MS;
+  return typeof noteId === 'string' && typeof blockId === 'string' && typeof at === 'number';
 }
 
 export function saveOwedNextSteps(records: readonly OwedNextSteps[]): void {
   const owed = records.slice(-MOST_OWED);
   useTranscriptNextStepsStore.setState({ owed });
-  try {
-    localStorage.setItem(accountScopedKey(OWED), JSON.stringify(owed));
-  } catch (failure) {
-    reportError('transcriptNext.owed', failure);
-  }
+  owedRecord.set(owed);
 }
 
 /** Whether the person wants no such offers for this note. */

@@ -1,41 +1,44 @@
 /** The words that a person has taught the app. Spelling finds no fault with them, on any of their devices. */
 import { textsOf } from '@/domain/unknown-value';
-import { registerAccountSteps } from '@/foundation/account/account-session';
+import { accountRecord } from '@/foundation/account/account-record';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { tryStorage } from '@/foundation/storage/try-storage';
 
-const DICTIONARY_KEY = 'qv-custom-dictionary';
+const dictionary = accountRecord({
+  key: 'qv-custom-dictionary',
+  read: (stored): readonly string[] => textsOf(stored),
+});
 
 type Mirror = (word: string) => void;
 
-let words = storedWords();
 let mirrorAdded: Mirror | undefined;
 let mirrorRemoved: Mirror | undefined;
 const listeners = new Set<() => void>();
 
 /** In the order in which they came. */
 export function getDictionaryWords(): readonly string[] {
-  return words;
+  return dictionary.get();
 }
 
 export function addWordToDictionary(word: string): void {
   getDesktopBridge()?.addWordToDictionary?.(word);
   const added = word.trim();
   if (added === '') return;
-  if (!words.includes(added)) change([...words, added]);
+  const words = dictionary.get();
+  if (!words.includes(added)) dictionary.set([...words, added]);
   mirrorAdded?.(added);
 }
 
 export function removeWordFromDictionary(word: string): void {
   const removed = word.trim();
   if (removed === '') return;
-  if (words.includes(removed)) change(words.filter((known) => known !== removed));
+  const words = dictionary.get();
+  if (words.includes(removed)) dictionary.set(words.filter((known) => known !== removed));
   mirrorRemoved?.(removed);
 }
 
 /** Takes these in place of the words of now. */
 export function seedDictionaryWords(seeded: readonly unknown[]): void {
-  change(textsOf(seeded).filter((word) => word.trim() !== ''));
+  dictionary.set(textsOf(seeded).filter((word) => word.trim() !== ''));
 }
 
 /** Gives the function that ends it. */
@@ -53,20 +56,9 @@ export function setDictionaryRemoveMirror(mirror?: Mirror): void {
   mirrorRemoved = mirror;
 }
 
-/** Each account has words of its own. */
+/** Tells all who show the words that these may be others now. */
 export function reloadDictionaryForAccountSwitch(): void {
-  words = storedWords();
   for (const listener of listeners) listener();
 }
 
-registerAccountSteps({ reset: reloadDictionaryForAccountSwitch });
-
-function change(changed: readonly string[]): void {
-  words = changed;
-  tryStorage(() => localStorage.setItem(DICTIONARY_KEY, JSON.stringify(words)));
-  for (const listener of listeners) listener();
-}
-
-function storedWords(): readonly string[] {
-  return textsOf(tryStorage<unknown>(() => JSON.parse(localStorage.getItem(DICTIONARY_KEY) ?? '[]')));
-}
+dictionary.subscribe(reloadDictionaryForAccountSwitch);

@@ -35,7 +35,7 @@ import {
   toggleClipboardSync,
 } from './clipboard-sync';
 import { registerCopyHistory } from './clipboard-utils';
-import { CLIPBOARD_HISTORY_KEY, readClipboardEntries, writeClipboardEntries } from './stored-entries';
+import { entriesRecord, readClipboardEntries, writeClipboardEntries } from './stored-entries';
 
 export { isClipboardRecordingOn } from './clipboard-recording';
 
@@ -203,9 +203,9 @@ whenRetiredModuleIsOff('clipboard', () => {
 });
 
 // Other windows change the same list and settings.
+entriesRecord.subscribe((change) => change === 'elsewhere' && useClipboardHistoryStore.getState().hydrate(true));
 window.addEventListener('storage', ({ key }) => {
   const store = useClipboardHistoryStore;
-  if (key === CLIPBOARD_HISTORY_KEY) store.getState().hydrate(true);
   if (key === CLIPBOARD_RECORDING_KEY) followStoredRecording({ get: store.getState, set: store.setState });
   if (key === CLIPBOARD_SYNC_KEY) store.setState({ syncEnabled: isSyncStored() });
 });

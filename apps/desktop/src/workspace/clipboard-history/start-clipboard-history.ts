@@ -1,15 +1,18 @@
 /** Keeps the clipboard's history from the start of a window: it records what is copied, and takes what other devices share. */
 import { fieldsOf, listOf, numberFrom, textOrNull } from '@/domain/unknown-value';
-import { accountScopedKey } from '@/foundation/account/account-local';
+import { accountRecord } from '@/foundation/account/account-record';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { watchBackendQuery } from '@/foundation/cloud/backend/watch-query';
 import { reportError } from '@/foundation/failures/report-error';
-import { tryStorage } from '@/foundation/storage/try-storage';
 import { type SyncedClipboardItem, useClipboardHistoryStore } from './clipboard-history';
 import { clipboardDeviceId } from './clipboard-sync';
 
-const TAKEN_KEY = 'quenvarlis-clipboard-taken-v1';
+/** What was taken last. It doesn't come back after the person has removed it. */
+const takenRecord = accountRecord({
+  key: 'quenvarlis-clipboard-taken-v1',
+  read: (stored) => numberFrom(stored) ?? 0,
+});
 
 const store = useClipboardHistoryStore.getState;
 
@@ -19,31 +22,23 @@ export function startClipboardHistory(): void {
     start(owner) {
       if (owner === null || !backendDeploymentUrl()) return () => undefined;
       const onFailure = (failure: unknown) => reportError('clipboard.feed', failure);
-      return watchBackendQuery('clipboardSync:feed', {}, feedTaker(), onFailure);
+      return watchBackendQuery('clipboardSync:feed', {}, (feed) => takeFeed(feed, owner), onFailure);
     },
   });
 }
 
-/** What was taken once doesn't come back after the person has removed it. */
-function feedTaker(): (feed: unknown) => void {
-  const takenKey = accountScopedKey(TAKEN_KEY);
-  /** Counts where storage is full; another window may have taken more. */
-  let takenHere = 0;
-  return (feed) => {
-    const { enabled, items } = fieldsOf(feed);
-    store().applySync(enabled === true);
-    const stored = numberFrom(tryStorage(() => localStorage.getItem(takenKey))) ?? 0;
-    const taken = Math.max(stored, takenHere);
-    const fresh = listOf(items)
-      .flatMap((item) => readItem(item) ?? [])
-      .filter(({ seq }) => seq > taken)
-      .toSorted((a, b) => a.seq - b.seq);
-    for (const item of fresh) {
-      takenHere = item.seq;
-      tryStorage(() => localStorage.setItem(takenKey, String(item.seq)));
-      if (item.deviceId !== clipboardDeviceId()) store().addRemote(item, true);
-    }
-  };
+function takeFeed(feed: unknown, owner: string): void {
+  const { enabled, items } = fieldsOf(feed);
+  store().applySync(enabled === true);
+  const taken = takenRecord.get(owner);
+  const fresh = listOf(items)
+    .flatMap((item) => readItem(item) ?? [])
+    .filter(({ seq }) => seq > taken)
+    .toSorted((a, b) => a.seq - b.seq);
+  for (const item of fresh) {
+    takenRecord.set(item.seq, owner);
+    if (item.deviceId !== clipboardDeviceId()) store().addRemote(item, true);
+  }
 }
 
 function readItem(value: unknown): (SyncedClipboardItem & { readonly deviceId: string | null }) | undefined {

@@ -2,11 +2,11 @@
  * What the screens of flows remember, each account for itself. The open flow and the currency follow the person to other devices,
  * with their next start there.
  */
-import { fieldsOf, nonEmptyTextOr, parseRecord, type UnknownRecord } from '@/domain/unknown-value';
-import { accountScopedKey, getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/account-local';
+import { fieldsOf, nonEmptyTextOr, type UnknownRecord } from '@/domain/unknown-value';
+import { getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/account-local';
+import { accountRecord, accountText } from '@/foundation/account/account-record';
 import { fireAndForgetCloudMutation, readCloudPreferences } from '@/foundation/cloud/backend/backend-functions';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
-import { tryStorage } from '@/foundation/storage/try-storage';
 
 const BASE_CURRENCY_KEY = 'quenvarlis-crm-base-currency';
 const ACTIVE_FLOW_KEY = 'quenvarlis-crm-active-flow';
@@ -18,39 +18,47 @@ export interface FlowsHomeToolbar extends UnknownRecord {
   readonly layout?: string;
 }
 
+const activeFlow = accountText({ key: ACTIVE_FLOW_KEY, read: (id) => id ?? '' });
+const baseCurrency = accountText({ key: BASE_CURRENCY_KEY, read: (code) => code ?? '' });
+const flowsHome = accountRecord({ key: FLOWS_HOME_KEY, read: (stored) => stored === true });
+const homeToolbar = accountRecord({
+  key: FLOWS_HOME_TOOLBAR_KEY,
+  read: (stored): FlowsHomeToolbar => fieldsOf(stored),
+});
+
 /** Empty for none. */
 export function loadCrmActiveFlowId(): string {
-  return read(ACTIVE_FLOW_KEY);
+  return activeFlow.get();
 }
 
 export function saveCrmActiveFlowId(flowId: string): void {
-  write(ACTIVE_FLOW_KEY, flowId);
+  activeFlow.set(flowId);
   tellCloud();
 }
 
 export function loadCrmBaseCurrency(): string {
-  return read(BASE_CURRENCY_KEY);
+  return baseCurrency.get();
 }
 
 export function saveCrmBaseCurrency(code: string): void {
-  write(BASE_CURRENCY_KEY, code);
+  baseCurrency.set(code);
   tellCloud();
 }
 
 export function loadCrmFlowsHome(): boolean {
-  return read(FLOWS_HOME_KEY) === 'true';
+  return flowsHome.get();
 }
 
 export function saveCrmFlowsHome(shown: boolean): void {
-  write(FLOWS_HOME_KEY, JSON.stringify(shown));
+  flowsHome.set(shown);
 }
 
 export function loadCrmHomeToolbar(): FlowsHomeToolbar {
-  return parseRecord(read(FLOWS_HOME_TOOLBAR_KEY)) ?? {};
+  return homeToolbar.get();
 }
 
 export function saveCrmHomeToolbar(toolbar: FlowsHomeToolbar): void {
-  write(FLOWS_HOME_TOOLBAR_KEY, JSON.stringify(toolbar));
+  homeToolbar.set(toolbar);
 }
 
 // The cloud's copy
@@ -71,10 +79,10 @@ export async function rehydrateCrmUi(userId?: string): Promise<CrmUi> {
     const crmUi = fieldsOf((await readCloudPreferences())['crmUi']);
     if (!isAccountLocalOwner(owner)) return nothing;
     knownOwner = owner;
-    const [baseCurrency, activeFlowId] = [textOf(crmUi['baseCurrency']), textOf(crmUi['activeFlowId'])];
-    if (baseCurrency) write(BASE_CURRENCY_KEY, baseCurrency, owner);
-    if (activeFlowId) write(ACTIVE_FLOW_KEY, activeFlowId, owner);
-    return { baseCurrency, activeFlowId };
+    const [currency, flowId] = [textOf(crmUi['baseCurrency']), textOf(crmUi['activeFlowId'])];
+    if (currency) baseCurrency.set(currency, owner);
+    if (flowId) activeFlow.set(flowId, owner);
+    return { baseCurrency: currency, activeFlowId: flowId };
   } catch {
     // What this device has stays in use.
     return nothing;
@@ -87,14 +95,4 @@ function tellCloud(): void {
   if (knownOwner === undefined || !isAccountLocalOwner(knownOwner)) return;
   const crmUi = { baseCurrency: loadCrmBaseCurrency() || undefined, activeFlowId: loadCrmActiveFlowId() || undefined };
   fireAndForgetCloudMutation('userPreferences:setCrmUi', { crmUi: withoutUndefined(crmUi) });
-}
-
-// Storage
-
-function read(key: string): string {
-  return tryStorage(() => localStorage.getItem(accountScopedKey(key))) ?? '';
-}
-
-function write(key: string, value: string, owner = getAccountLocalOwner()): void {
-  tryStorage(() => localStorage.setItem(accountScopedKey(key, owner), value));
 }

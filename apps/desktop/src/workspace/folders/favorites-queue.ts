@@ -13,73 +13,68 @@ import {
 } from './favorite-ops';
 import { isLocalFolderId } from './folder-ids';
 import { textsOf } from '@/domain/unknown-value';
-import { loadFavoriteFolderIds, readScoped, writeScoped } from './folder-prefs';
+import { accountRecord, accountText } from '@/foundation/account/account-record';
+import { loadFavoriteFolderIds } from './folder-prefs';
 
-export const FAVORITES_PENDING_KEY = 'quenvarlis-favorites-pending-v1';
-export const FAVORITES_UNSYNCED_KEY = 'quenvarlis-favorites-unsynced-v1';
-export const FAVORITES_MIGRATED_KEY = 'quenvarlis-favorites-migrated-v1';
+const FAVORITES_PENDING_KEY = 'quenvarlis-favorites-pending-v1';
+const FAVORITES_UNSYNCED_KEY = 'quenvarlis-favorites-unsynced-v1';
+const FAVORITES_MIGRATED_KEY = 'quenvarlis-favorites-migrated-v1';
 
 const MOST_FAVORITES = 500;
 
 type Ops = readonly FavoriteOp[];
 type Ids = readonly string[];
 
+const queues = accountRecord({ key: FAVORITES_PENDING_KEY, read: readFavoriteOps });
+/** Favourites that the cloud refused to take over, to be offered again. */
+const unsynced = accountRecord({
+  key: FAVORITES_UNSYNCED_KEY,
+  read: (stored): Ids => textsOf(stored).filter(isFavoriteId),
+});
+/** "1" once an account has handed over what lay on this device alone. */
+const handedOver = accountText({ key: FAVORITES_MIGRATED_KEY, read: (mark) => mark });
+
 /** Whose queue names a folder that is still being made. */
 const ownersOfLocalFolders = new Map<string, string>();
 
 export function queuedFavoriteOps(owner: string): Ops {
-  return readFavoriteOps(readScoped(FAVORITES_PENDING_KEY, owner));
-}
-
-/** False when storage refuses. */
-function saveQueue(owner: string, ops: Ops): boolean {
-  return writeScoped(FAVORITES_PENDING_KEY, ops, owner);
+  return queues.get(owner);
 }
 
 export function queueFavoriteOps(owner: string, ops: Ops): void {
   for (const id of ops.flatMap(idsOfFavoriteOp)) if (isLocalFolderId(id)) ownersOfLocalFolders.set(id, owner);
   const affecting = ops.filter(({ type }) => type === 'remove' || type === 'replace');
-  if (affecting.length > 0) saveUnsynced(owner, applyFavoriteOpsLocally(unsyncedFavorites(owner), affecting));
-  saveQueue(owner, [...queuedFavoriteOps(owner), ...ops]);
+  if (affecting.length > 0) unsynced.set(applyFavoriteOpsLocally(unsynced.get(owner), affecting), owner);
+  queues.set([...queuedFavoriteOps(owner), ...ops], owner);
 }
 
-/** Another window may have taken them out already, and what stands there now is not theirs. False when storage refuses. */
-export function dequeueFavoriteOps(owner: string, done: Ops): boolean {
+/** Another window may have taken them out already, and what stands there now is not theirs. */
+export function dequeueFavoriteOps(owner: string, done: Ops): void {
   const queue = queuedFavoriteOps(owner);
   const others = queue.findIndex((op, place) => JSON.stringify(op) !== JSON.stringify(done[place]));
-  return saveQueue(owner, others < 0 ? [] : queue.slice(others));
+  queues.set(others < 0 ? [] : queue.slice(others), owner);
 }
 
 /** The list as the person is to see it. */
 export function shownFavorites(owner: string, serverIds: Ids): Ids {
-  const unsynced: FavoriteOp = { type: 'merge', ids: unsyncedFavorites(owner) };
-  return applyFavoriteOpsLocally(serverIds, [unsynced, ...queuedFavoriteOps(owner)]);
-}
-
-// Favourites that the cloud refused to take over, to be offered again
-
-function unsyncedFavorites(owner: string): Ids {
-  return textsOf(readScoped(FAVORITES_UNSYNCED_KEY, owner)).filter(isFavoriteId);
-}
-
-function saveUnsynced(owner: string, ids: Ids): void {
-  writeScoped(FAVORITES_UNSYNCED_KEY, ids, owner);
+  const left: FavoriteOp = { type: 'merge', ids: unsynced.get(owner) };
+  return applyFavoriteOpsLocally(serverIds, [left, ...queuedFavoriteOps(owner)]);
 }
 
 export function keepUnsyncedFavorites(owner: string, ids: Ids): void {
-  saveUnsynced(owner, [...new Set([...unsyncedFavorites(owner), ...ids])]);
+  unsynced.set([...new Set([...unsynced.get(owner), ...ids])], owner);
 }
 
 /** Queues those that the cloud still lacks, unless there are too many for it. */
 export function offerUnsyncedFavorites(owner: string, serverIds: Ids): void {
-  const stored = unsyncedFavorites(owner);
+  const stored = unsynced.get(owner);
   if (stored.length === 0) return;
   const ids = stored.filter((id) => !serverIds.includes(id));
   const queue = queuedFavoriteOps(owner);
   const isTooMuch = serverIds.length + ids.length > MOST_FAVORITES || queue.some(({ type }) => type === 'merge');
   if (ids.length > 0 && isTooMuch) return;
-  if (ids.length > 0) saveQueue(owner, [...queue, { type: 'merge', ids }]);
-  saveUnsynced(owner, []);
+  if (ids.length > 0) queues.set([...queue, { type: 'merge', ids }], owner);
+  unsynced.set([], owner);
 }
 
 // Folders that are still being made
@@ -98,7 +93,7 @@ function changeQueueOf(localId: string, change: (ops: Ops) => Ops): string | und
   const owner = ownersOfLocalFolders.get(localId);
   if (owner === undefined) return undefined;
   ownersOfLocalFolders.delete(localId);
-  saveQueue(owner, change(queuedFavoriteOps(owner)));
+  queues.set(change(queuedFavoriteOps(owner)), owner);
   return owner;
 }
 
@@ -109,8 +104,7 @@ function changeQueueOf(localId: string, change: (ops: Ops) => Ops): string | und
 export function prepareQueue(owner: string): void {
   const isGone = (id: string) => isLocalFolderId(id) && !ownersOfLocalFolders.has(id);
   const queue = withoutFavorites(queuedFavoriteOps(owner), isGone);
-  const isHandedOver = readScoped(FAVORITES_MIGRATED_KEY, owner) === 1;
-  const ids = isHandedOver ? [] : loadFavoriteFolderIds(owner).filter(isFavoriteId);
-  const isSaved = saveQueue(owner, ids.length > 0 ? [{ type: 'merge', ids }, ...queue] : queue);
-  if (isSaved) writeScoped(FAVORITES_MIGRATED_KEY, 1, owner);
+  const ids = handedOver.get(owner) === '1' ? [] : loadFavoriteFolderIds(owner).filter(isFavoriteId);
+  const isStored = queues.set(ids.length > 0 ? [{ type: 'merge', ids }, ...queue] : queue, owner);
+  if (isStored) handedOver.set('1', owner);
 }

@@ -176,14 +176,14 @@ async function sendBatch(begun: Sync, flush: Flush): Promise<boolean> {
   const { serverIds } = begun;
   try {
     const { favoriteIds } = fieldsOf(await applyOps(session, batch));
-    const isDequeued = dequeueFavoriteOps(owner, batch);
+    dequeueFavoriteOps(owner, batch);
     flush.alone = Math.max(0, flush.alone - 1);
     if (sync !== begun) return false;
     begun.isOfflineTold = false;
     if (!begun.isLive) receiveServerFavorites(favoriteIds);
     // The live list had these changes before they left the queue, and was shown with them made twice. Or it won't change by them.
     else if (begun.serverIds !== serverIds || String(favoriteIds) === String(serverIds)) publish(begun);
-    return isDequeued;
+    return true;
   } catch (failure) {
     const [op, ...others] = batch;
     if (!op || !isRefusal(failure)) return tellUnsent(begun, failure);
@@ -233,7 +233,7 @@ function tellUnsent(begun: Sync, failure: unknown): boolean {
 /** True when more is to be sent at once. */
 function dropRefused(begun: Sync, flush: Flush, op: FavoriteOp, failure: unknown): boolean {
   const { owner, serverIds } = begun;
-  const isDequeued = dequeueFavoriteOps(owner, [op]);
+  dequeueFavoriteOps(owner, [op]);
   const isTold = flush.alone > 0 && flush.isRefusalTold;
   if (op.type === 'merge') {
     const missing = op.ids.filter((id) => !serverIds?.includes(id));
@@ -245,5 +245,5 @@ function dropRefused(begun: Sync, flush: Flush, op: FavoriteOp, failure: unknown
   }
   if (sync === begun) publish(begun);
   flush.alone = Math.max(0, flush.alone - 1);
-  return isDequeued;
+  return true;
 }

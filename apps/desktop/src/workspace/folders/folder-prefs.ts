@@ -4,27 +4,32 @@
  */
 import { isVaultFolderId, parseVaultFolderId } from '@host-shared/vault-ids';
 import { fieldsOf, textsOf } from '@/domain/unknown-value';
-import { accountScopedKey, getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/account-local';
+import { getAccountLocalOwner, isAccountLocalOwner } from '@/foundation/account/account-local';
+import { accountRecord } from '@/foundation/account/account-record';
 import { fireAndForgetCloudMutation, readCloudPreferences } from '@/foundation/cloud/backend/backend-functions';
-import { tryStorage } from '@/foundation/storage/try-storage';
 import { isLocalFolderId } from './folder-ids';
 import { type FolderOrder, readFolderOrder } from './folder-order';
 
 export const FOLDER_ORDER_KEY = 'quenvarlis-folder-order';
-export const FOLDER_FAVORITES_KEY = 'quenvarlis-folder-favorites';
-export const FOLDER_EXPANSION_KEY = 'quenvarlis-folder-expansion-v1';
+const FOLDER_FAVORITES_KEY = 'quenvarlis-folder-favorites';
+const FOLDER_EXPANSION_KEY = 'quenvarlis-folder-expansion-v1';
 
 type Owner = string | null;
 
 // The order of folders
 
+const order = accountRecord({
+  key: FOLDER_ORDER_KEY,
+  read: (stored): FolderOrder => readFolderOrder(stored) ?? {},
+});
+
 export function loadFolderOrder(): FolderOrder {
-  return readFolderOrder(readScoped(FOLDER_ORDER_KEY)) ?? {};
+  return order.get();
 }
 
 /** The person's other devices get it with their next start. */
 export function saveFolderOrder(folderOrder: FolderOrder): void {
-  writeScoped(FOLDER_ORDER_KEY, folderOrder);
+  order.set(folderOrder);
   fireAndForgetCloudMutation('userPreferences:setFolderOrder', { folderOrder });
 }
 
@@ -35,7 +40,7 @@ export async function rehydrateFolderPrefs(owner?: Owner): Promise<{ readonly fo
   try {
     const folderOrder = readFolderOrder((await readCloudPreferences())['folderOrder']);
     if (!folderOrder || !isAccountLocalOwner(asked)) return nothing;
-    writeScoped(FOLDER_ORDER_KEY, folderOrder, asked);
+    order.set(folderOrder, asked);
     return { folderOrder };
   } catch {
     // The order of this device stays in use.
@@ -45,18 +50,25 @@ export async function rehydrateFolderPrefs(owner?: Owner): Promise<{ readonly fo
 
 // Favourites, as they were shown last
 
+const favorites = accountRecord({
+  key: FOLDER_FAVORITES_KEY,
+  read: (stored): readonly string[] => textsOf(stored).filter((id) => !isLocalFolderId(id)),
+});
+
 export function loadFavoriteFolderIds(owner?: Owner): readonly string[] {
-  return textsOf(readScoped(FOLDER_FAVORITES_KEY, owner)).filter((id) => !isLocalFolderId(id));
+  return favorites.get(owner);
 }
 
 export function saveFavoriteFolderIds(ids: readonly string[], owner?: Owner): void {
-  writeScoped(FOLDER_FAVORITES_KEY, ids, owner);
+  favorites.set(ids, owner);
 }
 
 // Folders that stand open
 
+const expansion = accountRecord({ key: FOLDER_EXPANSION_KEY, read: fieldsOf });
+
 export function loadExpandedFolderIds(owner?: Owner): ReadonlySet<string> {
-  const { native, vaults } = fieldsOf(readScoped(FOLDER_EXPANSION_KEY, owner));
+  const { native, vaults } = expansion.get(owner);
   const ofVaults = Object.values(fieldsOf(vaults)).flatMap(textsOf).filter(isVaultFolderId);
   const ofCloud = textsOf(native).filter((id) => id !== '' && !isVaultFolderId(id) && !isLocalFolderId(id));
   return new Set([...ofCloud, ...ofVaults]);
@@ -69,21 +81,5 @@ export function saveExpandedFolderIds(ids: Iterable<string>, owner?: Owner): voi
     if (isVaultFolderId(id)) (vaults[`vault:${parseVaultFolderId(id).vaultId ?? 'legacy'}`] ??= []).push(id);
     else native.push(id);
   }
-  writeScoped(FOLDER_EXPANSION_KEY, { version: 1, native, vaults }, owner);
-}
-
-// Storage
-
-/** Undefined for what isn't there, or can't be read. */
-export function readScoped(key: string, owner?: Owner): unknown {
-  return tryStorage<unknown>(() => JSON.parse(localStorage.getItem(accountScopedKey(key, owner)) ?? 'null'));
-}
-
-/** False when storage refuses. */
-export function writeScoped(key: string, value: unknown, owner?: Owner): boolean {
-  const write = () => {
-    localStorage.setItem(accountScopedKey(key, owner), JSON.stringify(value));
-    return true;
-  };
-  return tryStorage(write) ?? false;
+  expansion.set({ version: 1, native, vaults }, owner);
 }

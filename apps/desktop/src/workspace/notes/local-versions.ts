@@ -2,22 +2,23 @@
  * Versions of notes that lie on this device, from a time when the cloud kept none. They are shown with the others and can be
  * restored; no new ones are made.
  */
-import { fieldsOf, isRecord, parseRecord, type UnknownRecord } from '@/domain/unknown-value';
-import { readAccountLocal, writeAccountLocal } from '@/foundation/account/account-local';
+import { fieldsOf, isRecord, listOf, type UnknownRecord } from '@/domain/unknown-value';
+import { accountRecord, storedTextOf } from '@/foundation/account/account-record';
 import { recordId } from '@/foundation/cloud/backend/row-values';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
 
 const STORAGE_KEY = 'quenvarlis-document-versions-fallback-v1';
 
+/** By note. What isn't an object is damaged. */
+const record = accountRecord<unknown>({ key: STORAGE_KEY, read: (stored = {}) => stored });
+
 /** In the form of the backend's records. */
 export function localVersionsOf(documentId: string): UnknownRecord[] {
-  const text = tryStorage(() => readAccountLocal(STORAGE_KEY));
-  if (!text) return [];
-  const versions = parseRecord(text);
-  if (!versions) setAside(text);
-  const own = versions && Object.hasOwn(versions, documentId) ? versions[documentId] : [];
-  return Array.isArray(own) ? own.filter(isRecord) : [];
+  const versions = record.get();
+  if (!isRecord(versions)) setAside(versions);
+  const own = isRecord(versions) && Object.hasOwn(versions, documentId) ? versions[documentId] : [];
+  return listOf(own).filter(isRecord);
 }
 
 export function localVersion(documentId: string, versionId: string): UnknownRecord | undefined {
@@ -30,10 +31,10 @@ export function versionIcon(version: UnknownRecord): unknown {
 }
 
 /** Once: the damaged text is moved, not copied, or each look at a note's history would leave another copy. */
-function setAside(text: string): void {
+function setAside(damaged: unknown): void {
   tryStorage(() => {
-    localStorage.setItem(`${STORAGE_KEY}.corrupt-${Date.now()}`, text);
-    writeAccountLocal(STORAGE_KEY, null);
+    localStorage.setItem(`${STORAGE_KEY}.corrupt-${Date.now()}`, storedTextOf(damaged));
+    record.set(null);
   });
   const failure = new Error(
     'Local document versions were corrupt and could not be parsed; the raw value was backed up.',

@@ -1,9 +1,8 @@
 /** Which notes and things stand side by side, how wide each is, and how the layout is kept for the next start. */
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
-import { accountScopedKey } from '@/foundation/account/account-local';
+import { accountRecord } from '@/foundation/account/account-record';
 import { tryStorage } from '@/foundation/storage/try-storage';
 
-export const SPLIT_STORAGE_KEY = 'qv.note-split.v1';
 export const MAX_SPLIT_PANELS = 4;
 export const MIN_PANEL_WEIGHT = 0.12;
 
@@ -46,6 +45,8 @@ export function isEntitySplitPanel(panelId: string): boolean {
 
 // For the next start
 
+const record = accountRecord<unknown>({ key: 'qv.note-split.v1', wasShared: true, read: (stored) => stored });
+
 /** Without what the next start couldn't show: new notes, and things that are no notes. */
 export function storableSplit({ panels, sizes, activeId }: SplitLayout): SplitLayout {
   const kept = panels.flatMap((id, index) => (isBlankPanel(id) || isEntitySplitPanel(id) ? [] : { id, index }));
@@ -60,19 +61,16 @@ export function storableSplit({ panels, sizes, activeId }: SplitLayout): SplitLa
 export function saveSplitLayout(layout: SplitLayout): void {
   const storable = storableSplit(layout);
   if (storable.panels.length < 2) return clearSplitLayout();
-  tryStorage(() => localStorage.setItem(accountScopedKey(SPLIT_STORAGE_KEY), JSON.stringify(storable)));
+  record.set(storable);
 }
 
 export function clearSplitLayout(): void {
-  tryStorage(() => localStorage.removeItem(accountScopedKey(SPLIT_STORAGE_KEY)));
+  record.set(null);
 }
 
 /** `exists` tells whether there still is a note of this id. Null when fewer than two are left. */
 export function readSplitLayout(exists: (id: string) => boolean): SplitLayout | null {
-  const stored = tryStorage<unknown>(() =>
-    JSON.parse(localStorage.getItem(accountScopedKey(SPLIT_STORAGE_KEY)) ?? 'null'),
-  );
-  const { panels, sizes, activeId } = fieldsOf(stored);
+  const { panels, sizes, activeId } = fieldsOf(record.get());
   if (!Array.isArray(panels)) return null;
   const weights: readonly unknown[] = Array.isArray(sizes) ? sizes : [];
   const kept = new Map<string, number>();

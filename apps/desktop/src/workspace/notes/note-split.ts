@@ -1,9 +1,7 @@
 /** The notes that stand side by side on the notes page. Each change is kept at once; the page takes the layout back with `rehydrate`. */
 import { create } from 'zustand';
 import { clamp } from '@/domain/numbers';
-import { givePlainValueToItsOwner } from '@/foundation/account/account-local';
 import { registerAccountSteps } from '@/foundation/account/account-session';
-import { tryStorage } from '@/foundation/storage/try-storage';
 import { onDocumentIdAlias } from './document-id-alias';
 import {
   clearSplitLayout,
@@ -12,7 +10,6 @@ import {
   panelWeight,
   readSplitLayout,
   saveSplitLayout,
-  SPLIT_STORAGE_KEY,
   type SplitLayout,
 } from './note-split-layout';
 
@@ -163,6 +160,5 @@ function splitActions(set: (change: Partial<SplitFields>) => void, get: () => Sp
   };
 }
 
-tryStorage(() => givePlainValueToItsOwner(SPLIT_STORAGE_KEY));
 onDocumentIdAlias((oldId, newId) => useNoteSplitStore.getState().replacePanel(oldId, newId));
 registerAccountSteps({ reset: () => useNoteSplitStore.setState({ ...EMPTY, requestedPanels: null }) });

@@ -1,8 +1,6 @@
 /** Which extra fields the rows of a list of notes show: a choice for all folders, and one of its own for any folder. */
-import { booleanOr, fieldsOf, parseRecord } from '@/domain/unknown-value';
-import { readAccountLocal, writeAccountLocal } from '@/foundation/account/account-local';
-import { registerAccountSteps } from '@/foundation/account/account-session';
-import { tryStorage } from '@/foundation/storage/try-storage';
+import { booleanOr, fieldsOf } from '@/domain/unknown-value';
+import { accountRecord } from '@/foundation/account/account-record';
 
 export const NOTES_FOLDER_FIELDS_KEY = 'quenvarlis-notes-folder-fields-v1';
 export const NOTES_EXTRA_FIELD_KEYS = ['tags', 'audio_url'] as const;
@@ -25,10 +23,16 @@ export function defaultNotesFolderFieldsPrefs(): NotesFolderFieldsPrefs {
   return { version: 1, global: { ...DEFAULT_EXTRA_FIELDS }, folders: {} };
 }
 
+const record = accountRecord({ key: NOTES_FOLDER_FIELDS_KEY, read: readPrefs });
+
 export function loadNotesFolderFieldsPrefs(): NotesFolderFieldsPrefs {
-  const stored = fieldsOf(parseRecord(tryStorage(() => readAccountLocal(NOTES_FOLDER_FIELDS_KEY)) ?? ''));
-  const global = readExtraFields(stored['global'], DEFAULT_EXTRA_FIELDS);
-  const folders = Object.entries(fieldsOf(stored['folders']))
+  return record.get();
+}
+
+function readPrefs(stored: unknown): NotesFolderFieldsPrefs {
+  const prefs = fieldsOf(stored);
+  const global = readExtraFields(prefs['global'], DEFAULT_EXTRA_FIELDS);
+  const folders = Object.entries(fieldsOf(prefs['folders']))
     .filter(([id]) => id !== '')
     .map(([id, fields]) => [id, readExtraFields(fields, global)]);
   return { version: 1, global, folders: Object.fromEntries(folders) };
@@ -42,29 +46,14 @@ function readExtraFields(value: unknown, defaults: ExtraFields): ExtraFields {
   };
 }
 
-type Listener = (prefs: NotesFolderFieldsPrefs) => void;
-
-const listeners = new Set<Listener>();
-
 export function saveNotesFolderFieldsPrefs({ global, folders }: NotesFolderFieldsPrefs): void {
-  const saved: NotesFolderFieldsPrefs = { version: 1, global, folders };
-  tryStorage(() => writeAccountLocal(NOTES_FOLDER_FIELDS_KEY, JSON.stringify(saved)));
-  for (const listener of listeners) listener(saved);
+  record.set({ version: 1, global, folders });
 }
 
-/** Gives the function that ends it. */
-export function subscribeNotesFolderFieldsPrefs(listener: Listener): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+/** Hears each change, also that to another account's choices. Gives the function that ends it. */
+export function subscribeNotesFolderFieldsPrefs(listener: (prefs: NotesFolderFieldsPrefs) => void): () => void {
+  return record.subscribe(() => listener(record.get()));
 }
-
-// A view that still held the last account's choices would save them for this one.
-registerAccountSteps({
-  recall() {
-    const prefs = loadNotesFolderFieldsPrefs();
-    for (const listener of listeners) listener(prefs);
-  },
-});
 
 // Rules
 

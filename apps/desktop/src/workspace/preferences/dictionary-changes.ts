@@ -1,12 +1,13 @@
 /** Sends the words that somebody teaches the app to the cloud. What hasn't arrived there is remembered, for each account, and sent again. */
-import { fieldsOf, oneOf } from '@/domain/unknown-value';
-import { accountScopedKey, getAccountLocalOwner } from '@/foundation/account/account-local';
+import { fieldsOf, oneOf, type UnknownRecord } from '@/domain/unknown-value';
+import { getAccountLocalOwner } from '@/foundation/account/account-local';
+import { accountRecord } from '@/foundation/account/account-record';
 import { isBackendDocumentsEnabled } from '@/foundation/cloud/backend/backend-areas';
 import { backendMutation } from '@/foundation/cloud/backend/backend-client';
-import { tryStorage } from '@/foundation/storage/try-storage';
 import { setDictionaryMirror, setDictionaryRemoveMirror } from '@/text/spellcheck/custom-dictionary';
 
-const UNSENT_KEY = 'qv-custom-dictionary:pending';
+/** By word. */
+const record = accountRecord<UnknownRecord | null>({ key: 'qv-custom-dictionary:pending', read: fieldsOf });
 
 type Change = 'added' | 'removed';
 
@@ -53,16 +54,10 @@ export function withUnsentWords(words: readonly string[]): readonly string[] {
 }
 
 function unsentWords(): ReadonlyMap<string, Change> {
-  const stored = tryStorage<unknown>(() => JSON.parse(localStorage.getItem(accountScopedKey(UNSENT_KEY)) ?? '{}'));
-  return new Map(
-    Object.entries(fieldsOf(stored)).map(([word, kind]) => [word, oneOf(['added', 'removed'], kind, 'added')]),
-  );
+  const entries = Object.entries(record.get() ?? {});
+  return new Map(entries.map(([word, kind]) => [word, oneOf(['added', 'removed'], kind, 'added')]));
 }
 
 function writeUnsent(changes: ReadonlyMap<string, Change>): void {
-  const key = accountScopedKey(UNSENT_KEY);
-  tryStorage(() => {
-    if (changes.size === 0) localStorage.removeItem(key);
-    else localStorage.setItem(key, JSON.stringify(Object.fromEntries(changes)));
-  });
+  record.set(changes.size === 0 ? null : Object.fromEntries(changes));
 }

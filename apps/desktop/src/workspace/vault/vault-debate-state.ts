@@ -1,7 +1,9 @@
 /** What the assistant keeps of each vault note. The cloud has no place for it, so it stays on this device. */
-import { fieldsOf, isRecord, parseRecord, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, isRecord, type UnknownRecord } from '@/domain/unknown-value';
+import { accountRecord } from '@/foundation/account/account-record';
 
-const KEY = 'quenvarlis-vault-debate-v1';
+/** By note. */
+const states = accountRecord({ key: 'quenvarlis-vault-debate-v1', read: fieldsOf });
 
 interface DebateState {
   readonly state_json: UnknownRecord;
@@ -39,17 +41,9 @@ export function migrateVaultDebateStatePrefix(oldPrefix: string, newPrefix: stri
 }
 
 function readAll(): Map<string, unknown> {
-  try {
-    return new Map(Object.entries(parseRecord(localStorage.getItem(KEY) ?? '') ?? {}));
-  } catch {
-    return new Map();
-  }
+  return new Map(Object.entries(states.get()));
 }
 
-function writeAll(states: ReadonlyMap<string, unknown>): void {
-  try {
-    localStorage.setItem(KEY, JSON.stringify(Object.fromEntries(states)));
-  } catch {
-    // The assistant goes on without it.
-  }
+function writeAll(changed: ReadonlyMap<string, unknown>): void {
+  states.set(Object.fromEntries(changed));
 }

@@ -3,7 +3,8 @@
  * that nothing arrives twice, and what failed is tried again after the next start.
  */
 import { fieldsOf, trimmedText } from '@/domain/unknown-value';
-import { accountScopedKey, isAccountLocalOwner, readAccountLocal } from '@/foundation/account/account-local';
+import { isAccountLocalOwner, readAccountLocal } from '@/foundation/account/account-local';
+import { accountText } from '@/foundation/account/account-record';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
@@ -17,8 +18,10 @@ import type { CrmFlow, CrmLead } from '../flow-records';
 import { normalizeCrmLead } from '../normalize-card';
 import { DEFAULT_CRM_FLOW, normalizeCrmFlow } from '../normalize-flow';
 
-/** Holds when it was done. */
 const CRM_LOCAL_IMPORT_KEY = 'quenvarlis-crm-local-import-v1';
+
+/** When it was done. */
+const importedAt = accountText({ key: CRM_LOCAL_IMPORT_KEY, read: (time) => time });
 
 const begun = new Set<string>();
 
@@ -30,9 +33,8 @@ export async function runLegacyCrmImportOnce(ownerId: string | null): Promise<nu
 }
 
 export async function importLegacyLocalCrm(ownerId: string): Promise<number> {
-  const marker = accountScopedKey(CRM_LOCAL_IMPORT_KEY, ownerId);
-  if (localStorage.getItem(marker) !== null) return 0;
-  const finish = () => localStorage.setItem(marker, new Date().toISOString());
+  if (importedAt.get(ownerId) !== null) return 0;
+  const finish = () => importedAt.set(new Date().toISOString(), ownerId);
 
   let legacy: LegacyCrm;
   try {

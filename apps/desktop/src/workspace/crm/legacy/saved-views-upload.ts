@@ -1,4 +1,5 @@
 /** Sends the saved filters of older versions to the cloud, again only after they changed. */
+import { accountText } from '@/foundation/account/account-record';
 import { plainText } from '@/foundation/failures/technical-text';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
@@ -9,7 +10,7 @@ import { assertSavedCrmViewsLimits } from './saved-views-limits';
 export const SAVED_CRM_VIEWS_STORAGE_KEY = 'quenvarlis.crm.saved-views.v2';
 const OLDER_KEYS = [SAVED_CRM_VIEWS_STORAGE_KEY, 'quenvarlis-crm-saved-views-v1', 'quenvarlis.crm.saved-views.v1'];
 /** Says of what was sent last how many there were, and the time of the latest change. */
-const UPLOADED_KEY = 'quenvarlis.crm.saved-views.uploaded';
+const uploaded = accountText({ key: 'quenvarlis.crm.saved-views.uploaded', read: (version) => version });
 
 type Mutate = (name: string, args: Readonly<Record<string, unknown>>) => Promise<unknown>;
 
@@ -18,12 +19,11 @@ export async function uploadLegacySavedCrmViews(userId: string, mutate: Mutate):
   try {
     const savedCrmViews = compactSavedCrmViewsState(readLegacySavedCrmViews(userId));
     if (savedCrmViews.views.length === 0) return;
-    const marker = `${UPLOADED_KEY}:${encodeURIComponent(userId)}`;
     const version = `${savedCrmViews.views.length}:${latestOf(savedCrmViews.views)}`;
-    if (localStorage.getItem(marker) === version) return;
+    if (uploaded.get(userId) === version) return;
     assertSavedCrmViewsLimits(savedCrmViews);
     await mutate('userPreferences:importSavedCrmViews', { savedCrmViews, userId });
-    localStorage.setItem(marker, version);
+    uploaded.set(version, userId);
   } catch (failure) {
     const message = translateNow('crm.views.syncFailed', { error: plainText(failure) });
     reportError('crm.savedViews.upload', failure, { message });
