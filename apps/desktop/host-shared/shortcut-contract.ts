@@ -109,6 +109,7 @@ export const SHORTCUT_COMMANDS = [
   fixed('editor', 'editor.selectAll', 'Mod+A'),
   fixed('editor', 'editor.improveSelection', 'Tab'),
   { ...configurable('editor', 'editor.drawing', ''), labelKey: 'editor.slash.drawing' },
+  configurable('editor', 'editor.blockControls', 'Alt+Enter'),
   configurable('editor', 'editor.askAi', 'Mod+Alt+J'),
 
   fixed('app', 'assistant.send', 'Enter', 'Mod+Enter'),

@@ -68,6 +68,11 @@ export const editorTexts = {
   ],
   'editor.tg.pasted': ['Pasted from Telegram', 'Pegado desde Telegram'],
 
+  'editor.controls.keys': [
+    '{shortcut} leads to the buttons of a block, the arrows to the next one, Escape back to the text.',
+    '{shortcut} lleva a los botones de un bloque, las flechas al siguiente y Escape de vuelta al texto.',
+  ],
+
   // Moving blocks
   'editor.block.handle': ['Block options', 'Opciones del bloque'],
   'editor.node.moveUp': ['Move up', 'Subir'],

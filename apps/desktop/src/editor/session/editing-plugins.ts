@@ -3,6 +3,7 @@ import '../plugins/transcript/transcript-looks';
 
 export { formatKeysPlugin } from '../handle/format-keys';
 export { ghostTextPlugin } from '../plugins/autocomplete/ghost-text';
+export { blockControlsPlugin } from '../plugins/blocks/block-controls';
 export { blockHandlePlugin } from '../plugins/blocks/block-handle';
 export { deleteLineKeyPlugin } from '../plugins/blocks/delete-line-key';
 export { keptBlocksPlugin } from '../plugins/clipboard/kept-blocks';

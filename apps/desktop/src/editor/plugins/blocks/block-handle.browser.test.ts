@@ -132,6 +132,7 @@ test('the menu opens by click, right click and key, and acts on its block alone'
   await choose('Duplicate');
   expect(note.text()).toBe('two\n\none\n\nthree\n\nthree\n');
 
+  note.select('one', 'after');
   await hover('one');
   handle()?.focus();
   await userEvent.keyboard('{Enter}');

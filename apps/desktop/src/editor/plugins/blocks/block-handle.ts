@@ -1,6 +1,7 @@
 /**
- * The handle beside the block under the pointer: it drags the block, and a click on it asks for the block's menu. Whoever
- * wants to show a menu listens for `BLOCK_MENU_EVENT`, which rises from the handle through the page.
+ * The handle beside the block under the pointer: it drags the block, and a click on it asks for the block's menu. For the
+ * keyboard it stands beside the caret's block. Whoever wants to show a menu listens for `BLOCK_MENU_EVENT`, which rises from
+ * the handle through the page.
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey, type PluginView } from '@milkdown/kit/prose/state';
@@ -43,6 +44,13 @@ export function setBlockHandleEnabled(view: EditorView, isEnabled: boolean): voi
   else withoutHandle.add(view);
 }
 
+/** Shows the handle beside the caret's block. Null when that block has none. */
+export function showHandleAtCaret(view: EditorView): HTMLElement | null {
+  return atCaret.get(view)?.() ?? null;
+}
+
+const atCaret = new WeakMap<EditorView, () => HTMLElement | null>();
+
 /** The block that has the handle. */
 interface Target {
   readonly pos: number;
@@ -56,42 +64,60 @@ function createBlockHandle(view: EditorView): PluginView {
   let target: Target | null = null;
   let press: MouseEvent | null = null;
   let latestMove: MouseEvent | null = null;
+  let isForKeyboard = false;
   let frame = 0;
   let hideTimer = 0;
 
   const hide = () => {
     target = null;
+    isForKeyboard = false;
     handle.classList.remove('qv-block-handle--visible');
     handle.tabIndex = -1;
   };
   const keep = () => window.clearTimeout(hideTimer);
   const hideSoon = () => {
     keep();
-    if (!isBlockDragged()) hideTimer = window.setTimeout(hide, HIDE_DELAY_MS);
+    if (!isBlockDragged() && !isForKeyboard) hideTimer = window.setTimeout(hide, HIDE_DELAY_MS);
+  };
+  const isOff = () => !view.editable || withoutHandle.has(view) || isBlockDragged();
+  const show = (found: Target | null, isAsked = false) => {
+    if (!found || !placeBlockHandle(handle, host, view.dom, found.element, isAsked)) {
+      hide();
+      return;
+    }
+    target = found;
+    handle.classList.add('qv-block-handle--visible');
+    handle.tabIndex = 0;
+  };
+  const showAtCaret = () => {
+    keep();
+    show(isOff() ? null : targetAt(view, view.state.selection.from), true);
+    isForKeyboard = target !== null;
+    return target && handle;
   };
 
   const track = () => {
     frame = 0;
     if (!latestMove) return;
-    if (!view.editable || withoutHandle.has(view) || isBlockDragged()) {
+    if (isOff()) {
       hide();
       return;
     }
     const element = topElement(view, latestMove.target);
     if (element && element === target?.element) return;
     const found = blockAt(view, element, latestMove.clientY);
-    if (found?.element === target?.element && found) return;
-    if (found && placeBlockHandle(handle, host, view.dom, found.element)) {
-      target = found;
-      handle.classList.add('qv-block-handle--visible');
-      handle.tabIndex = 0;
-    } else {
-      hide();
-    }
+    if (found?.element !== target?.element || !found) show(found);
   };
   const onMove = (event: MouseEvent) => {
-    keep();
+    // A mouse that rests is heard, too, when the page moves under it.
+    const isResting = latestMove?.screenX === event.screenX && latestMove.screenY === event.screenY;
     latestMove = event;
+    if (isForKeyboard) {
+      if (isResting) return;
+      isForKeyboard = false;
+      if (document.activeElement === handle) view.focus();
+    }
+    keep();
     frame ||= requestAnimationFrame(track);
   };
 
@@ -105,6 +131,16 @@ function createBlockHandle(view: EditorView): PluginView {
     handle.dispatchEvent(new CustomEvent(BLOCK_MENU_EVENT, { bubbles: true, detail }));
   };
 
+  atCaret.set(view, showAtCaret);
+  let isPressed = false;
+  handle.addEventListener('pointerdown', () => (isPressed = true));
+  handle.addEventListener('focus', () => {
+    // Whoever comes by keyboard means the caret's block, and the mouse may rest beside another.
+    if (!isPressed && !isForKeyboard) showAtCaret();
+    isPressed = false;
+  });
+  const backInText = () => isForKeyboard && hide();
+  view.dom.addEventListener('focus', backInText);
   handle.addEventListener('mouseenter', keep);
   handle.addEventListener('mousedown', (event) => {
     const held = target;
@@ -133,12 +169,17 @@ function createBlockHandle(view: EditorView): PluginView {
 
   return {
     update: (_view, before) => {
-      if (before.doc !== view.state.doc || !view.editable) hide();
+      if (before.doc === view.state.doc && view.editable) return;
+      // What others write takes the keyboard from nobody.
+      const isInHand = isForKeyboard && document.activeElement === handle;
+      if (isInHand && !showAtCaret()) view.focus();
+      else if (!isInHand) hide();
     },
     destroy: () => {
       cancelAnimationFrame(frame);
       keep();
       view.dom.removeEventListener('mousemove', onMove);
+      view.dom.removeEventListener('focus', backInText);
       host.removeEventListener('mouseleave', hideSoon);
       handle.remove();
     },
@@ -180,8 +221,12 @@ function topElement(view: EditorView, inner: EventTarget | null): HTMLElement | 
 
 /** Between two blocks the lower one is meant, and beside a narrow one it is that one. */
 function blockAt(view: EditorView, element: HTMLElement | null, y: number): Target | null {
-  const { doc } = view.state;
-  const block = topLevelBlockAt(doc, element ? positionOf(view, element) : positionAtHeight(view, y));
+  return targetAt(view, element ? positionOf(view, element) : positionAtHeight(view, y));
+}
+
+/** Null where the block at this position has no handle. */
+function targetAt(view: EditorView, position: number): Target | null {
+  const block = topLevelBlockAt(view.state.doc, position);
   const drawn = block && view.nodeDOM(block.start);
   if (!block || !(drawn instanceof HTMLElement) || !mayHaveHandle(block.node)) return null;
   return { pos: block.start, node: block.node, element: drawn };

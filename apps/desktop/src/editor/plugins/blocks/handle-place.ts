@@ -5,12 +5,16 @@ const GAP = 4;
 const MARGIN = 40;
 const FIRST_LINE = 'p, h1, h2, h3, h4, h5, h6';
 
-/** `host` is the positioned element that holds the handle. False when there is no room for it. */
+/**
+ * `host` is the positioned element that holds the handle. False when there is no room for it, unless it may cover the
+ * beginning of the block.
+ */
 export function placeBlockHandle(
   handle: HTMLElement,
   host: HTMLElement,
   editor: HTMLElement,
   block: HTMLElement,
+  mayCover = false,
 ): boolean {
   const editorLeft = editor.getBoundingClientRect().left;
   const leftmost = editorLeft - Math.min(MARGIN, editorLeft - clippedLeft(host));
@@ -19,10 +23,10 @@ export function placeBlockHandle(
   const foldButton = block.querySelector(':scope > .qv-h-fold');
   if (foldButton) {
     x = Math.min(x, foldButton.getBoundingClientRect().left - SIZE);
-    if (x < leftmost) return false;
+    if (x < leftmost && !mayCover) return false;
   }
   x = Math.max(x, leftmost);
-  if (x + SIZE > blockLeft) return false;
+  if (x + SIZE > blockLeft && !mayCover) return false;
   // Code has its own controls above the first line, and the handle stands beside those.
   const line = block.querySelector<HTMLElement>(FIRST_LINE) ?? block;
   const lineHeight = Number.parseFloat(getComputedStyle(line).lineHeight);

@@ -10,13 +10,13 @@ export const codeBlockHighlightPlugin = $view(codeBlockSchema.node, () => (first
   let block = first;
   const toolbar = createCodeBlockToolbar({
     code: () => block.textContent,
-    chooseLanguage: (language) => {
+    chooseLanguage: (language, isByKey) => {
       const position = getPosition();
       if (view.editable && position !== undefined) {
         applyAsOwnStep(view, ({ tr }) => setAttributes(tr, position, 'code_block', { language }));
       }
       toolbar.showLanguage(String(attributesOf(block, 'code_block').language));
-      view.focus();
+      if (!isByKey) view.focus();
     },
   });
   toolbar.showLanguage(String(attributesOf(block, 'code_block').language));

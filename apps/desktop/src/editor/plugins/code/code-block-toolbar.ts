@@ -39,7 +39,8 @@ export interface CodeBlockToolbar {
 }
 
 interface CodeBlockActions {
-  readonly chooseLanguage: (language: string) => void;
+  /** With the arrow keys each language on the way is a choice. */
+  readonly chooseLanguage: (language: string, isByKey: boolean) => void;
   readonly code: () => string;
 }
 
@@ -51,7 +52,10 @@ export function createCodeBlockToolbar({ chooseLanguage, code }: CodeBlockAction
   const languages = document.createElement('select');
   languages.className = 'qv-code-block-lang';
   languages.append(...CODE_BLOCK_LANGUAGES.map((name) => new Option(name, name === 'plain' ? '' : name)));
-  languages.addEventListener('change', () => chooseLanguage(languages.value));
+  let isByKey = false;
+  languages.addEventListener('pointerdown', () => (isByKey = false));
+  languages.addEventListener('keydown', () => (isByKey = true));
+  languages.addEventListener('change', () => chooseLanguage(languages.value, isByKey));
   keepTexts(languages, () => languages.setAttribute('aria-label', translateNow('editor.codeLanguage')));
 
   element.append(languages, createCopyButton(code));

@@ -14,8 +14,10 @@ function follow(editor: EditorView) {
   let shown: Element | null = null;
   const show = (view: EditorView) => {
     const { dom } = view;
+    // They stay while the keyboard is with one of them, or with the handle of the block beside the note.
+    const isInHand = dom.parentElement?.contains(document.activeElement);
     // To tell where a selection is, the browser lays out the page.
-    const caret = view.hasFocus() ? getSelection()?.focusNode : null;
+    const caret = isInHand ? getSelection()?.focusNode : null;
     const element = caret instanceof Element ? caret : caret?.parentElement;
     const block = element?.closest('.qv-code-block, h1, h2, h3, h4, h5, h6');
     const controls = block && dom.contains(block) ? block.querySelector(CONTROLS) : null;

@@ -1,0 +1,116 @@
+/**
+ * The way by keyboard from the text to what stands on its blocks: buttons, choices, the handles of pictures, the block's
+ * menu. One key leads there from the block with the caret, arrows lead from one to the next, Escape leads back.
+ */
+import { NodeSelection, Plugin, PluginKey, type PluginView } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { $prose } from '@milkdown/kit/utils';
+import { translateNow } from '@/foundation/i18n/translate';
+import { hasModifier } from '@/foundation/shortcuts/bindings';
+import { keepTexts } from '../../document/control-texts';
+import { shortcutHandler } from '../shortcut-handler';
+import { showHandleAtCaret } from './block-handle';
+
+export const blockControlsPlugin = $prose(
+  () =>
+    new Plugin({
+      key: new PluginKey('qv-block-controls'),
+      props: {
+        handleKeyDown: shortcutHandler({
+          'editor.blockControls': (_state, _dispatch, view) => {
+            if (!view?.editable) return false;
+            focusControl(view, controlsAtCaret(view), 0);
+            return true;
+          },
+        }),
+      },
+      view: followKeys,
+    }),
+);
+
+/** The control that the keyboard was led to, by its place among those of the caret's block. */
+const inHand = new WeakMap<EditorView, number>();
+
+function followKeys(view: EditorView): PluginView {
+  const life = new AbortController();
+  const release = () => inHand.delete(view);
+  const onKey = (event: KeyboardEvent) => {
+    const { target, key } = event;
+    if (event.defaultPrevented || !view.editable || target === view.dom || hasModifier(event)) return;
+    if (!(target instanceof HTMLElement)) return;
+    const step = ownsArrow(target, key) ? undefined : STEPS.get(key);
+    if (key !== 'Escape' && !step) return;
+    const controls = controlsAtCaret(view);
+    const index = controls.indexOf(target);
+    if (index < 0) return;
+    event.preventDefault();
+    if (step) focusControl(view, controls, (index + step) % controls.length);
+    else view.focus();
+  };
+  // The handle of the block stands beside the note.
+  view.dom.parentElement?.addEventListener('keydown', onKey, life);
+  view.dom.addEventListener('focus', release, life);
+  document.addEventListener('pointerdown', release, { capture: true, signal: life.signal });
+  // Said with the name of the note, but not where people have fingers and no such key.
+  if (matchMedia('(hover: hover)').matches) keepTexts(view.dom, () => describeKeys(view.dom));
+
+  return {
+    update: () => {
+      // What moves or unfolds is taken out of the page for a moment, and the focus is gone with it.
+      const index = inHand.get(view);
+      if (index === undefined || document.activeElement !== document.body) return;
+      const controls = controlsAtCaret(view);
+      if (controls.length > 0) focusControl(view, controls, Math.min(index, controls.length - 1));
+      else view.focus();
+    },
+    destroy: () => life.abort(),
+  };
+}
+
+const STEPS: ReadonlyMap<string, 1 | -1> = new Map([
+  ['ArrowRight', 1],
+  ['ArrowDown', 1],
+  ['ArrowLeft', -1],
+  ['ArrowUp', -1],
+]);
+
+/** Whether the browser itself does something with this arrow there, such as choosing the next language. */
+function ownsArrow(control: HTMLElement, key: string): boolean {
+  if (control instanceof HTMLSelectElement) return key === 'ArrowUp' || key === 'ArrowDown';
+  return control instanceof HTMLInputElement && control.type !== 'checkbox';
+}
+
+function focusControl(view: EditorView, controls: readonly HTMLElement[], index: number): void {
+  const control = controls.at(index);
+  if (!control) return;
+  inHand.set(view, controls.indexOf(control));
+  describeKeys(control);
+  control.focus();
+}
+
+function describeKeys(element: Element): void {
+  element.ariaDescription = translateNow('editor.controls.keys');
+}
+
+const CONTROLS = 'button, select, input, audio, [tabindex]';
+
+/** Those of the innermost block come first, and the menu of the whole one last. */
+function controlsAtCaret(view: EditorView): HTMLElement[] {
+  const { selection } = view.state;
+  const { $from } = selection;
+  const found = selection instanceof NodeSelection ? controlsIn(view.nodeDOM(selection.from)) : [];
+  for (let depth = $from.depth; depth > 0; depth -= 1) {
+    const content = $from.node(depth).isTextblock ? null : view.domAtPos($from.start(depth), 0).node;
+    const own = controlsIn(view.nodeDOM($from.before(depth))).filter((control) => !content?.contains(control));
+    found.push(...own.filter((control) => !found.includes(control)));
+  }
+  const handle = showHandleAtCaret(view);
+  return handle ? [...found, handle] : found;
+}
+
+function controlsIn(block: Node | null): HTMLElement[] {
+  if (!(block instanceof HTMLElement)) return [];
+  return [...block.querySelectorAll<HTMLElement>(CONTROLS)].filter(
+    (control) => control.tabIndex >= 0 && control.checkVisibility({ visibilityProperty: true }),
+  );
+}
