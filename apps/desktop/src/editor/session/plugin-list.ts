@@ -237,6 +237,8 @@ export function notePlugins({
     fontSizeSchema,
 
     // Blocks
+    // Before all that Enter does beside them.
+    latePlugin('blockControlsPlugin'),
     noteImageSchema,
     imageInputRule,
     imageViewPlugin,
