@@ -43,16 +43,18 @@ async function drawLine(page: Page, y: number): Promise<void> {
   await browser.detach();
 }
 
-/** How many lines cross the middle of the paper. */
-function countLines(page: Page): Promise<number> {
+/** The widths of the lines that cross the middle of the paper, from the uppermost one down. */
+function lineWidths(page: Page): Promise<number[]> {
   return page.evaluate(() => {
     const canvas = document.querySelector<HTMLCanvasElement>('.excalidraw__canvas.static');
     const { width = 0, height = 0 } = canvas ?? {};
     const { data = [] } = canvas?.getContext('2d')?.getImageData(width / 2, 0, 1, height) ?? {};
-    const isInked = (row: number) => (data[row * 4] ?? 255) < 100;
-    return Array.from({ length: height }, (_, row) => isInked(row) && !isInked(row - 1)).filter(Boolean).length;
+    const rows = Array.from({ length: height }, (_, row) => ((data[row * 4] ?? 255) < 100 ? '#' : ' ')).join('');
+    return (rows.match(/#+/g) ?? []).map((line) => line.length / devicePixelRatio);
   });
 }
+
+const countLines = async (page: Page) => (await lineWidths(page)).length;
 
 test('strokes outlive the page, each is a step to undo, and the note gets a picture that can be drawn on again', async () => {
   hand = await phoneWithNote('Above\n\nBelow\n');
@@ -139,4 +141,37 @@ test('a drawing that is too wide is refused, and can be inserted smaller', async
   await press(page, 'Make it smaller and insert');
   await page.locator('.qv-phone-drawing').waitFor({ state: 'detached' });
   expect(await noteText(page)).toContain('quenvarlis-drawing:');
+});
+
+test('a finger draws as the mouse does, also with the hand on the paper, and what was pushed away comes back', async () => {
+  hand = await phoneWithNote('Note\n');
+  const page = await openNote();
+  await openDrawing(page);
+  await page.mouse.move(80, 300);
+  await page.mouse.down();
+  // As fast as the finger: a slower line is wider.
+  await page.mouse.move(300, 300, { steps: 22 });
+  await page.mouse.up();
+  await vi.waitFor(async () => expect(await countLines(page)).toBe(1));
+
+  const browser = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints });
+  const finger = (x: number) => ({ id: 1, x, y: 450, force: 1 });
+  const palm = (x: number) => ({ id: 2, x, y: 600, force: 1 });
+  await touch('touchStart', finger(80));
+  for (let x = 100; x <= 180; x += 10) await touch('touchMove', finger(x));
+  await touch('touchStart', finger(180), palm(200));
+  for (let x = 190; x <= 300; x += 10) await touch('touchMove', finger(x), palm(x));
+  await touch('touchEnd', palm(300));
+  await touch('touchEnd');
+  await vi.waitFor(async () => expect(await countLines(page)).toBe(2));
+  const [byMouse = 0, byFinger = 0] = await lineWidths(page);
+  expect(Math.abs(byFinger - byMouse)).toBeLessThanOrEqual(2);
+
+  await page.mouse.move(200, 400);
+  await page.mouse.wheel(0, 3000);
+  await vi.waitFor(async () => expect(await countLines(page)).toBe(0));
+  await press(page, '100 %');
+  await vi.waitFor(async () => expect(await countLines(page)).toBe(2));
 });

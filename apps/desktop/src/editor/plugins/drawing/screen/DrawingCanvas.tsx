@@ -5,12 +5,13 @@
 import { Excalidraw, languages } from '@excalidraw/excalidraw';
 import type { AppState, ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types';
 import type { DrawingElement, DrawingScene } from '@host-shared/drawing';
-import { type KeyboardEvent, type SyntheticEvent, useCallback, useRef, useState } from 'react';
+import { type KeyboardEvent, type SyntheticEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { intlLocale } from '@/foundation/i18n/locales';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { Icon } from '@/ui/Icon';
 import { DRAWING_FONT, whiteboardElements, whiteboardFiles } from '../drawing-engine';
 import { newStrokeStyle } from './DrawingFooter';
+import { drawWithOnePointer } from './one-pointer';
 import { useT } from './use-drawing-texts';
 
 interface DrawingCanvasProps {
@@ -31,7 +32,12 @@ export function DrawingCanvas({ scene, disabled, empty, fit, onReady, onChange, 
   const language = useSettingsStore(({ uiLanguage }) => uiLanguage);
   const [initialData] = useState(() => initialDataOf(scene));
   const api = useRef<ExcalidrawImperativeAPI>(null);
+  const paper = useRef<HTMLDivElement>(null);
   const isShown = useRef(false);
+  useEffect(() => {
+    const isDrawing = () => api.current?.getAppState().activeTool.type !== 'hand';
+    return paper.current ? drawWithOnePointer(paper.current, isDrawing) : undefined;
+  }, []);
 
   // The whiteboard draws itself anew whenever it gets another function, and tells of it as of a change.
   const take = useCallback<NonNullable<ExcalidrawProps['onChange']>>(
@@ -54,6 +60,7 @@ export function DrawingCanvas({ scene, disabled, empty, fit, onReady, onChange, 
   );
   return (
     <div
+      ref={paper}
       className="qv-drawing-paper"
       onDragOverCapture={refuse}
       onDropCapture={refuse}

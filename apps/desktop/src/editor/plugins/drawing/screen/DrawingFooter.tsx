@@ -1,6 +1,6 @@
 /** What the next stroke looks like: its colour and width. What is selected takes them, too. */
 import { CaptureUpdateAction, newElementWith } from '@excalidraw/excalidraw';
-import type { AppState, ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types';
+import type { AppState, ExcalidrawImperativeAPI, NormalizedZoomValue } from '@excalidraw/excalidraw/types';
 import type { RefObject } from 'react';
 import { DRAWING_COLORS, drawingPalette } from '../drawing-engine';
 import { ToolButton } from './ToolButton';
@@ -79,9 +79,22 @@ export function DrawingFooter({ api, disabled, palette }: DrawingFooterProps) {
         disabled={disabled}
         onClick={() => api?.setActiveTool({ type: 'hand' })}
       />
-      <span className="qv-drawing-zoom">{zoom} %</span>
+      <button
+        type="button"
+        className="qv-drawing-zoom"
+        title={t('editor.drawing.tool.showAll')}
+        onClick={() => api && showAll(api)}
+      >
+        {zoom} %
+      </button>
     </div>
   );
+}
+
+/** At its own size, or smaller where the paper is. */
+function showAll(api: ExcalidrawImperativeAPI): void {
+  if (api.getSceneElements().length > 0) api.scrollToContent(undefined, { fitToContent: true });
+  else api.updateScene({ appState: { zoom: { value: 1 as NormalizedZoomValue }, scrollX: 0, scrollY: 0 } });
 }
 
 interface StrokeStyle {

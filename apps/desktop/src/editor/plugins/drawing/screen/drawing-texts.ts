@@ -65,6 +65,7 @@ export const drawingTexts = {
     'Dibujar solo con el lápiz: ni los dedos ni la mano apoyada dejan marcas, y con dos dedos sigues moviendo la hoja.',
   ],
   'editor.drawing.tool.pan': ['Move the sheet', 'Mover la hoja'],
+  'editor.drawing.tool.showAll': ['Bring the drawing back into view', 'Volver a mostrar el dibujo'],
   'editor.drawing.thickness': ['Line width: {n} px', 'Grosor de línea: {n} px'],
   'editor.drawing.color.pick': ['Draw in {color}', 'Dibujar en {color}'],
   'editor.drawing.color.ink': ['black', 'negro'],
