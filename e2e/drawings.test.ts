@@ -155,7 +155,7 @@ test('a finger draws as the mouse does, also with the hand on the paper, and wha
   await vi.waitFor(async () => expect(await countLines(page)).toBe(1));
 
   const browser = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
     browser.send('Input.dispatchTouchEvent', { type, touchPoints });
   const finger = (x: number) => ({ id: 1, x, y: 450, force: 1 });
   const palm = (x: number) => ({ id: 2, x, y: 600, force: 1 });

@@ -1,6 +1,6 @@
+import { contrastOf } from '@dev/testing/contrast';
 import { expect, test } from 'vitest';
 import { cdp } from 'vitest/browser';
-import { parseCssColor, resolveCssColor } from '@/foundation/appearance/css-color';
 import { SKIN_IDS } from './skins';
 import '../skins.css';
 
@@ -65,15 +65,5 @@ function tint(color: string, share: number, ground: string): string {
 }
 
 function ratio(text: string, ground: string): number {
-  const [one, other] = [text === 'white' ? text : `var(--${text})`, ground].map(luminance).toSorted((a, b) => b - a);
-  return ((one ?? 0) + 0.05) / ((other ?? 0) + 0.05);
-}
-
-/** How bright people see a colour, from 0 to 1. */
-function luminance(color: string): number {
-  const [red = 0, green = 0, blue = 0] = (parseCssColor(resolveCssColor(color) ?? '') ?? []).map((channel) => {
-    const share = channel / 255;
-    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
-  });
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+  return contrastOf(text === 'white' ? text : `var(--${text})`, ground);
 }

@@ -98,9 +98,17 @@ function placeBeside(anchor: HTMLElement, surface: HTMLElement, maxHeight: numbe
     width: width ?? Math.max(edges.width, surface.offsetWidth),
     height: Math.min(maxHeight, fullHeight(surface)),
   };
-  const placed = placeFloatingPanel(edges, size, viewport, { gap: GAP, boundary: popoverBoundary(anchor) });
-  // It may grow while it is open, but not get narrower with every letter of a search.
-  const shared = { left: placed.left, minWidth: size.width, maxHeight: Math.min(maxHeight, placed.maxHeight) };
+  const note = popoverBoundary(anchor);
+  // Of notes side by side each may be narrower than the panel.
+  const boundary = note.right - note.left < size.width ? undefined : note;
+  const placed = placeFloatingPanel(edges, size, viewport, { gap: GAP, boundary });
+  const shared = {
+    left: placed.left,
+    // It may grow while it is open, but not get narrower with every letter of a search.
+    minWidth: Math.min(size.width, placed.maxWidth),
+    maxWidth: placed.maxWidth,
+    maxHeight: Math.min(maxHeight, placed.maxHeight),
+  };
   // Held at its lower edge, it stays beside the anchor whatever its height becomes.
   if (placed.placement === 'top-start') return { ...shared, top: 'auto', bottom: viewport.height - edges.top + GAP };
   return { ...shared, top: placed.top };

@@ -105,6 +105,34 @@ test('the keyboard stays in a popover until Escape closes it', async () => {
   await isClosed();
 });
 
+test('a popover that is wider than its note stays in the window', async () => {
+  await page.viewport(390, 600);
+  show(<SecondNote />);
+  await page.getByRole('button', { name: 'Colors' }).click();
+  await expect.poll(() => edges().width).toBe(248);
+  expect(edges().right).toBeLessThanOrEqual(382);
+  await page.viewport(220, 600);
+  await isClosed();
+  await page.getByRole('button', { name: 'Colors' }).click();
+  await expect.poll(() => [edges().left, edges().right]).toEqual([8, 212]);
+});
+
+/** The right one of two notes side by side. */
+function SecondNote() {
+  const button = useRef<HTMLButtonElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <div data-testid="note-content-surface" style={{ marginInlineStart: '50%' }}>
+      <Button ref={button} onClick={() => setOpen(true)}>
+        Colors
+      </Button>
+      <Popover open={isOpen} onClose={() => setOpen(false)} anchorRef={button} width={248}>
+        <button type="button">Red</button>
+      </Popover>
+    </div>
+  );
+}
+
 test('a tooltip comes late, the next one at once, and none for a click', async () => {
   const tip = page.getByRole('tooltip');
   show(
