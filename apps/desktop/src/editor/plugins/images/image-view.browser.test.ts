@@ -228,8 +228,11 @@ test('letters typed right before or behind a picture become one paragraph', asyn
   expect(blocks()).toEqual(['Above', 'ab c', 'picture', 'de f', 'Below']);
 });
 
-test('a word that is composed right before or behind a picture with its controls doubles no letter', async () => {
-  await open();
+test.each([
+  ['its controls', ''],
+  ['a caption', ' "In June"'],
+])('a word that is composed right before or behind a picture with %s doubles no letter', async (_what, title) => {
+  await open('', title);
   note.select('\ufffc', 'before');
   await note.compose('a', 'ab', 'abc');
   note.select('\ufffc', 'after');
@@ -251,6 +254,27 @@ test('a text that arrives while a word begins beside a picture stands in the way
   expect(blocks()).toEqual(['Above', 'picture', 'cd', 'Below heard']);
   for (let step = 0; step < 3; step += 1) await note.press('Control+z');
   expect(blocks()).toEqual(['Above', 'picture', 'Below']);
+});
+
+test('what a title says more than the alternative text stands below the picture, and its handles stay on it', async () => {
+  const marker = 'quenvarlis-meeting-shot:rec:1500';
+  const caption = () => element('.qv-image-wrapper').dataset['qvCaption'];
+  for (const [title, shown] of [
+    [`In June ${marker}`, 'In June'],
+    ['a hill', undefined],
+    [marker, undefined],
+    ['', undefined],
+  ] as const) {
+    await open('#w=300', ` "${title}"`);
+    expect(caption()).toBe(shown);
+    const [frame, handle, whole] = ['.qv-image-frame', '.qv-image-handle--bottom', '.qv-image-wrapper'].map(
+      (selector) => element(selector).getBoundingClientRect(),
+    );
+    expect(handle && handle.top + handle.height / 2).toBeCloseTo(frame?.bottom ?? 0, 0);
+    expect((whole?.bottom ?? 0) - (frame?.bottom ?? 0) > 15).toBe(shown !== undefined);
+    expect(whole?.width).toBe(300);
+    note.close();
+  }
 });
 
 test('a cropped picture is copied with its crop', async () => {

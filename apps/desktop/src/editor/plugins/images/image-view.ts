@@ -8,7 +8,8 @@ import type { EditorView, NodeView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
-import { readImageNode, shownImageUrl } from '@/text/images/note-image';
+import { titleWithoutMarkers } from '@/text/images/image-title';
+import { type NoteImage, readImageNode, shownImageUrl } from '@/text/images/note-image';
 import { isNode } from '@/text/note-schema/note-types';
 import { hasMeetingShotMarker } from '@/text/transcript/shots/marker';
 import { keepTexts } from '../../document/control-texts';
@@ -75,6 +76,7 @@ function imageView(node: Node, editor: EditorView, position: () => number | unde
     picture.alt = image.alt;
     const isMarked = isDrawingTitle(image.title) || hasMeetingShotMarker(image.title);
     picture.title = isMarked ? '' : image.title;
+    showCaption(dom, image);
     name();
     if (!controls?.isDragging()) showImage(drawn, image);
     controls?.update();
@@ -118,6 +120,14 @@ function imageView(node: Node, editor: EditorView, position: () => number | unde
       controls?.destroy();
     },
   };
+}
+
+/** Drawn by the style sheet: an element there would take the caret, and break off words that are composed beside it. */
+function showCaption(dom: HTMLElement, { alt, title }: NoteImage): void {
+  const words = titleWithoutMarkers(title);
+  // Pasted pictures repeat there what they are called.
+  if (alt.toLowerCase().includes(words.toLowerCase())) delete dom.dataset['qvCaption'];
+  else dom.dataset['qvCaption'] = words;
 }
 
 function createFrame(): ImageFrame {
