@@ -57,7 +57,8 @@ export function sourceLabel(section: ShownSection) {
       link.title = translateNow(
         UNAVAILABLE.includes(status) ? 'editor.transcript.sourceUnavailable' : 'editor.transcript.editSource',
       );
-      link.ariaLabel = `${link.title}: ${label}`;
+      // Who speaks to the device says what is written there.
+      link.ariaLabel = `${link.title}: ${shown.textContent}`;
     },
   };
 }
