@@ -33,11 +33,17 @@ function blockInHand(): string {
   return JSON.stringify(parent.inlineContent ? parent : selection.content().content);
 }
 
+/** The browser moves the caret, and the editor hears of it a moment later. */
+async function goDown(): Promise<void> {
+  await note.press('ArrowDown');
+  for (let frames = 0; frames < 2; frames += 1) await new Promise(requestAnimationFrame);
+}
+
 /** Goes down with the arrow key until this block is in hand. */
 async function goDownTo(words: string): Promise<void> {
   for (let presses = 0; !blockInHand().includes(words); presses += 1) {
     if (presses > 80) throw new Error(`The arrow never came to "${words}".`);
-    await note.press('ArrowDown');
+    await goDown();
   }
 }
 
@@ -63,7 +69,7 @@ test('from the top of a note to its end, keys alone lead to each control that it
   note = await openNote(everyBlock);
   note.select('Every block', 'before');
   const reached = new Set<Element>();
-  for (let before = ''; !blockInHand().includes('The end.'); await note.press('ArrowDown')) {
+  for (let before = ''; !blockInHand().includes('The end.'); await goDown()) {
     if (blockInHand() === before) continue;
     before = blockInHand();
     await note.press('Alt+Enter');

@@ -7,6 +7,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { translateNow } from '@/foundation/i18n/translate';
 import { hasModifier } from '@/foundation/shortcuts/bindings';
+import { indexInRowAfterKey } from '@/ui/focus';
 import { keepTexts } from '../../document/control-texts';
 import { shortcutHandler } from '../shortcut-handler';
 import { showHandleAtCaret } from './block-handle';
@@ -32,25 +33,30 @@ export const blockControlsPlugin = $prose(
 const inHand = new WeakMap<EditorView, number>();
 
 function followKeys(view: EditorView): PluginView {
+  // The handle of the block stands beside the note.
+  const around = view.dom.parentElement ?? view.dom;
   const life = new AbortController();
-  const release = () => inHand.delete(view);
+  const release = ({ type, target }: Event) => {
+    const isAmongThem = type === 'focusin' && target !== view.dom && around.contains(target as Node);
+    if (!isAmongThem) inHand.delete(view);
+  };
   const onKey = (event: KeyboardEvent) => {
     const { target, key } = event;
     if (event.defaultPrevented || !view.editable || target === view.dom || hasModifier(event)) return;
-    if (!(target instanceof HTMLElement)) return;
-    const step = ownsArrow(target, key) ? undefined : STEPS.get(key);
-    if (key !== 'Escape' && !step) return;
+    const isKnown = key === 'Escape' || indexInRowAfterKey(key, 0, 1) !== undefined;
+    if (!isKnown || !(target instanceof HTMLElement) || ownsKey(target, key)) return;
     const controls = controlsAtCaret(view);
     const index = controls.indexOf(target);
-    if (index < 0) return;
+    const next = indexInRowAfterKey(key, index, controls.length);
+    if (index < 0 || (next === undefined && key !== 'Escape')) return;
     event.preventDefault();
-    if (step) focusControl(view, controls, (index + step) % controls.length);
-    else view.focus();
+    if (next === undefined) view.focus();
+    else focusControl(view, controls, next);
   };
-  // The handle of the block stands beside the note.
-  view.dom.parentElement?.addEventListener('keydown', onKey, life);
-  view.dom.addEventListener('focus', release, life);
-  document.addEventListener('pointerdown', release, { capture: true, signal: life.signal });
+  around.addEventListener('keydown', onKey, life);
+  for (const type of ['pointerdown', 'focusin']) {
+    document.addEventListener(type, release, { capture: true, signal: life.signal });
+  }
   // Said with the name of the note, but not where people have fingers and no such key.
   if (matchMedia('(hover: hover)').matches) keepTexts(view.dom, () => describeKeys(view.dom));
 
@@ -67,16 +73,10 @@ function followKeys(view: EditorView): PluginView {
   };
 }
 
-const STEPS: ReadonlyMap<string, 1 | -1> = new Map([
-  ['ArrowRight', 1],
-  ['ArrowDown', 1],
-  ['ArrowLeft', -1],
-  ['ArrowUp', -1],
-]);
-
-/** Whether the browser itself does something with this arrow there, such as choosing the next language. */
-function ownsArrow(control: HTMLElement, key: string): boolean {
-  if (control instanceof HTMLSelectElement) return key === 'ArrowUp' || key === 'ArrowDown';
+/** Whether the browser itself does something with this key there, such as choosing the next language. */
+function ownsKey(control: HTMLElement, key: string): boolean {
+  if (key === 'Escape') return false;
+  if (control instanceof HTMLSelectElement) return key !== 'ArrowLeft' && key !== 'ArrowRight';
   return control instanceof HTMLInputElement && control.type !== 'checkbox';
 }
 
