@@ -16,7 +16,6 @@ const SHORTCUT_HINT_KEYS: ReadonlyMap<string, readonly [ShortcutId, ShortcutId?]
   ['editor.tb.bulletList', ['editor.bulletList']],
   ['editor.tb.orderedList', ['editor.orderedList']],
   ['editor.task.toggleHint', ['editor.toggleTask']],
-  ['editor.controls.keys', ['editor.blockControls']],
   ['editor.tb.quote', ['editor.quote']],
   ['editor.tb.link', ['editor.link']],
   ['editor.tb.inlineCode', ['editor.inlineCode']],

@@ -6,7 +6,8 @@ import { NodeSelection, Plugin, PluginKey, type PluginView } from '@milkdown/kit
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { translateNow } from '@/foundation/i18n/translate';
-import { hasModifier } from '@/foundation/shortcuts/bindings';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { effectiveBindings, formatShortcut, hasModifier } from '@/foundation/shortcuts/bindings';
 import { indexInRowAfterKey } from '@/ui/focus';
 import { keepTexts } from '../../document/control-texts';
 import { shortcutHandler } from '../shortcut-handler';
@@ -88,8 +89,10 @@ function focusControl(view: EditorView, controls: readonly HTMLElement[], index:
   control.focus();
 }
 
+/** Names the key that the person has chosen by now. */
 function describeKeys(element: Element): void {
-  element.ariaDescription = translateNow('editor.controls.keys');
+  const [binding = ''] = effectiveBindings('editor.blockControls', undefined, useSettingsStore.getState().hotkeys);
+  element.ariaDescription = translateNow('editor.controls.keys', { shortcut: formatShortcut(binding) });
 }
 
 const CONTROLS = 'button, select, input, audio, [tabindex]';
