@@ -222,6 +222,18 @@ test('the same text again changes nothing and is stored', async () => {
   expect(hand.file()).toBe(text);
 });
 
+test('a command that brings no text replaces no note', async () => {
+  const page = await openNote('Kept\n');
+  for (const fields of [{}, { value: null }, { value: { text: 'x' } }]) {
+    await command(page, 'content', { ...fields, title: 'Older' });
+    expect(await lastEvent(page, 'error')).toMatchObject({ message: 'note_text_missing' });
+  }
+  expect(await eventsOf(page, 'restoreTitle')).toEqual([]);
+  expect(await noteText(page)).toBe('Kept\n');
+  await command(page, 'content', { value: '' });
+  expect(await noteText(page)).toBe('');
+});
+
 const WITH_BLOCKS = `Before
 
 ${CARD}

@@ -74,6 +74,14 @@ test('a transcript goes as a whole, and undo and redo take it back and forth', a
   expect(await sections()).toEqual(['tx-2']);
 });
 
+test('a transcript inside another block goes alone', async () => {
+  await command(page, 'content', {
+    value: `> Quoted\n>\n${section('tx-1', [turn('first')]).replace(/^/gm, '> ')}\n\nBelow\n`,
+  });
+  await run('first', 'AND-838');
+  expect(await noteText(page)).toMatch(/^> Quoted\n[> <br/\n]*\nBelow\n$/);
+});
+
 test('the link to the recording is given up, and with it the paragraph that plays it', async () => {
   await run('second', 'AND-839');
   expect(await noteText(page)).toMatch(/data-unlinked-manual="true"[^]*third\n\n<\/div>\n\n<\/section>\n\n<section/);
@@ -105,6 +113,7 @@ test('another version takes the place of a transcript, and what is none changes 
 test.each<[id: string, words: string, message: string]>([
   ['AND-835', 'second', 'not_bilingual'],
   ['AND-837', 'other', 'transcript_link_unavailable'],
+  ['AND-838', 'Above', 'select_block_first'],
   ['AND-839', 'Above', 'select_block_first'],
 ])('%s on %j fails with %s', async (id, words, message) => {
   expect(await run(words, id)).toContainEqual(expect.objectContaining({ type: 'error', message }));

@@ -42,12 +42,12 @@ export async function startVaultHost(base: string): Promise<VaultHost> {
   });
 
   const server = createServer((request, response) => {
-    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://host');
-    const [word, kind, ...rest] = pathname.split('/').slice(1).map(decodeURIComponent);
+    const { parts, from } = readAddress(request.url);
+    const [word, kind, ...rest] = parts;
     if (word !== secret) return void response.writeHead(404).end();
     if (kind === 'file') {
       const path = rest.slice(1).join('/');
-      const places = [path, `${searchParams.get('from') ?? ''}/${path}`];
+      const places = [path, `${from}/${path}`];
       return void sendFile(response, mounted.get(rest[0] ?? ''), places);
     }
 
@@ -77,6 +77,16 @@ export async function startVaultHost(base: string): Promise<VaultHost> {
       await new Promise((resolve) => server.close(resolve));
     },
   };
+}
+
+/** Any page may ask for anything, such as "/%", which names nothing. */
+function readAddress(url = '/'): { readonly parts: readonly string[]; readonly from: string } {
+  try {
+    const { pathname, searchParams } = new URL(url, 'http://host');
+    return { parts: pathname.split('/').slice(1).map(decodeURIComponent), from: searchParams.get('from') ?? '' };
+  } catch {
+    return { parts: [], from: '' };
+  }
 }
 
 async function answer(request: IncomingMessage, response: ServerResponse, call: FolderCall): Promise<void> {

@@ -77,6 +77,7 @@ test('only the workbench may call, and it hears what changes on the disk', async
     fetch(`${host?.url}/call/${member}`, { method: 'POST', headers: { origin }, body: toWire(input) });
   expect((await call('setMounted', [], 'http://elsewhere')).status).toBe(403);
   expect((await fetch(`${new URL(host.url).origin}/call/list`, { method: 'POST' })).status).toBe(404);
+  expect((await fetch(`${new URL(host.url).origin}/%`)).status).toBe(404);
   await call('setMounted', [{ sources: [{ vaultId: 'vlt_1', path: root }], activeId: 'vlt_1' }]);
   const { bytes } = fromWire(await (await call('readBytes', ['One.md'])).text()) as { bytes: Uint8Array };
   expect(new TextDecoder().decode(bytes)).toContain('First');

@@ -46,5 +46,5 @@ export async function runEditorCommand(command: unknown): Promise<void> {
   const fields = fieldsOf(command);
   const run = commands.get(String(fields['id']));
   if (!run) throw new Error('unsupported_editor_command');
-  await run({ ...fields, value: fields['value'] ?? '' }, readyHandle());
+  await run({ ...fields, value: fields['value'] ?? '', hasValue: fields['value'] != null }, readyHandle());
 }

@@ -11,7 +11,7 @@ import type { SessionHandle } from '@/editor/session/session-handle';
 import { setAttributes } from '@/text/note-schema/note-types';
 import { isPendingSpeaker } from '@/text/transcript/speaker-labels';
 import { nearestNodeOfType, setNodeAttrsAtSelection } from '../blocks/at-selection';
-import { moveBlockGroup } from '../blocks/move-group';
+import { deleteBlockAt } from '../blocks/move-group';
 import { page } from '../page/state';
 import { toEditableBlockSource } from '../product-blocks/editable-source';
 import { currentTranscriptSection, sendTranscriptAudio } from '../transcripts';
@@ -33,7 +33,7 @@ export const menuTranscriptCommands: CommandTable = {
     const isRestored = restoreTranscriptLink(view, currentTranscriptSection(view.state).pos);
     if (!isRestored) throw new Error('transcript_link_unavailable');
   },
-  'AND-838': (_command, { view }) => void moveBlockGroup(view, 'delete'),
+  'AND-838': (_command, { view }) => void deleteBlockAt(view, currentTranscriptSection(view.state).pos),
   'AND-839': (_command, { view }) => {
     const { pos } = currentTranscriptSection(view.state);
     applyAsOwnStep(view, (state) => unlinkTranscript(state, pos));

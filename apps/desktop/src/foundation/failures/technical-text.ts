@@ -72,7 +72,7 @@ function unwrap(text: string): string {
 
 function stripTags(text: string): string {
   return text
-    .replace(/<\/?[a-z][^>]*>/gi, ' ')
+    .replace(/<\/?[a-z][^<>]*>/gi, ' ')
     .replace(/\s+/g, ' ')
     .trim();
 }
@@ -91,14 +91,22 @@ export function redactSecrets(text: string): string {
   return keys
     .reduce((rest, key) => rest.replaceAll(key, '[hidden]'), text)
     .replace(/\b(Bearer\s+|Authorization["']?\s*:\s*["']?Basic\s+)[\w.~+/=-]+/gi, '$1[hidden]')
-    .replace(/eyJ[\w-]+\.[\w-]+\.[\w-]+/g, '[hidden]')
+    .replace(SIGNED_TOKENS, '$1[hidden]')
     .replace(/(:\/\/)[^\s/?#]+(?=@)/g, '$1[hidden]')
-    .replace(ACCESS_PARAMETERS, '$1[hidden]');
+    .replace(ACCESS_PARAMETERS, '$1[hidden]')
+    .replace(ACCESS_FIELDS, '$1[hidden]');
 }
+
+/** Three parts with dots between them, which are looked for first: a text without them is read only once. */
+const SIGNED_TOKENS = /(?<![\w-])(?=[\w-]+\.[\w-]+\.[\w-])([\w-]*?)eyJ[\w-]+\.[\w-]+\.[\w-]+/g;
 
 /** Short names mean something else outside an address; "api_key" and "X-Amz-Signature" never do. */
 const ACCESS_PARAMETERS =
   /((?:[?&#](?:sig|signature|token|key|exp)|(?<![\w-])[\w-]+[_-](?:signature|token|key))=)[^&\s]*/gi;
+
+/** In JSON, which may itself stand in a text of JSON, with a backslash before each quote. */
+const ACCESS_FIELDS =
+  /((?<!\\)(\\*["'])[\w-]*(?:token|secret|password|signature|[_-]key|(?:api|access|private|secret)key)\2\s*:\s*\2)(?:(?!\2)(?:\\[^]|[^\\]))+/gi;
 
 const ownKeys = new Set<string>();
 

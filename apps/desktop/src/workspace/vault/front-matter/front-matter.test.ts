@@ -40,6 +40,8 @@ const WRITTEN: Readonly<Record<string, string>> = {
   tabs: '---\ntitle: One\n\tindent: 2\n---\nText',
   list: '---\n- a\n- b\n---\nText',
   endless: '---\ntitle: One\n\nText',
+  deepLists: `---\ntitle: ${'['.repeat(10_000)}\n---\nText`,
+  deepLines: `---\n${'- '.repeat(10_000)}a\n---\nText`,
 };
 
 const VALUE = 'a: "b" # c';
@@ -135,6 +137,14 @@ test('what can be edited, and what is refused', () => {
       "endless width",
       "endless tags",
       "endless property",
+      "deepLists icon",
+      "deepLists width",
+      "deepLists tags",
+      "deepLists property",
+      "deepLines icon",
+      "deepLines width",
+      "deepLines tags",
+      "deepLines property",
     ]
   `);
 });

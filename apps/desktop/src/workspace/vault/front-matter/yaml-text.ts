@@ -4,7 +4,7 @@
  */
 import { splitFrontmatter } from '@host-shared/document-text';
 import {
-  type Document,
+  Document,
   isCollection,
   isMap,
   isNode,
@@ -14,6 +14,7 @@ import {
   parseDocument,
   Scalar,
   stringify,
+  YAMLParseError,
   YAMLSeq,
 } from 'yaml';
 
@@ -57,9 +58,31 @@ export function frontmatterEditState(text: string): FrontmatterEditState {
 }
 
 export function parseYaml(yaml: string): Document {
+  if (isNestedTooDeep(yaml)) return unreadable('YAML frontmatter is nested too deep');
   // The parser takes a lone carriage return for a letter. With another sign in its place all positions stay.
   const lines = yaml.replace(/\r(?!\n)/g, '\n');
-  return parseDocument(lines, { uniqueKeys: false, keepSourceTokens: true });
+  // A text can have thousands of errors, and a place in words for each would take seconds.
+  return parseDocument(lines, { uniqueKeys: false, keepSourceTokens: true, prettyErrors: false });
+}
+
+/** The parser calls itself for each level, and a browser that runs out of stack in there closes the page. */
+const DEEPEST_YAML = 100;
+/** Each level of a list in lines stands at least a column further right. */
+const DEEP_LINE = new RegExp(`^(?:[ \\t]|[-?:](?=[ \\t])){${2 * DEEPEST_YAML}}`, 'm');
+
+function isNestedTooDeep(yaml: string): boolean {
+  let depth = 0;
+  for (const [sign] of yaml.matchAll(/[[\]{}]/g)) {
+    depth = Math.max(0, depth + (sign === '[' || sign === '{' ? 1 : -1));
+    if (depth > DEEPEST_YAML) return true;
+  }
+  return DEEP_LINE.test(yaml);
+}
+
+function unreadable(reason: string): Document {
+  const document = new Document();
+  document.errors.push(new YAMLParseError([0, 0], 'IMPOSSIBLE', reason));
+  return document;
 }
 
 // Pairs
@@ -225,6 +248,6 @@ function listText({ value: old, valueStart }: YamlPair, items: readonly unknown[
     list.items = [...items];
     return stringify(list, { ...ON_ONE_LINE, flowCollectionPadding: false }).trimEnd();
   }
-  const indentation = /[^\r\n]*$/.exec(yaml.slice(0, valueStart))?.[0] ?? '';
+  const indentation = /(?<![^\r\n])[^\r\n]*$/.exec(yaml.slice(0, valueStart))?.[0] ?? '';
   return items.map((item) => `- ${scalarText(item, null)}`).join(eol + indentation);
 }
