@@ -10,7 +10,7 @@ import {
   splitDocumentText,
 } from '@host-shared/document-text';
 import { normalizeIncomingBody } from '@/text/note-text/legacy-html';
-import { exceedsParserLimits } from '../markdown/parser-limits';
+import { exceedsParserLimits } from '@/text/note-text/parser-limits';
 
 export interface HeadText {
   readonly envelope: DocumentTextEnvelope;

@@ -8,7 +8,7 @@ import { plainTextOf } from '../document/plain-text';
 import { replaceBody, replaceText } from '../document/replace-text';
 import { isTypingArea } from '../markdown/empty-lines';
 import { noteMarkdown } from '../markdown/note-markdown';
-import { exceedsParserLimits } from '../markdown/parser-limits';
+import { exceedsParserLimits } from '@/text/note-text/parser-limits';
 import { type HandlePorts, requireView } from './ports';
 import { structureKeyOf } from './structure-key';
 

@@ -50,7 +50,11 @@ function addressOf({ url, title, children = [] }: SyntaxNode): string | null {
 /** Longer text without a blank behind an address is no sentence, and not worth reading for each address in it. */
 const LONGEST_TAIL = 100;
 
-const reader = unified().use(remarkParse).use(remarkGfm);
+const reader = unified().use(remarkParse).use(remarkGfm).freeze();
+
+/** With each key in a paragraph all its addresses are written again. */
+const readBefore = new Map<string, boolean>();
+const MOST_REMEMBERED = 10_000;
 
 function readsBare(link: SyntaxNode, line: string, start: number): boolean {
   const text = addressOf(link) ?? '';
@@ -58,9 +62,15 @@ function readsBare(link: SyntaxNode, line: string, start: number): boolean {
   const end = start + text.length;
   const after = /^\S*/.exec(line.slice(end, end + LONGEST_TAIL))?.[0] ?? '';
   if (after.length === LONGEST_TAIL) return false;
+  const key = JSON.stringify([before, text, after, link['url']]);
+  const known = readBefore.get(key);
+  if (known !== undefined) return known;
   const [paragraph] = reader.parse(before + text + after).children;
   const read = paragraph ? firstLink(paragraph as SyntaxNode) : null;
-  return read !== null && read['url'] === link['url'] && addressOf(read) === text;
+  const isBare = read !== null && read['url'] === link['url'] && addressOf(read) === text;
+  if (readBefore.size >= MOST_REMEMBERED) readBefore.clear();
+  readBefore.set(key, isBare);
+  return isBare;
 }
 
 function firstLink(node: SyntaxNode): SyntaxNode | null {

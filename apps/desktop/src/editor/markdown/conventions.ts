@@ -4,6 +4,7 @@
  */
 import { $remark } from '@milkdown/kit/utils';
 import type { Processor } from 'unified';
+import { steadySyntax } from '@/text/note-text/steady-syntax';
 import { parseWikiLinkSource } from '@/text/note-text/wiki-links';
 import { findConventionMatches } from './convention-scan';
 import {
@@ -43,6 +44,7 @@ export const markdownConventions = [
 function annotateParsedText(this: Processor): void {
   const { parser } = this;
   if (!parser) return;
+  steadySyntax.call(this);
   const cutTexts = createCutTexts();
   (this.data().fromMarkdownExtensions ??= []).unshift(cutTexts.extension);
   this.parser = (text, file) => {

@@ -28,7 +28,7 @@ interface Item {
 function itemsToCutBefore(text: string): FreeLine[] {
   // The parser ends a line there, too.
   if (/\r(?!\n)/.test(text)) return [];
-  const lines = linesOf(text).map(({ line, start }) => ({ line: line.replace(/[ \t\r]+$/, ''), start }));
+  const lines = linesOf(text).map(({ line, start }) => ({ line: line.replace(/(?<![ \t\r])[ \t\r]+$/, ''), start }));
   const starts = listStarts(text, lines);
   const found: FreeLine[] = [];
   let open: Item | null = null;

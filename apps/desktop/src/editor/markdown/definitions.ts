@@ -11,7 +11,7 @@ export type Definitions = ReadonlyMap<string, string>;
 
 /** The parser takes 999 characters, and the brackets. */
 const LONGEST_LABEL = 1_001;
-const LABELS = /\[((?:\\.|[^\\[\]])+)\]/gs;
+const LABELS = /\[((?:\\.|[^\\[\]]){1,999})\]/gs;
 
 export interface FoundDefinition {
   readonly label: string;

@@ -119,7 +119,7 @@ export function moveEdgeSpacesOutOfMarks(node: SyntaxNode): SyntaxNode {
 function withSpacesOutside(mark: SyntaxNode): SyntaxNode[] {
   const inside = [...(mark.children ?? [])];
   const lead = takeSpaces(inside, 0, /^\s+/);
-  const trail = takeSpaces(inside, inside.length - 1, /\s+$/);
+  const trail = takeSpaces(inside, inside.length - 1, /(?<!\s)\s+$/);
   return [
     ...(lead ? [{ type: 'text', value: lead }] : []),
     ...(inside.length > 0 || !mark.children ? [{ ...mark, ...(mark.children && { children: inside }) }] : []),

@@ -2,8 +2,8 @@
 import { parserCtx, serializerCtx } from '@milkdown/kit/core';
 import type { Ctx } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
+import { exceedsParserLimits, exceedsViewLimits } from '@/text/note-text/parser-limits';
 import { withMarkdownSerializeContext } from './empty-lines';
-import { exceedsParserLimits, exceedsViewLimits } from './parser-limits';
 import { rangeMarkdown } from './range-markdown';
 import { estimateSerializedLength } from './serialization-cache';
 import { withoutSourceRecording } from './source-record';

@@ -2,9 +2,9 @@
  * Takes brackets that hold a few plain words, as each line of a log does, for the text that they are. To the Markdown parser
  * every closing bracket may end a link, and it moves all that it has read of the paragraph each time.
  */
-import type { Construct, State, Tokenizer } from 'micromark-util-types';
+import type { Construct, State, TokenizeContext, Tokenizer } from 'micromark-util-types';
 
-const [OPENING, CLOSING, PARENTHESIS] = [91, 93, 40];
+const [OPENING, CLOSING, PARENTHESIS, CLOSING_PARENTHESIS] = [91, 93, 40, 41];
 
 const tokenize: Tokenizer = function tokenize(effects, ok, nok) {
   // Any word could be the name of a link then.
@@ -31,11 +31,15 @@ const tokenize: Tokenizer = function tokenize(effects, ok, nok) {
     effects.consume(code);
     return inside;
   };
+  const end: State = (code) => {
+    effects.exit('data');
+    return ok(code);
+  };
   const close: State = (code) => {
     if (depth === 0) {
-      if (code === PARENTHESIS || code === OPENING) return nok(code);
-      effects.exit('data');
-      return ok(code);
+      const known = nextParentheses.get(this) ?? 0;
+      if (code !== PARENTHESIS || known === Infinity) return end(code);
+      return this.now().offset < known ? nok(code) : effects.check(addressEnd, nok, end)(code);
     }
     if (code !== CLOSING) return nok(code);
     effects.consume(code);
@@ -45,8 +49,30 @@ const tokenize: Tokenizer = function tokenize(effects, ok, nok) {
   return open;
 };
 
+/** Where the next closing parenthesis of a text stands: it is looked for once, however many brackets are before it. */
+const nextParentheses = new WeakMap<TokenizeContext, number>();
+
+/** Without one behind them, brackets and a parenthesis are no link. */
+const addressEnd: Construct = {
+  partial: true,
+  tokenize(effects, ok, nok) {
+    const search: State = (code) => {
+      const isFound = code === CLOSING_PARENTHESIS;
+      if (isFound || code === null) nextParentheses.set(this, isFound ? this.now().offset : Infinity);
+      if (isFound) return ok(code);
+      if (code === null) return nok(code);
+      effects.consume(code);
+      return search;
+    };
+    return (code) => {
+      effects.enter('data');
+      return search(code);
+    };
+  },
+};
+
 const PLAIN = /[\p{L}\p{N} .,:;+-]/u;
 /** The box of a task, and addresses. */
-const MAY_BE_MORE = /^[ xX]?$|www\.|:\S*\./i;
+const MAY_BE_MORE = /^[ xX]?$|www\.|(?<!\S)[^\s:]*:\S*\./i;
 
 export const plainBracketsConstruct: Construct = { name: 'qvPlainBrackets', tokenize };

@@ -31,7 +31,7 @@ export function writeRun(
   if (known?.key === key && sameObjects(known.nodes, nodes)) return known.text;
 
   const markdown = withNoteStyle(style, () => serialize(document.type.create(document.attrs, nodes)));
-  const text = markdown.replace(/[\r\n]+$/, '').replace(/\r?\n/g, record.eol);
+  const text = markdown.replace(/(?<![\r\n])[\r\n]+$/, '').replace(/\r?\n/g, record.eol);
   written.set(first, { key, nodes, text });
   return text;
 }

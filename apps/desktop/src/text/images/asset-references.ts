@@ -4,12 +4,17 @@
  */
 import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { openingTagsOf } from '../note-text/html-tags';
+import { exceedsParserLimits } from '../note-text/parser-limits';
 import { parseMarkdownTree, walkMarkdownTree } from '../note-text/markdown-tree';
 
 /** `isMarkdownImage` is false for an address in HTML. */
 type OnAssetReference = (url: string, isMarkdownImage: boolean) => void;
 
 export function forEachMarkdownAssetReference(markdown: string, report: OnAssetReference): void {
+  if (exceedsParserLimits(markdown)) {
+    forEachWrittenAddress(markdown, report);
+    return;
+  }
   const used = new Set<string>();
   const definitions = new Map<string, string>();
   walkMarkdownTree(parseMarkdownTree(markdown), (node) => {
@@ -22,6 +27,12 @@ export function forEachMarkdownAssetReference(markdown: string, report: OnAssetR
     const url = definitions.get(identifier);
     if (url !== undefined) report(url, true);
   }
+}
+
+/** Of a text that no parser takes: all that could be the address of a picture, also in code. */
+function forEachWrittenAddress(markdown: string, report: OnAssetReference): void {
+  for (const [, url = ''] of markdown.matchAll(/\](?:\(|:)\s*<?([^\s<>)]+)/g)) report(url, true);
+  forEachHtmlAssetReference(markdown, report);
 }
 
 const LOADED: ReadonlySet<string> = new Set(['src', 'data-src', 'data-url', 'poster', 'background', 'data']);
@@ -104,6 +115,11 @@ export function collectExternalAssetReferences(value: unknown): string[] {
 /** As a browser reads an address: line breaks inside it don't count, nor blanks and control characters around it. */
 function cleanAssetUrl(url: string): string {
   return url.replace(/[\t\r\n]/g, '').replace(/^[^!-\uffff]+|(?<![^!-\uffff])[^!-\uffff]+$/g, '');
+}
+
+/** Whether somebody elsewhere learns of it when this picture of a note is shown. */
+export function isForeignPicture(src: string): boolean {
+  return !isInternalAssetReference(cleanAssetUrl(src), true);
 }
 
 export function isInternalAssetReference(url: string, isMarkdownImage: boolean): boolean {

@@ -25,9 +25,9 @@ function joinFormats(text: string): string {
 
 /** Between a letter and a punctuation mark, as in "**Name:**Ann", delimiters only count when the letter is encoded. */
 const LETTER_BEFORE =
-  /[^\s\p{P}\p{S}\ufdd0-\ufdd5](?=[\ufdd0-\ufdd5]*[\ufdd0\ufdd2\ufdd4][\ufdd0-\ufdd5]*[\p{P}\p{S}])/gu;
+  /[^\s\p{P}\p{S}\ufdd0-\ufdd5](?=[\ufdd1\ufdd3\ufdd5]*[\ufdd0\ufdd2\ufdd4][\ufdd0-\ufdd5]*[\p{P}\p{S}])/gu;
 const LETTER_BEHIND =
-  /(?<=[\p{P}\p{S}][\ufdd0-\ufdd5]*[\ufdd1\ufdd3\ufdd5][\ufdd0-\ufdd5]*)[^\s\p{P}\p{S}\ufdd0-\ufdd5]/gu;
+  /[^\s\p{P}\p{S}\ufdd0-\ufdd5](?<=[\p{P}\p{S}][\ufdd0-\ufdd5]*[\ufdd1\ufdd3\ufdd5][\ufdd0\ufdd2\ufdd4]*[^\ufdd0-\ufdd5])/gu;
 
 function encode(letter: string): string {
   return `&#${letter.codePointAt(0)};`;

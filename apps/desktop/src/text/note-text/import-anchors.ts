@@ -9,7 +9,7 @@ export function stripImportAnchors(markdown: string): string {
     .trim();
 }
 
-const EMPTY_LINK = /\[\]\(quenvarlis-(?:office|odf):(?:p|end|blocks|mark|grid):[^\s)]+\)/gi;
+const EMPTY_LINK = /\[\]\(quenvarlis-(?:office|odf):(?:p|end|blocks|mark|grid):[^\s()]+\)/gi;
 const EMPTY_ELEMENT =
   /<a\s(?:[^<>]*\s)?href=(?:"quenvarlis-(?:office|odf):(?:p|end|blocks|mark|grid):[^\s")]+"|'quenvarlis-(?:office|odf):(?:p|end|blocks|mark|grid):[^\s')]+')[^<>]*>\s*<\/a>/gi;
 const INLINE_COMMENT = /<!--\s*quenvarlis-(?:office|odf)-(?:p|end):\d+\s*-->/gi;

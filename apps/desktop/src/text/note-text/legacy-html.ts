@@ -16,4 +16,4 @@ function isEmptyBody(text: string): boolean {
   return (!LINE_WITH_TEXT.test(text) && /<br/i.test(text)) || /^```[^`\r\n]*\r?\n\s*```$/.test(text.trim());
 }
 
-const LINE_WITH_TEXT = /^(?! {0,3}<br[ \t]*\/?>[ \t]*$)[^\S\r\n]*\S/im;
+const LINE_WITH_TEXT = /^(?! {0,3}<br[ \t]*\/?>[ \t]*$)[^\S\r\n\u2028\u2029]*\S/im;

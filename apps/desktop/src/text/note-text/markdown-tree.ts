@@ -8,8 +8,12 @@ import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import { type Processor, unified } from 'unified';
 import type { TextRange } from '@/domain/text-ranges';
+import { exceedsParserLimits } from './parser-limits';
+import { steadySyntax } from './steady-syntax';
 
+/** Empty for a text that the parser can't take: see `exceedsParserLimits`. */
 export function parseMarkdownTree(markdown: string): Root {
+  if (exceedsParserLimits(markdown)) return { type: 'root', children: [] };
   // The parser leaves a byte-order mark out and counts from behind it. An empty line in its place keeps all places true.
   return parser.parse(markdown.replace(/^\uFEFF/, '\n'));
 }
@@ -31,7 +35,7 @@ export function destinationOf(node: Link | Image | Definition): TextRange | unde
 
 const destinations = new WeakMap<Nodes, TextRange>();
 
-const parser = unified().use(remarkParse).use(remarkGfm).use(rememberDestinations).freeze();
+const parser = unified().use(remarkParse).use(remarkGfm).use(steadySyntax).use(rememberDestinations).freeze();
 
 function rememberDestinations(this: Processor): void {
   const exit = { resourceDestination: remember, definitionDestination: remember };

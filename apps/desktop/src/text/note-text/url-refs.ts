@@ -169,7 +169,9 @@ function definitionsOfLinks(nodes: readonly Nodes[]): ReadonlyMap<string, Defini
 function inlineImage(markdown: string, image: ImageReference, url: string, title?: string | null): TextReplacement {
   const { from, to: end } = rangeOfNode(image);
   const name =
-    image.referenceType === 'shortcut' ? '' : (/\[(?:\\.|[^\\[\]])*\]$/s.exec(markdown.slice(from, end))?.[0] ?? '');
+    image.referenceType === 'shortcut'
+      ? ''
+      : (/(?<=\])\[(?:\\.|[^\\[\]])*\]$/s.exec(markdown.slice(from, end))?.[0] ?? '');
   const written = title ? ` "${escapeText(title, /["\\]/g)}"` : '';
   return { start: end - name.length, end, value: `(${writeDestination(url, false)}${written})` };
 }

@@ -9,7 +9,7 @@ import { findWikiLinks } from '@/text/note-text/wiki-links';
 import { depthAround } from '../../document/depth-around';
 import { cutMarkdown } from '../../markdown/cut-markdown';
 import type { NoteMarkdown } from '../../markdown/note-markdown';
-import { exceedsParserLimits } from '../../markdown/parser-limits';
+import { exceedsParserLimits } from '@/text/note-text/parser-limits';
 
 export function sliceOfText(text: string, $place: ResolvedPos, markdown: NoteMarkdown): Slice {
   const blocks = isMarkdown(text)
@@ -28,7 +28,7 @@ interface Pieces {
 }
 
 const PIECE_CHARS = 5_000;
-const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m;
+const DEFINITION = /^ {0,3}\[[^\]\r\n]+\]:/m;
 /** Plain text is cut at an empty line if one is near, else at the end of a line. */
 const PLAIN_PIECES = /[^]{5000,10000}?\n[ \t]*\n|[^]{5000,}?\n|[^]+$/g;
 
@@ -70,7 +70,7 @@ function isSpeech(node: Node): boolean {
 
 function blocksOfLines(text: string, schema: Schema): readonly Node[] {
   const { paragraph, hardbreak } = noteTypes({ schema });
-  const paragraphs = text.replace(/^\n+|\n+$/g, '').split(/\n(?:[ \t]*\n)+/);
+  const paragraphs = text.replace(/^\n+|(?<!\n)\n+$/g, '').split(/\n(?:[ \t]*\n)+/);
   return paragraphs.map((lines) => {
     const inline = lines.split('\n').flatMap((line) => [hardbreak.create(), ...nodesOfLine(line, schema)]);
     return paragraph.create(null, inline.slice(1));

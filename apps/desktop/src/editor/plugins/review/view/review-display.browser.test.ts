@@ -163,7 +163,7 @@ test.each<[string, Partial<ReviewHunk>, string]>([
   const accept = shown('.qv-diff-accept')[0];
   if (accept) expect(accept.matches(':disabled')).toBe(change.applyBlocked === true);
   await note.give({ readOnly: true });
-  expect(shown('.qv-diff-accept').every((button) => button.matches(':disabled'))).toBe(true);
+  await expect.poll(() => shown('.qv-diff-accept').every((button) => button.matches(':disabled'))).toBe(true);
 });
 
 test('a long proposed sentence shows its beginning until it is pressed, a new review with the same ids its own words, and code its signs', async () => {
