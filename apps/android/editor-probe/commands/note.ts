@@ -1,5 +1,6 @@
 /** Commands over the note as a whole, and those by which the app's clipboard and assistant work with it. */
 import { fieldsOf, numberFrom } from '@/domain/unknown-value';
+import { isTooLargeToPaste } from '@/editor/plugins/clipboard/paste-limit';
 import { settleAssistantCall } from '../bridge/assistant-relay';
 import { flushDurableNote } from '../bridge/durability';
 import { codeOf, sendEditorEvent } from '../bridge/events';
@@ -16,9 +17,11 @@ export const noteCommands: CommandTable = {
       sendEditorEvent('flushed', { error: codeOf(failure, 'flush_failed') });
     }
   },
-  content: async ({ value, title, metadata }, handle) => {
+  content: async ({ value, hasValue, title, metadata }, handle) => {
+    // An empty note in place of a missing one would be stored over the one that is there.
+    if (typeof value !== 'string' || hasValue !== true) throw new Error('note_text_missing');
     if (title != null) sendEditorEvent('restoreTitle', { title, metadata: fieldsOf(metadata) });
-    await handle.takeText(textForEditor(String(value)));
+    await handle.takeText(textForEditor(value));
     await flushDurableNote();
   },
   compare: async ({ value }, handle) => {
@@ -27,6 +30,7 @@ export const noteCommands: CommandTable = {
   },
   assistantResult: settleAssistantCall,
   paste: ({ html, value }, handle) => {
+    if (isTooLargeToPaste(String(value), typeof html === 'string' ? html : '')) throw new Error('paste_too_large');
     if (typeof html === 'string' && html !== '') handle.insertHtmlAtCursor(html);
     else handle.insertMarkdown(String(value));
   },

@@ -46,6 +46,10 @@ export const editorTexts = {
     'Nothing was cut: the clipboard didn’t take it. Try again.',
     'No se ha cortado nada: el portapapeles no lo aceptó. Inténtalo de nuevo.',
   ],
+  'paste.tooLarge': [
+    'This is too much to paste: {most} characters fit at once. Paste it in parts, or attach it as a file.',
+    'Es demasiado para pegarlo: caben {most} caracteres de una vez. Pégalo por partes o adjúntalo como archivo.',
+  ],
   'largePaste.notInserted': [
     'The text could not be pasted. The note is as it was before.',
     'No se pudo pegar el texto. La nota está como antes.',

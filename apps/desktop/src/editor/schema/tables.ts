@@ -7,6 +7,7 @@ import { DOMParser, Fragment, type Node, type Schema, Slice, type TagParseRule }
 import { TableMap } from '@milkdown/kit/prose/tables';
 import type { NodeSchema } from '@milkdown/kit/transformer';
 import { attributesOf, isNode, noteTypes } from '@/text/note-schema/note-types';
+import { fitColumns } from '@/text/tables/fit-columns';
 import type { SyntaxNode } from '../markdown/syntax-tree';
 import { tableCellFromMarkdown, tableCellToMarkdown } from './office-table/cell-markdown';
 import { officeTableToHtml } from './office-table/table-to-html';
@@ -17,6 +18,7 @@ export const noteTableSchema = tableSchema.extendSchema((base) => (ctx) => {
     ...schema,
     attrs: { ...schema.attrs, officeSourceTable: { default: false, validate: 'boolean' } },
     content: '(table_header_row | table_row)+',
+    parseDOM: [{ tag: 'table', contentElement: (table) => fitColumns(table as HTMLTableElement) }],
     parseMarkdown: {
       match: parseMarkdown.match,
       runner: (state, table, type) => {

@@ -4,7 +4,7 @@ import { imageTextLabel, isBlockElement, isDoneTask, isTask, taskPrefix } from '
 export function clipboardHtmlToText(container: Element): string {
   return textOf(container)
     .replaceAll('\u00a0', ' ')
-    .replace(/[ \t]*\n[ \t]*/g, '\n')
+    .replace(/(?:(?<![ \t])[ \t]+)?\n[ \t]*/g, '\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
     .replace(/[\ufdd0-\ufdd2]/g, (kept) => KEPT_BLANKS.get(kept) ?? '');

@@ -15,12 +15,35 @@ export function readableForeignHtml(html: string): string {
     for (const gap of content.querySelectorAll(':is(p, ul, ol, table, div) + br'))
       gap.replaceWith(head.ownerDocument.createElement('p'));
   }
-  for (const image of content.querySelectorAll('img[src^="file:" i]')) image.remove();
+  for (const element of content.querySelectorAll<HTMLElement>(MAYBE_UNSEEN)) if (isUnseen(element)) element.remove();
+  for (const table of content.querySelectorAll('table')) if (isLongAndEmpty(table)) table.remove();
   for (const font of content.querySelectorAll<HTMLElement>('font')) keepFontAttributes(font);
   for (const element of content.querySelectorAll<HTMLElement>('[style]')) dropMeaninglessStyles(element);
   for (const code of content.querySelectorAll('pre > code[class*="language-"]')) nameLanguage(code);
   // The sheet of styles stands in the head.
   return head.innerHTML + content.innerHTML;
+}
+
+/** What only programs read, and pictures that tell a stranger who opens the page, and would tell who opens the note. */
+const MAYBE_UNSEEN = '[hidden]:not([hidden="until-found"]), [style*="display" i], img';
+
+function isUnseen(element: HTMLElement): boolean {
+  if (element.hidden || element.style.display === 'none') return true;
+  if (!(element instanceof HTMLImageElement)) return false;
+  const sides = [
+    element.style.width || element.getAttribute('width'),
+    element.style.height || element.getAttribute('height'),
+  ];
+  return (
+    /^\s*file:/i.test(element.getAttribute('src') ?? '') || sides.some((side) => /^\s*[01](?:px)?\s*$/.test(side ?? ''))
+  );
+}
+
+/** A few empty rows may be there to be written in. */
+const MOST_EMPTY_ROWS = 50;
+
+function isLongAndEmpty(table: HTMLTableElement): boolean {
+  return table.rows.length > MOST_EMPTY_ROWS && isBlank(table);
 }
 
 const OFFICE = /urn:schemas-microsoft-com:office|docs-internal-guid|content="(?:Libre|Open)Office/;

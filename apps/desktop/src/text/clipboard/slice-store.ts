@@ -77,6 +77,11 @@ export function restoreClipboardSlice(id: string, schema: Schema, document: Node
   return clampSliceFoldSizes(new Slice(content, slice.openStart, slice.openEnd));
 }
 
+export function isKeptSlice(id: string): boolean {
+  const stored = slices.get(id);
+  return stored !== undefined && !isExpired(stored);
+}
+
 export function readClipboardSlice(id: string, schema: Schema): Slice | null {
   const stored = id.length > LONGEST_ID ? undefined : slices.get(id);
   if (!stored || isExpired(stored)) return null;

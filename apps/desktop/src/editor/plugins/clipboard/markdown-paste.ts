@@ -16,6 +16,7 @@ import { isInCode } from '../../document/selected-blocks';
 import { type NoteMarkdown, noteMarkdown } from '../../markdown/note-markdown';
 import { insertPastedSlice } from './insert-pasted';
 import { pasteLargeText } from './large-paste';
+import { refusesPaste } from './paste-limit';
 import { sliceOfText } from './pasted-text';
 
 export const markdownPastePlugin = $prose((ctx) => {
@@ -25,10 +26,16 @@ export const markdownPastePlugin = $prose((ctx) => {
     props: {
       handleDOMEvents: {
         paste: (view, event) => {
-          const { clipboardData } = event;
-          const isTaken = clipboardData !== null && view.editable && pasteText(view, clipboardData, markdown);
+          const { clipboardData: data } = event;
+          const isTaken = data !== null && view.editable && (refusesPaste(data) || pasteText(view, data, markdown));
           if (isTaken) event.preventDefault();
           return isTaken;
+        },
+        drop: (view, event) => {
+          const { dataTransfer: data } = event;
+          const isRefused = data !== null && view.editable && !view.dragging && refusesPaste(data);
+          if (isRefused) event.preventDefault();
+          return isRefused;
         },
       },
       transformPastedHTML: (html) => (isFromNote(html) ? parseHtml(html).innerHTML : readableForeignHtml(html)),
