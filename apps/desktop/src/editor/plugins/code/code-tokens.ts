@@ -2,7 +2,7 @@
  * Finds the tokens of code and guesses its language. The highlighter and its languages are in this module alone: it is
  * loaded when a code block first comes near the screen, and a note without code never pays for it.
  */
-import type { Emitter, LanguageFn } from 'highlight.js';
+import type { Emitter, HighlightOptions, HighlightResult, LanguageFn } from 'highlight.js';
 import hljs from 'highlight.js/lib/core';
 import bash from 'highlight.js/lib/languages/bash';
 import c from 'highlight.js/lib/languages/c';
@@ -71,25 +71,49 @@ const COLOURS = new Map(
   ),
 );
 
-/** Without a language that the highlighter knows there are none. */
+/** The highlighter may look from each sign of a line up to its end. */
+const LONG_LINES = /(?<![^\n])[^\n]{1000,}/g;
+
+/**
+ * Without a language that the highlighter knows there are none, nor in very long lines. Of code that takes too long only the
+ * beginning has them.
+ */
 export function findTokens(code: string, language: string): CodeToken[] {
   if (!isKnownLanguage(language)) return [];
-  const { _emitter: emitter } = highlighter.highlight(code, { language, ignoreIllegals: true });
-  const tokens: CodeToken[] = [];
-  let offset = 0;
-  const walk = ({ scope = '', children }: Scope) => {
-    const from = offset;
-    for (const child of children) {
-      if (typeof child === 'string') offset += child.length;
-      else walk(child);
+  const { _emitter: emitter } = highlight(code.replace(LONG_LINES, ''), { language, ignoreIllegals: true });
+  const { root } = emitter as Emitter & { readonly root: Scope };
+  const tokens = tokensIn(root);
+  const left = Array.from(code.matchAll(LONG_LINES), ({ 0: line, index }) => ({ at: index, length: line.length }));
+  for (const { at, length } of left) {
+    for (const token of tokens) {
+      if (token.from >= at) token.from += length;
+      if (token.to > at) token.to += length;
     }
-    // A "title.function" is a title.
-    const colour = COLOURS.get(scope.replace(/\..*/, ''));
-    if (colour) tokens.push({ from, to: offset, colour });
-  };
-  walk((emitter as Emitter & { readonly root: Scope }).root);
+  }
   return tokens;
 }
+
+/** Scopes may lie in each other by the thousand, deeper than functions can call themselves. */
+function tokensIn(root: Scope): Writable<CodeToken>[] {
+  const tokens: Writable<CodeToken>[] = [];
+  const open = [{ scope: root, from: 0, next: 0 }];
+  let offset = 0;
+  for (let inner = open.at(-1); inner; inner = open.at(-1)) {
+    const child = inner.scope.children[inner.next];
+    inner.next += 1;
+    if (typeof child === 'string') offset += child.length;
+    else if (child) open.push({ scope: child, from: offset, next: 0 });
+    else {
+      // A "title.function" is a title.
+      const colour = COLOURS.get((inner.scope.scope ?? '').replace(/\..*/, ''));
+      if (colour) tokens.push({ from: inner.from, to: offset, colour });
+      open.pop();
+    }
+  }
+  return tokens;
+}
+
+type Writable<Record> = { -readonly [Name in keyof Record]: Record[Name] };
 
 /** The highlighter's own tree, which it would write as HTML. */
 interface Scope {
@@ -111,7 +135,7 @@ export async function guessLanguage(code: string, signal: AbortSignal): Promise<
   for (const language of Object.keys(LANGUAGES).filter(highlighter.autoDetection)) {
     await new Promise((resolve) => setTimeout(resolve));
     if (signal.aborted) break;
-    const { relevance } = highlighter.highlight(sample, { language, ignoreIllegals: false });
+    const { relevance } = highlight(sample, { language, ignoreIllegals: false });
     if (relevance > best.relevance) best = { language, relevance };
   }
   return best.language;
@@ -119,3 +143,24 @@ export async function guessLanguage(code: string, signal: AbortSignal): Promise<
 
 const highlighter = hljs.newInstance();
 for (const [name, define] of Object.entries(LANGUAGES)) highlighter.registerLanguage(name, define);
+
+const LONGEST_MS = 250;
+let deadline = Infinity;
+
+/** Answers what it has found when the time is over. */
+function highlight(code: string, options: HighlightOptions): HighlightResult {
+  deadline = performance.now() + LONGEST_MS;
+  return highlighter.highlight(code, options);
+}
+
+type EmitterClass = new (options: unknown) => Emitter;
+const { constructor: TokenTree } = highlighter.highlight('', { language: 'json' })._emitter;
+
+/** Hears of each token, and of the text between them. The highlighter catches what is thrown there. */
+class TimedTokenTree extends (TokenTree as EmitterClass) {
+  override addText(text: string): void {
+    if (performance.now() > deadline) throw new Error('The code takes too long to colour.');
+    super.addText(text);
+  }
+}
+highlighter.configure({ __emitter: TimedTokenTree });
