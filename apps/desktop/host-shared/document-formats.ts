@@ -172,7 +172,7 @@ function extensionOf(path: string): string {
 
 /** The name of a file without its folders and the extension of its format. */
 export function fileStemOf(path: string): string {
-  const name = /[^/\\]*$/.exec(path)?.[0] ?? '';
+  const name = /(?<![^/\\])[^/\\]*$/.exec(path)?.[0] ?? '';
   const extension = formatExtensionOf(name);
   return extension === null ? name : name.slice(0, -extension.length - 1);
 }

@@ -103,7 +103,7 @@ const NOT_READABLE = [
   /[a-z\d+/]{60,}={0,2}/gi,
 ];
 const BASE64_REST = /\S{0,40};base64,[a-z\d+/]*={0,2}/gi;
-const CUT_TAG = /<(?:[a-z][\w-]*(?:\s[^<>]*=[^<>]*)?|\/[\w-]*|!--[^<>]*)$/i;
+const CUT_TAG = /<(?:[a-z][\w-]*(?:\s[^<>=]*=[^<>]*)?|\/[\w-]*|!--[^<>]*)$/i;
 
 function readableText(slice: string): string {
   const text = NOT_READABLE.reduce((rest, pattern) => rest.replace(pattern, ' '), slice);
@@ -125,9 +125,9 @@ const WIKI_LINK =
 export function noteWikiLinkTargets(text: string): string[] {
   if (!text.includes('[[')) return [];
   const line = replaceTags(text, ' ').replace(/\s+/g, ' ');
-  return Array.from(line.matchAll(WIKI_LINK), ([, inside = '']) => inside.replace(/(?:\\?\||#).*$/, '').trim()).filter(
-    (target) => target !== '',
-  );
+  return Array.from(line.matchAll(WIKI_LINK), ([, inside = '']) =>
+    inside.replace(/(?:\\?\||#)[^]*$/, '').trim(),
+  ).filter((target) => target !== '');
 }
 
 const REFERENCE = new RegExp(String.raw`\]\((${INTERNAL_REFERENCE_PREFIX}[^)\s]*)`, 'g');

@@ -1,6 +1,6 @@
 /** Reads and changes the tags of HTML that stands in a note's text, without parsing the note. */
 
-const ATTRIBUTE = /([^\s"'<>/=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
+const ATTRIBUTE = /(?<![^\s"'<>/=])([^\s"'<>/=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
 
 /** Undefined for an attribute that isn't there. */
 export function attributeOf(tag: string, name: string): string | undefined {

@@ -70,7 +70,7 @@ async function rewriteBody(
   return redacted === text ? bodyId : (await storeBody(caller, redacted, 'text', extra)).bodyId;
 }
 
-const SECTION_TAG = /<section\b(?:[^>"']|"[^"]*"|'[^']*')*>/gi;
+const SECTION_TAG = /<section\b(?:[^<>"']|"[^"]*"|'[^']*')*>/gi;
 
 /** `blockId` names the transcript's section in the note. */
 export function redactSectionSource(body: string, blockId: string, provenance: unknown): string {
@@ -79,7 +79,7 @@ export function redactSectionSource(body: string, blockId: string, provenance: u
   return body.replace(SECTION_TAG, (tag) => {
     if (attributeOf(tag, 'data-block-id') !== blockId) return tag;
     const hasSource = attributeOf(tag, 'data-provenance') !== undefined;
-    const complete = hasSource ? tag : tag.replace(/\s*\/?>$/, ' data-provenance=""$&');
+    const complete = hasSource ? tag : tag.replace(/(?<!\s)\s*\/?>$/, ' data-provenance=""$&');
     return withAttributes(complete, { 'data-provenance': source, 'data-label': '' });
   });
 }

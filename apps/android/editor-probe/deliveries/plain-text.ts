@@ -32,7 +32,7 @@ function paragraphsOf(text: string): string[] {
   return text
     .replace(/\r\n?/g, '\n')
     .split(/\n\s*\n/)
-    .map((part) => part.replace(/\s*\n\s*/g, ' ').trim())
+    .map((part) => part.replace(/(?<!\s)\s*\n\s*/g, ' ').trim())
     .filter((part) => part !== '');
 }
 

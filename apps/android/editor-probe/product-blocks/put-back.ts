@@ -96,7 +96,7 @@ function joinedGap(above: string, below: string, lineBreak: string): string {
 
 /** Two lists, or a list and indented text, are one across any number of empty lines. Only a comment keeps them apart. */
 function lineStartAt(text: string, from: number, to: number, lineBreak: string): string {
-  const indent = indentOf(text.slice(from, to).replace(/.*-->/s, ''));
+  const indent = indentOf(text.slice(text.lastIndexOf('-->', to) + 3, to));
   const goesOn = isInListItem(text, from + 1, Infinity) || /^[ \t]/.test(indentOf(text.slice(0, from)));
   const isTaken = goesOn && /^(?:[ \t]|(?:[-*+]|\d{1,9}[.)])(?:\s|$))/.test(indent + text.slice(to, to + 20));
   return isTaken ? `<!-- -->${lineBreak.repeat(2)}${indent}` : indent;

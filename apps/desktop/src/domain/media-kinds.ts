@@ -14,7 +14,7 @@ export function isAudioOrVideoFile({ name, type }: Pick<File, 'name' | 'type'>):
 
 /** The name of a file without its folders, on any system. */
 export function fileBaseName(path: string): string {
-  return /[^/\\]+$/.exec(path)?.[0] ?? path;
+  return /(?<![^/\\])[^/\\]+$/.exec(path)?.[0] ?? path;
 }
 
 /** Stands in the message of a failure when a meeting's recorded takes are on another device. */

@@ -5,6 +5,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { textToHtmlParagraphs } from '@/text/note-text/text-to-html';
 import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
+import { htmlToPlainText } from '@/text/note-text/html-to-text';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
@@ -55,7 +56,7 @@ function isPracticeTitle(title: string): boolean {
 /** A picture or a block without words is something, too. */
 function isEmptyText(content: string): boolean {
   if (/<(?:img|svg|audio|video|iframe|object|embed)\b|data-quenvarlis-block/i.test(content)) return false;
-  return content.replace(/<[^>]*>|&nbsp;/g, ' ').trim() === '';
+  return htmlToPlainText(content).replaceAll('&nbsp;', ' ').trim() === '';
 }
 
 export function finishTour(): void {

@@ -7,5 +7,5 @@ export function sameNoteText(a: string, b: string): boolean {
 }
 
 function essence(text: string): string {
-  return text.replace(/\s+data-(?:baseline|block-id)=(?:"[^"]*"|'[^']*')/gi, '').replace(/\s+/g, '');
+  return text.replace(/(?<!\s)\s+data-(?:baseline|block-id)=(?:"[^"]*"|'[^']*')/gi, '').replace(/\s+/g, '');
 }

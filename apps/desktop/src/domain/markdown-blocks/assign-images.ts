@@ -41,7 +41,7 @@ export function assignImagesToTextBlocks(markdown: string, images: readonly Loca
     .map(({ own, ...block }, index) => ({
       id: index + 1,
       ...block,
-      markdown: markdown.slice(block.start, block.end).replace(/\n+$/, ''),
+      markdown: markdown.slice(block.start, block.end).replace(/(?<!\n)\n+$/, ''),
       imageOrders: own.map((image) => image.order),
       promptRefs: own.map((image) => image.promptRef),
     }))
@@ -59,7 +59,7 @@ function ownersOf(markdown: string, texts: readonly TextToken[], images: readonl
 
   images.forEach((image, index) => {
     const previous = images[index - 1];
-    if (!previous || !/^[^\S\n]*\n?[^\S\n]*$/.test(markdown.slice(endOf(previous), image.start))) return;
+    if (!previous || !/^[^\S\n]*(?:\n[^\S\n]*)?$/.test(markdown.slice(endOf(previous), image.start))) return;
     assign(image, owners.get(previous));
   });
 

@@ -81,7 +81,7 @@ function asBrowsersRead(address: string): string {
   return address.replace(/[^ -~\u0080-\uffff]/g, '').trim();
 }
 
-const IMAGE_NAME = /\.(?:avif|bmp|gif|jpe?g|png|svg|webp)(?:[?#].*)?$/i;
+const IMAGE_NAME = /\.(?:avif|bmp|gif|jpe?g|png|svg|webp)(?:[?#][^]*)?$/i;
 
 export function isImageAttachment(file: {
   readonly mime: string;

@@ -252,7 +252,7 @@ function trimmed(inlines: readonly SyntaxNode[]): SyntaxNode[] {
     cut.splice(index, 1, ...(value ? [{ ...node, value }] : []));
   };
   trim(0, /^\s+/);
-  trim(cut.length - 1, /\s+$/);
+  trim(cut.length - 1, /(?<!\s)\s+$/);
   return cut;
 }
 
@@ -279,7 +279,9 @@ const writeCallout: Handle = ({ attrs, children = [] }: CalloutNode, _parent, st
   const lines = [`[!${shownCalloutType(attrs)}]${attrs.fold}${title ? ` ${title}` : ''}`];
   if (body[0]) {
     if (attrs.gap || needsBlankLine(body[0])) lines.push('');
-    lines.push(state.containerFlow({ type: 'blockquote', children: body } as Blockquote, info).replace(/\n+$/, ''));
+    lines.push(
+      state.containerFlow({ type: 'blockquote', children: body } as Blockquote, info).replace(/(?<!\n)\n+$/, ''),
+    );
   }
   const text = state.indentLines(lines.join('\n'), (line, _index, isBlank) => (isBlank ? '>' : `> ${line}`));
   exit();

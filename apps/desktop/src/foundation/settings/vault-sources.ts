@@ -36,7 +36,7 @@ const hostPlatform = desktopBridgeAtLoad?.platform ?? 'linux';
 
 /** Two paths of one folder compare equal, however they were written. */
 function comparableVaultPath(path: string, platform: string): string {
-  const plain = path.replaceAll('\\', '/').replace(/\/+$/, '');
+  const plain = path.replaceAll('\\', '/').replace(/(?<!\/)\/+$/, '');
   return platform === 'win32' || platform === 'darwin' ? plain.toLowerCase() : plain;
 }
 

@@ -23,7 +23,7 @@ export function paragraphBreaksFromLines(text: string): string {
 }
 
 /** What follows three backticks in the same line can't hold another one, or it is code within a line. */
-const OPENING_FENCE = /^\s*(`{3,}(?!.*`)|~{3,})/;
+const OPENING_FENCE = /^\s*(`{3,}(?!`|.*`)|~{3,})/;
 /** At least two cells. */
 const DELIMITER_ROW = /^\|?[ \t]*:?-{3,}:?[ \t]*(?:\|[ \t]*:?-{3,}:?[ \t]*)+\|?$/;
 

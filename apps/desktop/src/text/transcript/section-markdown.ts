@@ -96,7 +96,7 @@ function turnHtml(turn: GivenTurn): string {
 }
 
 export function oneLine(text: string): string {
-  return text.replace(/\s*[\r\n]\s*/g, ' ');
+  return text.replace(/(?<!\s)\s*[\r\n]\s*/g, ' ');
 }
 
 /** Stand for the signs that become references, for Markdown would escape the references' own. */
@@ -110,7 +110,7 @@ function spokenText(text: string): string {
     .split(/\r\n?|\n/)
     .map((line) => (line.trim() === '' ? '' : markdownTextLine(line)))
     .join('\n')
-    .replace(/(\\*)([\ufdd0-\ufdd2])/g, (_written, before: string, standIn: string) => {
+    .replace(/(?<!\\)(\\*)([\ufdd0-\ufdd2])/g, (_written, before: string, standIn: string) => {
       // A backslash that counted as one before a letter would escape the reference.
       return before + (before.length % 2 === 1 ? '\\' : '') + REFERENCES[standIn];
     });

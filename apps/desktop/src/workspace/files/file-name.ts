@@ -37,7 +37,7 @@ function shortened(name: string): string {
     if (bytes > FILE_NAME_MAX_BYTES) break;
     end = index + segment.length;
   }
-  return name.slice(0, end).replace(/[.\s]+$/, '');
+  return name.slice(0, end).replace(/(?<![.\s])[.\s]+$/, '');
 }
 
 function bytesOf(text: string): number {

@@ -25,7 +25,9 @@ interface PortableTranscript {
 
 /** Only those that say where they came from: the others have no row. */
 export function extractPortableTranscriptionArtifacts(content: string): PortableTranscript[] {
-  const sections = content.matchAll(/<section\b((?:"[^"]*"|[^">])*)>([^]*?)<\/section>/gi);
+  // Behind the last end every beginning would look for one in vain.
+  const whole = content.slice(0, content.toLowerCase().lastIndexOf(SECTION_END) + SECTION_END.length);
+  const sections = whole.matchAll(/<section\b((?:"[^"]*"|[^"<>])*)>([^]*?)<\/section>/gi);
   return Array.from(sections).flatMap(([, written = '', inner = '']) => {
     const attributes = new Map(
       Array.from(written.matchAll(/(?:^|\s)([\w-]+)="([^"]*)"/g), ([, name = '', value = '']) => [
@@ -47,9 +49,11 @@ export function extractPortableTranscriptionArtifacts(content: string): Portable
   });
 }
 
+const SECTION_END = '</section>';
+
 /** Without the escapes of Markdown. */
 function plainText(html: string): string {
-  const text = decodeAttributeEntities(html.replace(/<(?:"[^"]*"|[^">])*>/g, ' '));
+  const text = decodeAttributeEntities(html.replace(/<(?:"[^"]*"|[^"<>])*>/g, ' '));
   return text
     .replace(/\\([!-/:-@[-`{-~])/g, '$1')
     .replace(/\s+/g, ' ')

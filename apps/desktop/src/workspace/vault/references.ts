@@ -52,7 +52,7 @@ export function normalizeVaultPath(path: string): string | null {
 
 /** The files that a reference can mean, the likelier first: people write paths from the note and from the vault's root. */
 export function vaultPathCandidates(notePath: string, { pathname, vaultRooted }: VaultReference): string[] {
-  const folder = notePath.replace(/[^/\\]*$/, '');
+  const folder = notePath.replace(/(?<![^/\\])[^/\\]*$/, '');
   const [fromRoot, fromNote] = [normalizeVaultPath(pathname), normalizeVaultPath(folder + pathname)];
   const candidates = vaultRooted ? [fromRoot, fromNote] : [fromNote, fromRoot];
   return [...new Set(candidates.filter((path) => path !== null && path !== ''))] as string[];
@@ -72,5 +72,5 @@ export function isVaultAttachmentRef({ kind }: Pick<UrlReference, 'kind'>, { pat
 /** Whether an icon or a cover is no file at all: a color, an emoji, the name of an icon, or an address elsewhere. */
 export function isNonPathSource(source: string): boolean {
   if (/^(?:data:|https?:|blob:|(?:linear|radial|conic)-gradient\()/i.test(source)) return true;
-  return !/\/|^\.{0,2}\\|\.[a-z\d]{2,12}(?:[?#].*)?$/i.test(source);
+  return !/\/|^\.{0,2}\\|\.[a-z\d]{2,12}(?:[?#][^]*)?$/i.test(source);
 }

@@ -199,7 +199,7 @@ async function lookAgain(vaultId: string, { paths, wantsListing }: Burst): Promi
 export async function refreshVaultCatalogRows(vaultId: string, paths: readonly string[]): Promise<boolean> {
   if (!hasVaultCall('documentStats') || !vaultSourceOf(vaultId)?.mounted) return false;
   const isCurrent = followVaultSource(vaultId);
-  const notes = paths.filter((path) => isMarkdownFormat(/[^.]*$/.exec(path)?.[0].toLowerCase() ?? ''));
+  const notes = paths.filter((path) => isMarkdownFormat(/(?<![^.])[^.]*$/.exec(path)?.[0].toLowerCase() ?? ''));
   const [stats, heads] = await Promise.all([
     callVault('documentStats', paths, vaultId),
     hasVaultCall('frontmatters') && notes.length > 0 ? callVault('frontmatters', notes, vaultId) : {},

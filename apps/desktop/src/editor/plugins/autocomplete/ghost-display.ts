@@ -41,7 +41,7 @@ function withoutHtml(text: string): string {
 /** The one or two words that touch the caret; empty when none does. */
 export function cursorAnchor(before: string): string {
   if (trailingWordFragment(before) === '') return '';
-  const line = before.slice(before.lastIndexOf('\n') + 1);
+  const line = before.slice(-OVERLAP_CHARS).split('\n').at(-1) ?? '';
   const [two = ''] = /(?:\S+\s+)?\S+$/.exec(line) ?? [];
   const [one = ''] = /\S+$/.exec(line) ?? [];
   return [two, one].find((anchor) => anchor.length <= MAX_ANCHOR_CHARS) ?? '';

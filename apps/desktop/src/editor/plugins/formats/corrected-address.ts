@@ -21,12 +21,13 @@ export const correctedAddressPlugin = $prose(() =>
     const back = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert();
     for (const { from } of ranges) {
       const links = linksAround(doc, from);
-      const before = links.length > 0 ? linksAround(first.before, back.map(from, -1)) : [];
+      const before = textsByAddress(links.length > 0 ? linksAround(first.before, back.map(from, -1)) : []);
       for (const { link, text, ...range } of links) {
-        const same = before.filter((other) => other.link.eq(link));
-        const shown = same.find((other) => isAutolink(link.attrs['href'], other.text));
-        if (!shown || same.some((other) => other.text === text)) continue;
-        const href = String(link.attrs['href']).slice(0, -shown.text.length) + text;
+        const same = before.get(link.attrs['href']);
+        if (!same || same.has(text)) continue;
+        const shown = [...same].find((other) => isAutolink(link.attrs['href'], other));
+        if (shown === undefined) continue;
+        const href = String(link.attrs['href']).slice(0, -shown.length) + text;
         if (ADDRESS.test(href)) tr.addMark(range.from, range.to, link.type.create({ ...link.attrs, href }));
       }
     }
@@ -39,6 +40,15 @@ const ADDRESS = /^(?:https?:\/\/[^\s/]\S*|mailto:[^\s@]+@[^\s@]+)$/i;
 interface ShownLink extends TextRange {
   readonly link: Mark;
   readonly text: string;
+}
+
+function textsByAddress(links: readonly ShownLink[]): ReadonlyMap<unknown, ReadonlySet<string>> {
+  const texts = new Map<unknown, Set<string>>();
+  for (const { link, text } of links) {
+    const address: unknown = link.attrs['href'];
+    texts.set(address, (texts.get(address) ?? new Set()).add(text));
+  }
+  return texts;
 }
 
 /** The links of the textblock in which a place lies. */

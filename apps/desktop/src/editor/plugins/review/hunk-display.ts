@@ -7,7 +7,7 @@ export type HunkDisplay = 'text' | 'block' | 'structural';
 
 const STRUCTURAL_CHANGES: ReadonlySet<string> = new Set(['rewrite', 'move', 'consolidate', 'split', 'delete']);
 /** A heading, a list, a quote or a row of a table, at the start of a line. */
-const BLOCK_SYNTAX = /^\s*(?:#{1,6}\s|[-*+]\s|\d{1,3}[.)]\s|>\s|.*\|.*\|)/m;
+const BLOCK_SYNTAX = /^(?:[^\S\n]*(?:#{1,6}\s|[-*+]\s|\d{1,3}[.)]\s|>\s)|[^|\n]*\|[^|\n]*\|)/m;
 const LONGEST_INLINE_TEXT = 600;
 
 export function hunkDisplay(document: Node, hunk: ReviewHunk): HunkDisplay {

@@ -82,7 +82,7 @@ function roleOf(node: Node | null): unknown {
 function sliceOfText(text: string, schema: Schema): Slice {
   const { paragraph, table_cell: cell, table_row: row } = noteTypes({ schema });
   const line = (words: string) => paragraph.create(null, words ? schema.text(words) : null);
-  const lines = text.replace(/\s+$/, '').split(/\r?\n/);
+  const lines = text.replace(/(?<!\s)\s+$/, '').split(/\r?\n/);
   const nodes = lines.map((words) =>
     text.includes('\t')
       ? row.create(

@@ -92,7 +92,7 @@ function takeGridLinks(node: SyntaxNode): (WidthSpec | null)[] {
 
 /** Each text is one column's width: "25%", "120px" or a number. Null where one can't be read or has another unit. */
 export function statedWidths(texts: readonly string[]): WidthSpec | null {
-  const widths = texts.map((text) => /^\s*(\d+(?:\.\d+)?|\.\d+)\s*(%|px)?\s*$/i.exec(text));
+  const widths = texts.map((text) => /^\s*(\d+(?:\.\d+)?|\.\d+)\s*(?:(%|px)\s*)?$/i.exec(text));
   const units = new Set(widths.map((found) => found?.[2]?.toLowerCase()));
   const [unit] = units;
   if (units.size !== 1 || widths.includes(null)) return null;

@@ -23,11 +23,11 @@ function readTables(node: SyntaxNode): void {
   });
 }
 
-const OFFICE_TABLE = /<table[^]*quenvarlis-office:(?:p|end):\d/i;
+const OFFICE_MARK = /quenvarlis-office:(?:p|end):\d/i;
 
 /** Null for other HTML. */
 export function officeTableFromHtml(html: string): SyntaxNode | null {
-  if (!OFFICE_TABLE.test(html)) return null;
+  if (!/<table/i.test(html) || !OFFICE_MARK.test(html)) return null;
   const body = parseHtml(html);
   const [table, ...others] = body.querySelectorAll('table');
   if (!table || others.length > 0 || table.rows.length === 0) return null;
@@ -129,7 +129,7 @@ function inlineOf(nodes: Iterable<Node>): SyntaxNode[] {
       const html = `<!--${node.data}-->`;
       return isOfficeComment(html) ? [{ type: 'qvOfficeAnchor', value: html }] : [];
     }
-    const value = (node.textContent ?? '').replace(/\s*[\r\n]\s*/g, ' ');
+    const value = (node.textContent ?? '').replace(/(?<!\s)\s*[\r\n]\s*/g, ' ');
     return value ? [{ type: 'text', value }] : [];
   });
 }

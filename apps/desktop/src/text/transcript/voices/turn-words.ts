@@ -30,7 +30,7 @@ export function turnWords(turn: Node): TurnWord[] {
   return words;
 }
 
-const OPENING_SIGNS = /[\p{Ps}\p{Pi}¿¡—–"]+$/u;
+const OPENING_SIGNS = /(?<![\p{Ps}\p{Pi}¿¡—–"])[\p{Ps}\p{Pi}¿¡—–"]+$/u;
 
 function wordsOfParagraph(paragraph: Node, position: number): TurnWord[] {
   const text = plainTextOf(paragraph);
@@ -55,7 +55,7 @@ function plainTextOf(paragraph: Node): string {
   return paragraph.textBetween(0, paragraph.content.size, '', '\ufffc');
 }
 
-const SENTENCE_END = /[.!?…]+["'»”’)\]]*\s+|\n+/g;
+const SENTENCE_END = /(?<![.!?…])[.!?…]+["'»”’)\]]*\s+|\n+/g;
 
 function sentenceStarts(text: string): number[] {
   const ends = Array.from(text.matchAll(SENTENCE_END), ({ index, 0: end }) => index + end.length);

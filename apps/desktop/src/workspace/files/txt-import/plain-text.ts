@@ -7,8 +7,8 @@ export function plainTextToMarkdown(text: string): string {
   const paragraphs = text
     .replace(/\r\n?/g, '\n')
     // Nobody sees them, and a line of blanks alone is an empty one.
-    .replace(/[ \t]+$/gm, '')
-    .replace(/\n+$/, '')
+    .replace(/(?<![ \t])[ \t]+$/gm, '')
+    .replace(/(?<!\n)\n+$/, '')
     .split(/\n{2,}/);
   return paragraphs.map(paragraphToMarkdown).join('\n\n');
 }
@@ -22,7 +22,7 @@ function paragraphToMarkdown(paragraph: string): string {
 
 /** A backslash behind an address would become a part of it, so there the break is two blanks. */
 function withBreak(line: string): string {
-  const isAddressLast = /(?:https?:\/\/|www\.|@)\S*$/i.test(line);
+  const isAddressLast = /https?:\/\/|www\.|@/i.test(/(?<!\S)\S*$/.exec(line)?.[0] ?? '');
   return escapePlainTextLine(line) + (isAddressLast ? '  ' : '\\');
 }
 

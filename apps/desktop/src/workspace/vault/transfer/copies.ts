@@ -48,7 +48,7 @@ export async function createVaultFile(relPath: string, content: string, vaultId:
 }
 
 export function pathIn(dir: string, name: string): string {
-  const folder = dir.replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
+  const folder = dir.replaceAll('\\', '/').replace(/^\/+|(?<!\/)\/+$/g, '');
   return folder ? `${folder}/${name}` : name;
 }
 

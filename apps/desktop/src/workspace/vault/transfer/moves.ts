@@ -209,7 +209,7 @@ function moveBetweenVaultFolders(id: string, target: VaultTarget): Promise<Rever
 
 /** Answers the new path. */
 export async function moveVaultFileWithinVault({ relPath, vaultId }: VaultPlace, dir: string): Promise<string> {
-  const targetDir = dir.replace(/^\/+|\/+$/g, '');
+  const targetDir = dir.replace(/^\/+|(?<!\/)\/+$/g, '');
   const moved = fieldsOf(await callForFile(relPath, 'move', { relPath, targetDir, ...(vaultId && { vaultId }) }));
   await useVaultStore.getState().fetchList(vaultId);
   return nonEmptyTextOr(moved['relPath'], relPath);

@@ -1,5 +1,6 @@
 /** Finds the block of a preview that a short text speaks of. The text may be cut, and have other capitals and signs. */
 import { foldTextForMatch } from '@/text/note-text/fold-text';
+import { htmlToPlainText } from '@/text/note-text/html-to-text';
 
 const SHORTEST_PART = 4;
 const LONGEST_PART = 48;
@@ -8,7 +9,7 @@ const LONGEST_PART = 48;
 export function needlesOf(text: string): string[] {
   const written = collapse(text);
   const plain = withoutTags(written);
-  const label = normalize(/\[\[[^\]|]*\|([^\]]*)\]\]/.exec(written)?.[1] ?? '');
+  const label = normalize(/\[\[[^[\]|]*\|([^[\]]*)\]\]/.exec(written)?.[1] ?? '');
   const main = normalize(plain || written);
   const isShort = main.length > 0 && main.length < SHORTEST_PART;
   if (isShort) return [...new Set([main, label])].filter((needle) => needle !== '');
@@ -38,7 +39,7 @@ function lower(text: string): string {
 }
 
 function withoutTags(text: string): string {
-  return collapse(text.replace(/<[^>]*>/g, ' '));
+  return htmlToPlainText(text);
 }
 
 function collapse(text: string): string {

@@ -17,8 +17,10 @@ export interface ReviewShape {
   readonly excerpt: string;
 }
 
-const FIGURES = /^[\s\d.,:%$€£+\-−/]*\d[\s\d.,:%$€£+\-−/]*$/;
+const FIGURES = /^[\s.,:%$€£+\-−/]*\d[\s\d.,:%$€£+\-−/]*$/;
 const LONGEST_EXCERPT = 90;
+/** More of a text isn't looked through for its excerpt. */
+const LONGEST_READ = 2_000;
 
 const shapes = new WeakMap<readonly ReviewHunk[], ReviewShape>();
 
@@ -64,6 +66,7 @@ export function visibleChanges(hunks: readonly ReviewHunk[]): ReviewInnerChange[
 /** The beginning of a text without its signs of Markdown. */
 function excerptOf(markdown: string): string {
   const text = markdown
+    .slice(0, LONGEST_READ)
     .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
     .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/^\s*(?:#{1,6}\s|[-*+]\s|\d{1,3}[.)]\s|>\s?)+/gm, '')
