@@ -26,7 +26,7 @@ interface MetadataChange {
   readonly metadataRemove?: readonly string[];
 }
 
-/** What an edit wants. Whole metadata, and a whole list of added fields, also say what is to go. */
+/** What an edit wants. Whole metadata, and a whole list of added fields, also say what is to go. A title of blanks is none. */
 export function wantedFields(
   shown: TaskRow | undefined,
   { title, body, ...patch }: TaskPatch,
@@ -39,7 +39,7 @@ export function wantedFields(
   });
   const removed = Object.fromEntries(metadataRemove.map((name) => [name, null]));
   return {
-    ...(title != null && { title }),
+    ...(title?.trim() && { title }),
     ...(body != null && { body }),
     ...Object.fromEntries(Object.keys(whole).map((name) => [name, null])),
     // Of two times the person may have to choose one, so they stand there as people can read them.

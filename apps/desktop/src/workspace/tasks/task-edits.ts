@@ -1,12 +1,11 @@
 /** Saves edits of tasks by way of drafts, with all that follows from an edit: reminders, time zones and what projects want. */
 import { textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { followAccount } from '@/foundation/account/account-action';
+import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { withStoreError } from '@/foundation/failures/store-action';
 import { translateNow } from '@/workspace/translate';
-import { EntityConflictError } from '../entities/drafts/draft-failures';
-import type { EntityFields } from '../entities/drafts/draft-record';
 import { withEntityDesiredState } from '../entities/drafts/draft-state';
 import { isEntityGone } from '../entities/drafts/draft-gone-copy';
 import { type ProjectTracking } from './task-projects-backend';
@@ -15,7 +14,7 @@ import { projectCreatesFollowUpTasks, trackingForTask } from './task-projects';
 import { deviceTimeZone, reminderTimeFor } from './task-reminders';
 import type { TaskRow } from './task-rows';
 import { type TaskPatch, type TaskRevision, tasksBackend } from './tasks-backend';
-import { putTask, shownTask, takeOut, type TasksPorts } from './tasks-state';
+import { putTask, findTask, takeOut, type TasksPorts } from './tasks-state';
 
 export interface TaskUpdateOptions {
   /** Members of `metadata` to set, beside all others. */
@@ -25,6 +24,8 @@ export interface TaskUpdateOptions {
   readonly completionReminder?: boolean;
   /** In place of what the task's project says. */
   readonly completionTracking?: ProjectTracking | null;
+  /** The text that the writer had before them, where it isn't what the list shows now: a form may have been open for long. */
+  readonly basis?: Pick<TaskPatch, 'body'>;
 }
 
 /** What the drafts add: the task on which the edit is based. */
@@ -32,23 +33,33 @@ interface TaskWrite extends TaskUpdateOptions, TaskRevision {
   readonly baseTask?: TaskRow;
 }
 
-/** `followUp` runs after a change of status that rules of the project may have answered. */
-export function taskEdits(ports: TasksPorts, followUp: (task: TaskRow) => void) {
+/**
+ * `ports` hold the tasks as the cloud has them, `shown` gives one as the person sees it. `followUp` runs after a change of status that
+ * rules of the project may have answered.
+ */
+export function taskEdits(
+  ports: TasksPorts,
+  shown: (id: string) => TaskRow | undefined,
+  followUp: (task: TaskRow) => void,
+) {
   const write = (id: string, patch: TaskPatch, options: TaskWrite = {}): Promise<void> =>
     withStoreError('tasks.update', () => applyTaskUpdate(ports, id, patch, options, followUp));
 
   const save = withEntityDesiredState('task', write, {
-    current: (id) => taskDraftView(shownTask(ports, id)),
+    current: (id) => taskDraftView(findTask(ports, id)),
     read: async (id) => taskDraftView(await tasksBackend.get(id)),
     async acknowledge(id, operationId) {
       const row = await tasksBackend.editReceipt(id, operationId);
       return row && taskDraftView(row);
     },
-    patch: (id, [patch, options]) => wantedFields(shownTask(ports, id), patch, options),
+    patch: (id, [patch, options]) => wantedFields(shown(id), patch, options),
+    basis: (id, [, options]) => ({ ...shown(id), ...options?.basis }),
+    take: (_, { fields }) => putTask(ports, taskOfDraft(fields)),
+    isRefusal: isRefusedCall,
     isCounted: (field) => COUNTED_FIELDS.has(field),
     arguments(changed, [, options], remote, operationId) {
       const baseTask = taskOfDraft(remote.fields);
-      const { metadataPatch: _set, metadataRemove: _removed, ...rest } = options ?? {};
+      const { metadataPatch: _set, metadataRemove: _removed, basis: _basis, ...rest } = options ?? {};
       return [
         draftPatch(changed, baseTask),
         { ...rest, operationId, baseTask, ...(remote.revision !== null && { expectedUpdatedAt: remote.revision }) },
@@ -57,17 +68,9 @@ export function taskEdits(ports: TasksPorts, followUp: (task: TaskRow) => void) 
   });
   return async (id: string, patch: TaskPatch, options: TaskUpdateOptions = {}): Promise<void> => {
     const isOurs = followAccount();
-    const show = (fields: EntityFields) => isOurs() && putTask(ports, taskOfDraft(fields));
     try {
-      const found = await save(id, patch, options);
-      // Another device had done the same already, so nothing was written, and the list here is older.
-      if (found) show(found);
+      await save(id, patch, options);
     } catch (failure) {
-      const shown = shownTask(ports, id);
-      if (shown && failure instanceof EntityConflictError) {
-        const theirs = Object.entries(failure.conflicts).map(([field, { server }]) => [field, server]);
-        show({ ...taskDraftView(shown).fields, ...Object.fromEntries(theirs) });
-      }
       if (isOurs() && isEntityGone(failure, 'task')) takeOut(ports, [id], ['tasks', 'archivedTasks']);
       throw failure;
     }
@@ -90,7 +93,7 @@ async function applyTaskUpdate(
 ): Promise<void> {
   const isOurs = followAccount();
   const { expectedUpdatedAt, operationId } = options;
-  const base = options.baseTask ?? shownTask(ports, id) ?? (await tasksBackend.get(id));
+  const base = options.baseTask ?? findTask(ports, id) ?? (await tasksBackend.get(id));
   const zoned = withRecurrenceZone(given, base);
   const patch = { ...zoned, ...reminderOf(zoned, base) };
   const revision = {

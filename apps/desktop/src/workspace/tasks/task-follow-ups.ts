@@ -5,7 +5,7 @@ import { textOrNull } from '@/domain/unknown-value';
 import { projectCreatesFollowUpTasks } from './task-projects';
 import type { TaskEventRow } from './task-rows';
 import { tasksBackend } from './tasks-backend';
-import { putTask, shownTask, type TasksPorts } from './tasks-state';
+import { putTask, findTask, type TasksPorts } from './tasks-state';
 
 /** It never fails. */
 export async function pullRuleFollowUpTasks(ports: TasksPorts, events: readonly TaskEventRow[]): Promise<void> {
@@ -15,7 +15,7 @@ export async function pullRuleFollowUpTasks(ports: TasksPorts, events: readonly 
     const runs = from.filter((event) => event.event_type === 'automation_run' && event.created_at === latest);
     for (const { payload } of runs) {
       const id = textOrNull(payload['taskId']);
-      if (!id || shownTask(ports, id)) continue;
+      if (!id || findTask(ports, id)) continue;
       const task = await tasksBackend.get(id);
       if (!isOurs()) return;
       putTask(ports, task);

@@ -1,5 +1,8 @@
 /** What the tasks store holds, and how rows come into it. */
 import { createRestoreTicket } from '@/domain/restore-ticket';
+import { onUnsentEdits, unsentEdits, withUnsent } from '../entities/drafts/unsent-edits';
+import { unsentRows } from '../entities/drafts/unsent-rows';
+import { taskDraftView, taskOfDraft } from './task-draft';
 import { type TaskEventRow, type TaskRow, type TaskSessionRow, upsertRow } from './task-rows';
 
 export interface TasksFields {
@@ -38,10 +41,38 @@ export interface TasksPorts {
   readonly set: (change: Partial<TasksFields>) => void;
 }
 
+/**
+ * The store as the cloud has it. What is set here is shown with all that people want beside, and what is read is without that:
+ * whoever compares or merges with the cloud's rows goes this way.
+ */
+export function cloudTasks({ get, set }: TasksPorts): TasksPorts {
+  const rows = unsentRows(
+    () => unsentEdits('task'),
+    (task: TaskRow, edits) => taskOfDraft(withUnsent(taskDraftView(task).fields, edits)),
+  );
+  const cloud: TasksPorts = {
+    get() {
+      const { tasks, archivedTasks, ...fields } = get();
+      return { ...fields, tasks: rows.under(tasks), archivedTasks: rows.under(archivedTasks) };
+    },
+    set: ({ tasks, archivedTasks, ...change }) =>
+      set({
+        ...change,
+        ...(tasks && { tasks: rows.over(tasks) }),
+        ...(archivedTasks && { archivedTasks: rows.over(archivedTasks) }),
+      }),
+  };
+  onUnsentEdits('task', () => {
+    const { tasks, archivedTasks } = cloud.get();
+    cloud.set({ tasks, archivedTasks });
+  });
+  return cloud;
+}
+
 /** Keeps tasks that were restored, or deleted for good, out of lists that were asked for before that. */
 export const restoredTasks = createRestoreTicket();
 
-export function shownTask({ get }: Pick<TasksPorts, 'get'>, id: string): TaskRow | undefined {
+export function findTask({ get }: Pick<TasksPorts, 'get'>, id: string): TaskRow | undefined {
   const { tasks, archivedTasks } = get();
   return tasks.find((row) => row.id === id) ?? archivedTasks.find((row) => row.id === id);
 }

@@ -20,10 +20,11 @@ import { reorderRows, sortRows, type TaskRow } from './task-rows';
 import { taskSessions } from './task-sessions';
 import { type TaskInput, tasksBackend } from './tasks-backend';
 import {
+  cloudTasks,
   NO_TASKS,
   putTask,
   restoredTasks,
-  shownTask,
+  findTask,
   takeOut,
   type TaskList,
   type TasksFields,
@@ -44,15 +45,18 @@ export const useTasksStore = create<TasksState>()((set, get) => {
   return { ...NO_TASKS, ...actions };
 });
 
-function tasksActions(ports: TasksPorts) {
+function tasksActions(store: TasksPorts) {
+  const ports = cloudTasks(store);
   const { get, set } = ports;
+  /** As the person sees it. */
+  const shownTask = (id: string) => findTask(store, id);
   const lists = taskLists(ports);
   const sessions = taskSessions(ports);
   const { fetchTaskDetails } = sessions.actions;
 
   const followUp = async ({ id }: TaskRow): Promise<void> =>
     pullRuleFollowUpTasks(ports, get().eventsByTask.get(id) ?? []);
-  const updateTask = taskEdits(ports, (task) => void fetchTaskDetails(task.id).then(() => followUp(task)));
+  const updateTask = taskEdits(ports, shownTask, (task) => void fetchTaskDetails(task.id).then(() => followUp(task)));
 
   /** The caller hears what fails; the store's own error stays as it was. */
   const guarded = <Result>(context: string, run: (isOurs: () => boolean) => Promise<Result>) =>
@@ -130,7 +134,7 @@ function tasksActions(ports: TasksPorts) {
     // Times
     /** Each month's task comes again on the day of the month on which it is due. */
     setDueAndRearmReminder(id: string, due: number): Promise<void> {
-      const task = shownTask(ports, id);
+      const task = shownTask(id);
       const isMonthly = task?.task_type === 'recurring' && task.metadata['recurrence'] === 'monthly';
       const recurrence = { recurrenceDay: new Date(due).getDate(), recurrenceTimeZone: deviceTimeZone() };
       return updateTask(id, { due_at: due }, isMonthly ? { metadataPatch: recurrence } : {});

@@ -2,6 +2,7 @@
  * Repeats a call that the backend refused for a reason that passes. After a lost connection only a query goes out again:
  * nobody knows whether a mutation was carried out.
  */
+import { ConvexError } from 'convex/values';
 import { plainText } from '@/foundation/failures/technical-text';
 
 const WAITS_MS = [800, 2_000];
@@ -10,6 +11,13 @@ const CONNECTION_LOST = /Failed to fetch|NetworkError|fetch failed/i;
 
 export function isConnectionLost(message: string): boolean {
   return CONNECTION_LOST.test(message);
+}
+
+/** True when a function has looked at the call and said no. Sent again as it is, it would get the same answer. */
+export function isRefusedCall(failure: unknown): boolean {
+  if (REFUSED_FOR_NOW.test(plainText(failure))) return false;
+  // The client throws no other error of this plain kind.
+  return failure instanceof ConvexError || (failure instanceof Error && failure.constructor === Error);
 }
 
 export async function retryBackendCall<Result>(

@@ -6,6 +6,14 @@ import { parseRecord } from '@/domain/unknown-value';
 
 export const BACKEND_REQUEST_TIMEOUT_MS = 30_000;
 
+/** By this status the backend tells a function that failed from a server that did. */
+const FUNCTION_FAILED = 560;
+
+/** The server failed, or what stands before it, so nobody knows what the function would have said. */
+export class BackendUnavailableError extends Error {
+  override readonly name = 'BackendUnavailableError';
+}
+
 export async function inactivityFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const url = input instanceof Request ? input.url : String(input);
   if (url.endsWith('/api/action')) return fetch(input, init);
@@ -20,12 +28,13 @@ export async function inactivityFetch(input: RequestInfo | URL, init?: RequestIn
     listen();
     const response = await fetch(input, { ...init, signal: silence.signal });
     const body = response.body && (await readAll(response.body, listen));
-    const { status, statusText, headers } = response;
+    const { status, statusText, headers, ok } = response;
+    if (!ok && status !== FUNCTION_FAILED) throw new BackendUnavailableError((await body?.text()) ?? '');
     return new Response(body, { status, statusText, headers });
   } catch (failure) {
     if (!silence.signal.aborted) throw failure;
     const seconds = BACKEND_REQUEST_TIMEOUT_MS / 1_000;
-    throw new Error(`Backend ${labelOf(url, init?.body)} timed out after ${seconds} s`);
+    throw new BackendUnavailableError(`Backend ${labelOf(url, init?.body)} timed out after ${seconds} s`);
   } finally {
     clearTimeout(timer);
   }

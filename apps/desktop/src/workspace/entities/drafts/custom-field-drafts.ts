@@ -3,12 +3,14 @@
  * that doesn't exist yet comes with its definition, and is known by the definition's key until the server has given it an id.
  */
 import { fieldsOf, numberFrom, type UnknownRecord } from '@/domain/unknown-value';
+import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { EntityRevisionError } from '../entity-revision-error';
 import { propertiesBackend } from '../properties-backend';
 import type { EntityDraftAdapter } from './draft-adapters';
 
 export const customFieldDraftAdapter: EntityDraftAdapter = {
   current: () => ({ fields: {}, revision: null }),
+  isRefusal: isRefusedCall,
 
   async read(_, { meta }) {
     const operation = fieldsOf(meta[0]);

@@ -23,6 +23,13 @@ export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
    */
   sitting?(args: Args): string | undefined;
   /**
+   * The texts that the writer of a call had before them, by field. For types whose rows show what is unsent: only a text that
+   * grew out of an unsent one takes its place.
+   */
+  basis?(id: string, args: Args): EntityFields;
+  /** Shows what the server was found to hold, where no write has brought it. */
+  take?(id: string, found: EntitySnapshot): void;
+  /**
    * The arguments that send a patch, made from those that the calls brought: `meta` holds them as if one call had asked for
    * everything. By default the patch takes the place of the first.
    */
@@ -31,6 +38,8 @@ export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
   enabled?(id: string): boolean;
   /** Fields that the app counts and nobody writes: where the server's changed, too, it holds, and nobody is asked. */
   isCounted?(field: string): boolean;
+  /** The server has looked at this write and won't have it. What was chosen in it goes back; what was written waits here. */
+  isRefusal?(error: unknown): boolean;
   /** The server turned this write down for good, and nothing is gained by sending it again. */
   rejected?(error: unknown): boolean;
   rejection?: DraftRejection<Args>;
@@ -65,7 +74,9 @@ export interface EntityDraftAdapter {
   unchanged?(remote: EntitySnapshot): unknown;
   /** The arguments for later writes, with what this one's result adds to them. */
   metaAfter?(meta: readonly unknown[], result: unknown): readonly unknown[];
+  take?(id: string, found: EntitySnapshot): void;
   isCounted?(field: string): boolean;
+  isRefusal?(error: unknown): boolean;
   rejected?(error: unknown): boolean;
   rejection?: DraftRejection<readonly unknown[]>;
   onConflict?(id: string, channel: DraftChannel): Promise<void>;

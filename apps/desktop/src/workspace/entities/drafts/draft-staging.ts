@@ -1,9 +1,9 @@
 /**
  * Puts an edit into the entity's draft, before anything is sent. Windows of one device share the draft: their lists are
  * merged element by element, a short value is the one written last, and a text is never typed over by somebody who hasn't
- * seen it.
+ * seen it: an edit says out of which text it grew.
  */
-import { isRecord } from '@/domain/unknown-value';
+import { isRecord, trimmedText } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { draftKeyOf } from './draft-key';
 import type {
@@ -39,7 +39,14 @@ export interface DraftEdit {
   readonly submitted?: boolean;
   /** In which it was written: the time from opening a text to leaving it. By default the life of this window. */
   readonly sitting?: string | undefined;
+  /**
+   * Out of which text each written one grew, the first one first. Without it, whoever wrote last in the same sitting counts as
+   * somebody who has seen what stands there.
+   */
+  readonly basis?: TextBasis | undefined;
 }
+
+export type TextBasis = Readonly<Record<string, readonly unknown[]>>;
 
 /** Edits that are not on disk yet, by draft key, then by channel and sitting. One whose write failed waits for a retry. */
 const pending = new Map<string, Map<string, DraftEdit & { readonly name: string }>>();
@@ -47,6 +54,18 @@ const inFlight = new Map<string, Set<Promise<unknown>>>();
 /** In which somebody wrote here. */
 const ownSittings = new Set<string>();
 let begun = 0;
+
+/** Hears when the edits that aren't on disk yet change. */
+let hearPending: (key: string) => void = () => undefined;
+
+export function registerPendingReader(reader: typeof hearPending): void {
+  hearPending = reader;
+}
+
+/** What isn't on disk yet, in the order in which it came. */
+export function pendingEdits(key: string): readonly (DraftEdit & { readonly name: string })[] {
+  return [...(pending.get(key)?.values() ?? [])];
+}
 
 /** Grows with every edit that begins to be staged. */
 export function countStagings(): number {
@@ -75,7 +94,7 @@ export function pendingDraftKeys(prefix: string): string[] {
 export async function restagePending(entity: EntityRef): Promise<void> {
   const key = draftKeyOf(entity);
   await stagingsSettled(key);
-  for (const { name, ...edit } of pending.get(key)?.values() ?? []) await stageEntityDraft(entity, name, edit);
+  for (const { name, ...edit } of pendingEdits(key)) await stageEntityDraft(entity, name, edit);
 }
 
 /** Gives the name of the channel that took the edit, once it is on disk. */
@@ -91,10 +110,12 @@ export function stageEntityDraft(
   const slot = lineOf(name, edit);
   const staging = { ...joined(waiting.get(slot), edit), name };
   pending.set(key, waiting.set(slot, staging));
+  hearPending(key);
 
   const write = updateDraftRecord(key, (record) => stageInto(record, name, staging)).then(
     (line) => {
       if (waiting.get(slot) === staging) waiting.delete(slot);
+      hearPending(key);
       return line;
     },
     (error: unknown) => {
@@ -124,7 +145,15 @@ function joined(earlier: DraftEdit | undefined, later: DraftEdit): DraftEdit {
     meta: joinedMeta(earlier.meta, later.meta),
     patch: { ...earlier.patch, ...later.patch },
     snapshot: { ...later.snapshot, fields, unknownFields },
+    basis: later.basis && { ...earlier.basis, ...joinedBasis(earlier, later.basis) },
   };
+}
+
+/** Who went on with the text of the earlier edit stands where that one began, too. */
+function joinedBasis({ basis, patch }: DraftEdit, later: TextBasis): TextBasis {
+  const from = (field: string, texts: readonly unknown[]) =>
+    texts.includes(patch[field]) ? [...(basis?.[field] ?? []), ...texts] : texts;
+  return Object.fromEntries(Object.entries(later).map(([field, texts]) => [field, from(field, texts)]));
 }
 
 /** The arguments of one call that asks for all: a rename keeps what came with the text before it. */
@@ -175,9 +204,13 @@ export function emptyChannel(meta: readonly unknown[], counter: number): DraftCh
  * that the person doesn't see: one from another window, or from before the last start. The sync then treats both as it does
  * the texts of two devices.
  */
-function channelFor({ channels }: EntityDraftRecord, name: string, edit: DraftEdit): string {
+function channelFor({ channels, counter }: EntityDraftRecord, name: string, edit: DraftEdit): string {
   const own = lineOf(name, edit);
-  return channels[own] || WRITTEN_FIELDS.some((field) => typesOver(channels[name], field, edit)) ? own : name;
+  const grownFrom = Object.keys(channels).find((line) => isLineOf(line, name) && goesOnWith(channels[line], edit));
+  const isFree = (line: string) => !WRITTEN_FIELDS.some((field) => typesOver(channels[line], field, edit));
+  return (
+    grownFrom ?? [...(channels[own] ? [own] : []), name].find(isFree) ?? (channels[own] ? `${own}.${counter}` : own)
+  );
 }
 
 const lineOf = (name: string, { sitting = DRAFTS_WINDOW_ID }: DraftEdit) => `${name}@${sitting}`;
@@ -187,14 +220,33 @@ export function isLineOf(line: string, name: string): boolean {
   return line === name || line.startsWith(`${name}@`);
 }
 
+/** Without the sitting. The key of a field may hold the same sign, but then as a part of JSON. */
+export function nameOfLine(line: string): string {
+  return line.replace(/@[^@\]]*$/, '');
+}
+
+/** True where the edit says that it grew out of the unsent text of this channel. */
+function goesOnWith(channel: DraftChannel | undefined, { basis = {} }: DraftEdit): boolean {
+  return Object.entries(basis).some(([field, texts]) => {
+    const unsent = channel?.desired[field];
+    return typeof unsent === 'string' && texts.includes(unsent);
+  });
+}
+
 function typesOver(channel: DraftChannel | undefined, field: string, edit: DraftEdit): boolean {
-  const { patch, snapshot, sitting = DRAFTS_WINDOW_ID } = edit;
+  const { patch, snapshot, basis, sitting = DRAFTS_WINDOW_ID } = edit;
   const unsent = channel?.desired[field];
   if (typeof unsent !== 'string' || !Object.hasOwn(patch, field) || patch[field] === unsent) return false;
   // The text is kept beside already, and what is written now is the person's answer.
   if (channel?.conflicts?.[field]) return false;
+  if (basis) return !basis[field]?.includes(unsent);
   const isSeen = snapshot.fields[field] === unsent && !snapshot.unknownFields?.includes(field);
   return !isSeen && channel?.writers?.[field] !== sitting;
+}
+
+/** What the person wants, without the fields on which only the person can decide. */
+export function openFields({ desired, conflicts = {} }: DraftChannel): EntityFields {
+  return Object.fromEntries(Object.entries(desired).filter(([field]) => !Object.hasOwn(conflicts, field)));
 }
 
 function stageField(channel: DraftChannel, field: string, value: unknown, edit: DraftEdit): void {
@@ -207,7 +259,7 @@ function stageField(channel: DraftChannel, field: string, value: unknown, edit: 
   const merged = isNew || expected === undefined ? undefined : mergeListField(expected, before, value);
   if (isNew) {
     // Without a revision nothing is known of the server's row, and the sync starts from what it finds there.
-    const start = snapshot.revision === null ? undefined : view;
+    const start = snapshot.revision === null ? undefined : startOf(field, view, edit);
     const isNewer = (snapshot.revision ?? 0) > (channel.revision ?? 0);
     channel.base = withField(channel.base, field, isNewer ? start : (conflict?.server ?? start));
   }
@@ -218,6 +270,15 @@ function stageField(channel: DraftChannel, field: string, value: unknown, edit: 
   const isList = [expected, before, value].some(isListLike);
   const lists = withField(channel.staged?.[DRAFTS_WINDOW_ID], field, isList ? { value, view } : undefined);
   channel.staged = withField(channel.staged, DRAFTS_WINDOW_ID, Object.keys(lists).length > 0 ? lists : undefined);
+}
+
+/**
+ * From which value the edit of a field begins: what the cloud had, or the text that the writer had before them, where the cloud's
+ * has changed since. Blanks around a text don't count, because the cloud may have cut them off.
+ */
+function startOf(field: string, view: unknown, { basis }: DraftEdit): unknown {
+  const [first] = basis?.[field] ?? [];
+  return typeof first === 'string' && first.trim() !== trimmedText(view) ? first : view;
 }
 
 /** What this window takes the field to hold: the list that it wrote last, brought to the server's present one. */

@@ -16,7 +16,14 @@ import {
 import { refusalError } from './draft-failures';
 import { draftKeyOf, draftKeyPrefix, entityOfDraftKey, requireDraftOwner } from './draft-key';
 import type { EntityFields, EntityRef } from './draft-record';
-import { isLineOf, pendingDraftKeys, restagePending, stageEntityDraft } from './draft-staging';
+import {
+  isLineOf,
+  pendingDraftKeys,
+  restagePending,
+  stageEntityDraft,
+  type TextBasis,
+  WRITTEN_FIELDS,
+} from './draft-staging';
 import { isSendable, RETRY_ACTION, syncEntityDraft } from './draft-sync';
 import { listDraftKeys, readDraftRecord } from './draft-storage';
 
@@ -42,6 +49,8 @@ export function withEntityDesiredState<Args extends readonly unknown[] | [], Res
     const key = draftKeyOf(entity);
     const snapshot = options.current(id);
     const patch = options.patch ? options.patch(id, args) : fieldsOf(args[0]);
+    // Such as a name of blanks, which is no name.
+    if (Object.keys(patch).length === 0) return snapshot.fields;
     const { rejection } = options;
     if (rejection) {
       const channels = Object.entries((await readDraftRecord(key)).channels);
@@ -50,7 +59,8 @@ export function withEntityDesiredState<Args extends readonly unknown[] | [], Res
         throw rejection.restore(id, channel.rejection);
       }
     }
-    const edit = { patch, snapshot, meta: args, sitting: options.sitting?.(args) };
+    const basis = options.basis && textBasis(options.basis(id, args), patch);
+    const edit = { patch, snapshot, meta: args, sitting: options.sitting?.(args), basis };
     const line = await stageEntityDraft(entity, name, edit, key);
     requireDraftOwner(entity, key);
     const results = await syncEntityDraft(entity);
@@ -59,8 +69,16 @@ export function withEntityDesiredState<Args extends readonly unknown[] | [], Res
     const waiting = (await readDraftRecord(key)).channels[line];
     if (rejection && waiting?.rejection) throw rejection.restore(id, waiting.rejection);
     if (waiting?.refused) throw refusalError(key, line, waiting.refused);
-    return (await options.read(id)).fields;
+    const found = await options.read(id);
+    requireDraftOwner(entity, key);
+    options.take?.(id, found);
+    return found.fields;
   };
+}
+
+function textBasis(before: EntityFields, patch: EntityFields): TextBasis {
+  const written = WRITTEN_FIELDS.filter((field) => Object.hasOwn(patch, field));
+  return Object.fromEntries(written.map((field) => [field, [before[field]]]));
 }
 
 /** What a call brought comes back from the draft as it was put there, so its arguments keep their types. */
@@ -68,7 +86,8 @@ function adapterFor<Args extends readonly unknown[], Result>(
   update: (id: string, ...args: Args) => Promise<Result>,
   options: EntityDraftOptions<Args, Result>,
 ): EntityDraftAdapter {
-  const { acknowledge, confirmed, current, read, isCounted, rejected, rejection, onConflict } = options;
+  const { acknowledge, confirmed, current, read, take, isCounted, isRefusal, rejected, rejection, onConflict } =
+    options;
   return {
     current,
     read,
@@ -82,7 +101,9 @@ function adapterFor<Args extends readonly unknown[], Result>(
       if (acknowledge) return acknowledge(id, write.id);
       return confirmed ? confirmed(id, result as Result) : current(id);
     },
+    ...(take && { take }),
     ...(isCounted && { isCounted }),
+    ...(isRefusal && { isRefusal }),
     ...(rejected && { rejected }),
     ...(rejection && { rejection }),
     ...(onConflict && { onConflict }),
@@ -94,17 +115,24 @@ export async function retryEntityDrafts(only?: string): Promise<void> {
   if (typeof indexedDB === 'undefined') return;
   const failures: unknown[] = [];
   const prefix = draftKeyPrefix();
-  for (const key of new Set([...(await listDraftKeys(prefix)), ...pendingDraftKeys(prefix)])) {
-    const entity = entityOfDraftKey(key);
-    if (only !== undefined && entity.type !== only) continue;
-    try {
-      if (await isWaiting(entity, key)) await resume(entity);
-    } catch (failure) {
-      failures.push(failure);
+  const keys = new Set([...(await listDraftKeys(prefix)), ...pendingDraftKeys(prefix)]).values();
+  const sendNext = async () => {
+    for (const key of keys) {
+      const entity = entityOfDraftKey(key);
+      if (only !== undefined && entity.type !== only) continue;
+      try {
+        if (await isWaiting(entity, key)) await resume(entity);
+      } catch (failure) {
+        failures.push(failure);
+      }
     }
-  }
+  };
+  await Promise.all(Array.from({ length: RETRIED_AT_ONCE }, sendNext));
   if (failures.length > 0) throw failures[0];
 }
+
+/** On a slow line, one after the other would take minutes after a day without a network. */
+const RETRIED_AT_ONCE = 4;
 
 async function isWaiting({ type }: EntityRef, key: string): Promise<boolean> {
   const { channels } = await readDraftRecord(key);

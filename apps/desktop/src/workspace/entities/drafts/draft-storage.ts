@@ -35,11 +35,31 @@ export async function readDraftRecord(key: string): Promise<EntityDraftRecord> {
   return stored ?? firstRecord(key);
 }
 
+/** All records whose keys begin with the prefix, by their keys. */
+export async function readDraftRecords(prefix: string): Promise<ReadonlyMap<string, EntityDraftRecord>> {
+  const database = await openDrafts();
+  let keys: IDBRequest<IDBValidKey[]> | undefined;
+  const records = await resultOf(
+    database,
+    STORE,
+    'draftState.readManyFailed',
+    (store): IDBRequest<EntityDraftRecord[]> => {
+      keys = store.getAllKeys(rangeOf(prefix));
+      return store.getAll(rangeOf(prefix));
+    },
+  );
+  const names = keys?.result.map(String) ?? [];
+  return new Map(names.flatMap((name, index) => (records[index] ? [[name, records[index]] as const] : [])));
+}
+
+const rangeOf = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+
 /** All keys that begin with the prefix. */
 export async function listDraftKeys(prefix: string): Promise<string[]> {
   const database = await openDrafts();
-  const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
-  const keys = await resultOf(database, STORE, 'draftState.readManyFailed', (store) => store.getAllKeys(range));
+  const keys = await resultOf(database, STORE, 'draftState.readManyFailed', (store) =>
+    store.getAllKeys(rangeOf(prefix)),
+  );
   return keys.map(String);
 }
 
@@ -49,29 +69,36 @@ export async function listDraftKeys(prefix: string): Promise<string[]> {
  */
 export function updateDraftRecord<Result>(key: string, mutate: (record: EntityDraftRecord) => Result): Promise<Result> {
   return withDraftLock(`draft:${key}`, async () => {
-    const result = await writeRecord(await openDrafts(), key, mutate);
+    const { result, record } = await writeRecord(await openDrafts(), key, mutate);
+    hearWritten(key, record);
     announce(key);
     return result;
   });
+}
+
+interface Written<Result> {
+  readonly result: Result;
+  readonly record: EntityDraftRecord;
 }
 
 function writeRecord<Result>(
   database: IDBDatabase,
   key: string,
   mutate: (record: EntityDraftRecord) => Result,
-): Promise<Result> {
+): Promise<Written<Result>> {
   return new Promise((resolve, reject) => {
     const transaction = database.transaction(STORE, 'readwrite', { durability: 'strict' });
-    let outcome: { readonly result: Result } | { readonly failure: unknown } | undefined;
+    let outcome: Written<Result> | { readonly failure: unknown } | undefined;
     const store = transaction.objectStore(STORE);
     const stored: IDBRequest<EntityDraftRecord | undefined> = store.get(key);
     stored.onsuccess = () => {
       try {
         const record = stored.result ?? firstRecord(key);
-        const version = record.version ?? 0;
+        const version = (record.version ?? 0) + 1;
         const result = mutate(record);
-        store.put({ ...record, version: version + 1 }, key);
-        outcome = { result };
+        const written = { ...record, version };
+        store.put(written, key);
+        outcome = { result, record: written };
       } catch (failure) {
         reportError('entity.desired.storage', failure);
         outcome = { failure };
@@ -79,7 +106,7 @@ function writeRecord<Result>(
       }
     };
     transaction.oncomplete = () => {
-      if (outcome && 'result' in outcome) resolve(outcome.result);
+      if (outcome && 'result' in outcome) resolve(outcome);
     };
     transaction.onabort = () => {
       const failure = outcome && 'failure' in outcome ? outcome.failure : transaction.error;
@@ -95,10 +122,25 @@ function firstRecord(key: string): EntityDraftRecord {
   return isDraft ? (legacy as unknown as EntityDraftRecord) : { counter: 0, windowId: DRAFTS_WINDOW_ID, channels: {} };
 }
 
+/** Hears of each record that was written on this device; of one that this window wrote, before the writer does. */
+let hearWritten: (key: string, record: EntityDraftRecord) => void = () => undefined;
+
+export function registerDraftReader(reader: typeof hearWritten): void {
+  hearWritten = reader;
+}
+
 // Windows tell each other
 
 const otherWindows = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('quenvarlis:local-drafts');
-otherWindows?.addEventListener('message', ({ data }) => tellWindow(data));
+otherWindows?.addEventListener('message', ({ data: key }) => {
+  tellWindow(key);
+  // Who shows what another window wants can do without it.
+  if (typeof key === 'string')
+    readDraftRecord(key).then(
+      (record) => hearWritten(key, record),
+      () => undefined,
+    );
+});
 
 function announce(key: string): void {
   try {

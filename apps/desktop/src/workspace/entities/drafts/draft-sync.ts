@@ -30,7 +30,7 @@ import type {
   EntitySnapshot,
   SendingWrite,
 } from './draft-record';
-import { countStagings, setConflict, stagingsSettled, withField, WRITTEN_FIELDS } from './draft-staging';
+import { countStagings, openFields, setConflict, stagingsSettled, withField, WRITTEN_FIELDS } from './draft-staging';
 import { readDraftRecord, updateDraftRecord, withDraftLock } from './draft-storage';
 import { isEntityGone, keepGoneEdits } from './draft-gone-copy';
 import { entityValuesEqual, fieldConflict, type MergedDraft, mergeEntityDraft } from './draft-merge';
@@ -107,11 +107,6 @@ function isHeld({ refused, desired }: DraftChannel): boolean {
   return refused !== undefined && entityValuesEqual(refused.desired, desired);
 }
 
-/** What the person wants, without the fields on which only the person can decide. */
-function openFields({ desired, conflicts = {} }: DraftChannel): EntityFields {
-  return Object.fromEntries(Object.entries(desired).filter(([field]) => !Object.hasOwn(conflicts, field)));
-}
-
 /** Why nothing could be sent. */
 function waitingFailures(key: string, { channels }: EntityDraftRecord): unknown[] {
   const submitted = Object.entries(channels).filter(([, channel]) => channel.submitted);
@@ -130,14 +125,16 @@ async function syncChannel(sync: Sync, name: string, channel: DraftChannel): Pro
   const adapter = name.startsWith('property:') ? customFieldDraftAdapter : draftAdapterOf(entity.type);
   if (!adapter) throw new Error(translateNow('draftState.openEntity'));
   const line = { name, channel, adapter };
+  const { sending } = channel;
   try {
+    // It says on which state it is based, and the server compares.
+    if (sending && isComplete(sending)) return await send(sync, line, sending);
     const remote = await adapter.read(entity.id, channel);
     requireDraftOwner(sync.entity, sync.key);
     const counted = countedElsewhere(line, remote);
     if (counted.length > 0) await drop(sync, line, counted);
-    else if (!channel.sending) await prepare(sync, line, remote);
-    else if (isComplete(channel.sending)) await send(sync, line, channel.sending);
-    else await askAboutAll(sync, name, remote);
+    else if (sending) await askAboutAll(sync, name, remote);
+    else await prepare(sync, line, remote);
   } catch (failure) {
     requireDraftOwner(sync.entity, sync.key);
     if (!isEntityGone(failure, entity.type)) throw failure;
@@ -147,7 +144,7 @@ async function syncChannel(sync: Sync, name: string, channel: DraftChannel): Pro
 
 /** Fields that the app counts, and that changed on the server, too: nobody could say which count is right. */
 function countedElsewhere({ channel, adapter }: Line, { fields }: EntitySnapshot): readonly string[] {
-  if (!adapter.isCounted || channel.sending) return [];
+  if (!adapter.isCounted) return [];
   const isMoved = (field: string) =>
     Object.hasOwn(channel.base, field) && !entityValuesEqual(channel.base[field] ?? null, fields[field] ?? null);
   return Object.keys(openFields(channel)).filter((field) => adapter.isCounted?.(field) && isMoved(field));
@@ -192,6 +189,7 @@ async function prepare(sync: Sync, line: Line, remote: EntitySnapshot): Promise<
   );
   const write = { patch, remote, desired, meta: channel.meta, source: channel.desired, revision: remote.revision };
   if (Object.keys(patch).length === 0) {
+    adapter.take?.(sync.entity.id, remote);
     sync.results.set(name, adapter.unchanged ? adapter.unchanged(remote) : remote.fields);
     return changeChannel(sync, name, (current) => settle(current, write, remote));
   }
@@ -214,8 +212,10 @@ function mergeWith(channel: DraftChannel, remote: EntitySnapshot): MergedChannel
 async function send(sync: Sync, line: Line, write: SendingWrite): Promise<void> {
   const { type, id } = sync.entity;
   const { name, adapter } = line;
+  let isTaken = false;
   try {
     const result = await adapter.write(id, write);
+    isTaken = true;
     const confirmed = await adapter.confirm(id, write, result);
     if (!confirmed) throw new Error(translateNow('draftState.receiptUnchecked'));
     sync.results.set(name, adapter.written ? adapter.written(result, confirmed) : result);
@@ -229,9 +229,11 @@ async function send(sync: Sync, line: Line, write: SendingWrite): Promise<void> 
   } catch (failure) {
     requireDraftOwner(sync.entity, sync.key);
     if (isEntityGone(failure, type)) throw failure;
-    await takeBack(sync, line, write, failure);
+    await takeBack(sync, line, write, failure, isTaken);
   }
 }
+
+const isWrittenText = (field: string, value: unknown) => WRITTEN_FIELDS.includes(field) && typeof value === 'string';
 
 /** Ends the fields that are saved. Those that changed meanwhile go on from what was saved of them. */
 function settle(channel: DraftChannel, write: Omit<SendingWrite, 'id'>, saved: EntitySnapshot): void {
@@ -248,8 +250,17 @@ function settle(channel: DraftChannel, write: Omit<SendingWrite, 'id'>, saved: E
   channel.revision = saved.revision;
 }
 
-/** A write that failed: it is merged anew, left to the person, or sent again as it is. */
-async function takeBack(sync: Sync, { name, adapter }: Line, write: SendingWrite, failure: unknown): Promise<void> {
+/**
+ * A write that failed: it is merged anew, left to the person, let go, or sent again as it is. `isTaken` when the server had it, and
+ * only the receipt is missing.
+ */
+async function takeBack(
+  sync: Sync,
+  { name, adapter }: Line,
+  write: SendingWrite,
+  failure: unknown,
+  isTaken: boolean,
+): Promise<void> {
   const withdraw = (change: (channel: DraftChannel) => void = () => undefined) =>
     changeChannel(sync, name, (channel) => {
       if (channel.sending?.id !== write.id) return;
@@ -272,8 +283,27 @@ async function takeBack(sync: Sync, { name, adapter }: Line, write: SendingWrite
       channel.refused = { desired: write.source, error: refused };
     });
   }
+  if (!isTaken && adapter.isRefusal?.(failure)) {
+    const chosen = Object.keys(write.patch).filter((field) => !isWrittenText(field, write.patch[field]));
+    await withdraw((channel) => letGo(channel, write, chosen));
+    if (chosen.length > 0) {
+      // Without it, the server may take the texts.
+      reportOnce('entity.desired.write', failure);
+      sync.failures.push(failure);
+      return undefined;
+    }
+  }
   reportOnce('entity.desired.write', failure, { actionId: RETRY_ACTION });
   throw failure;
+}
+
+/** Ends what was refused, unless the person has chosen something else meanwhile. */
+function letGo(channel: DraftChannel, { source }: SendingWrite, refused: readonly string[]): void {
+  for (const field of refused) {
+    if (!entityValuesEqual(channel.desired[field], source[field])) continue;
+    channel.desired = withField(channel.desired, field, undefined);
+    channel.base = withField(channel.base, field, undefined);
+  }
 }
 
 /** Both sides changed the same field: the person's part is kept beside before the draft waits for a decision. */
@@ -299,6 +329,8 @@ async function keepBeside(
   const now = adapter.onConflict ? await adapter.read(id, channel) : remote;
   const after = now === remote ? merged : mergeWith(channel, now);
   if (Object.keys(after.conflicts).length === 0) return;
+  requireDraftOwner(sync.entity, sync.key);
+  adapter.take?.(id, now);
   await changeChannel(sync, name, (current) => {
     if (current.counter !== channel.counter) return;
     for (const [field, value] of Object.entries(after.desired)) {
