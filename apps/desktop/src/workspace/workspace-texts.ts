@@ -2,6 +2,7 @@
 import { moduleTexts } from '@/foundation/screens/module-texts';
 import { clipboardTexts } from './clipboard-history/clipboard-texts';
 import { crmTexts } from './crm/crm-texts';
+import { fieldIssueTexts } from './crm/field-issue-texts';
 import { draftTexts } from './entities/drafts/draft-texts';
 import { entityActionTexts } from './entity-actions/entity-action-texts';
 import { folderTexts } from './folders/folder-texts';
@@ -16,6 +17,7 @@ export const WORKSPACE_TEXTS = {
   crm: crmTexts,
   drafts: draftTexts,
   entityActions: entityActionTexts,
+  fieldIssues: fieldIssueTexts,
   folders: folderTexts,
   modules: moduleTexts,
   notes: notesTexts,

@@ -5,24 +5,33 @@
 import { create } from 'zustand';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { isBackendCrmEnabled } from '@/foundation/cloud/backend/backend-areas';
+import type { CrmLead } from './flow-records';
 import { activityActions } from './store/activity-actions';
 import { cardActions } from './store/card-actions';
 import { cardEdits } from './store/card-edits';
-import { type CrmFields, crmRestores, emptyCrm, type SubscribedCrmPorts } from './store/crm-state';
+import { cardPlaces } from './store/card-places';
+import { type CrmFields, crmRestores, emptyCrm, findCard } from './store/crm-state';
 import { forgetFailedRuns } from './store/failed-runs';
 import { flowActions } from './store/flow-actions';
 import { crmLoading } from './store/loading';
 import { navigationActions } from './store/navigation-actions';
+import { cloudCrm } from './store/unsent-cards';
 import { crmWrites } from './store/writes';
 import { automationPull } from './sync/automation-pull';
 import { changePull, isReady } from './sync/change-pull';
 import { startCrmLoadRecovery } from './sync/load-recovery';
 import { startCrmSyncWatch } from './sync/sync-watch';
 
-const ports: SubscribedCrmPorts = {
+const ports = cloudCrm({
   get: () => useCrmStore.getState(),
   set: (change) => useCrmStore.setState(change),
   subscribe: (listener) => useCrmStore.subscribe(listener),
+});
+
+/** As the person sees it. */
+const shown = (cardId: string): CrmLead | undefined => {
+  const { leads, archivedLeads }: CrmFields = useCrmStore.getState();
+  return findCard(cardId, leads, archivedLeads);
 };
 
 const { fetchCrm, followLoads } = crmLoading(ports);
@@ -39,7 +48,8 @@ const actions = {
   ...navigationActions(ports),
   ...flowActions(ports, writes),
   ...cardActions(ports, writes),
-  ...cardEdits(ports, writes, loadChanges),
+  ...cardPlaces(ports, shown, writes),
+  ...cardEdits({ ...ports, shown, loadChanges }, writes),
   ...activityActions(ports, writes),
 };
 

@@ -7,6 +7,7 @@ export const crmTexts = {
     'The new card was saved, but it can’t be shown yet. Load the flow again.',
     'La tarjeta nueva se ha guardado, pero aún no se puede mostrar. Vuelve a cargar el flujo.',
   ],
+  'crm.moveRefused': ['“{name}” is back at its place: {reason}', '«{name}» ha vuelto a su lugar: {reason}'],
   'crm.bulkDeletePartial': ['Not deleted: {count}', 'Sin eliminar: {count}'],
   'crm.automation.localUnavailable': [
     'Automations work once flows are kept in the cloud.',

@@ -43,12 +43,6 @@ export type NewCard = Pick<CrmLead, 'name' | 'flowId'> &
     readonly sourceNoteId?: string;
   };
 
-interface CardMove {
-  readonly leadId: string;
-  readonly flowId: string;
-  readonly stage: string;
-}
-
 interface ListOptions {
   /** By default a failure only stands in `error`. */
   readonly rethrow?: boolean;
@@ -137,15 +131,6 @@ export function cardActions({ get, set }: CrmPorts, { write, shown }: CrmWrites)
         return answer;
       });
       return summary;
-    },
-    /** The order of a column, a move into another stage, or both. */
-    async reorderLeads(orderedIds: readonly string[], move?: CardMove): Promise<void> {
-      if (orderedIds.length === 0 && !move) return;
-      await write(async () => {
-        const result = await crmBackend.reorderLeads(orderedIds, move);
-        if (move) countUsageEvent('flow_card_moved');
-        return result;
-      });
     },
 
     // Archive and trash

@@ -2,8 +2,8 @@
  * Edits of a card become drafts on this device before anything is sent. A flow's own fields are edits by themselves: in one list,
  * what two devices write into two of them at once would be one change against the other.
  */
-import { fieldFromLegacyProperty, validatePropertyValue } from '@quenvarlis/api-client';
-import { PersonFacingError } from '@/foundation/failures/person-facing';
+import { validatePropertyValue } from '@quenvarlis/api-client';
+import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { translateNow } from '@/workspace/translate';
 import { withEntityDesiredState } from '../../entities/drafts/draft-state';
 import { stageEntityDraft } from '../../entities/drafts/draft-staging';
@@ -14,22 +14,48 @@ import { crmBackend } from '../crm-backend';
 import type { CustomFieldValue } from '../field-configs';
 import type { CrmFlow, CrmLead } from '../flow-records';
 import { normalizeCrmLead } from '../normalize-card';
+import { ownFieldOf, readOwnField, withOwnField } from '../own-fields';
 import { type CrmPorts, findCard } from './crm-state';
 import type { CrmWrites } from './writes';
 
 export type CardPatch = Partial<Omit<CrmLead, 'id'>>;
 
-/** `loadChanges` asks the backend for what changed on it. */
-export function cardEdits({ get }: CrmPorts, { write }: CrmWrites, loadChanges: () => Promise<unknown>) {
-  const shownCard = (id: string): CrmLead | undefined => findCard(id, get().leads, get().archivedLeads);
+export interface CardUpdateOptions {
+  /** The texts that the writer had before them, where they aren't what the board shows now: a form may have been open for long. */
+  readonly basis?: CardPatch | undefined;
+}
 
-  const send = (id: string, patch: EntityFields, expectedUpdatedAt?: number, operationId?: string) =>
+interface CardWrite extends CardUpdateOptions {
+  readonly expectedUpdatedAt?: number;
+  readonly operationId?: string;
+}
+
+interface CardEditPorts extends CrmPorts {
+  /** A card as the person sees it. The others are as the cloud has them. */
+  readonly shown: (id: string) => CrmLead | undefined;
+  /** Asks the backend for what changed on it. */
+  readonly loadChanges: () => Promise<unknown>;
+}
+
+export function cardEdits({ get, set, shown, loadChanges }: CardEditPorts, { write }: CrmWrites) {
+  const cloudCard = (id: string): CrmLead | undefined => findCard(id, get().leads, get().archivedLeads);
+  const replace = (id: string, change: (card: CrmLead) => CrmLead) => {
+    const changed = (cards: readonly CrmLead[]) => cards.map((card) => (card.id === id ? change(card) : card));
+    const { leads, archivedLeads } = get();
+    set({ leads: changed(leads), archivedLeads: changed(archivedLeads) });
+  };
+
+  const send = (id: string, patch: EntityFields, { expectedUpdatedAt, operationId }: CardWrite = {}) =>
     write(() => crmBackend.updateLead(id, patch, expectedUpdatedAt, operationId));
 
   const save = withEntityDesiredState('lead', send, {
-    patch: (id, [patch]) => storedForm(patch, shownCard(id)),
-    arguments: (patch, _, { revision }, operationId) => [patch, revision ?? undefined, operationId],
-    current: (id) => snapshotOf(shownCard(id)),
+    patch: (id, [patch]) => storedForm(patch, shown(id)),
+    basis: (id, [, options]) => ({ ...shown(id), ...options?.basis }),
+    arguments: (patch, _, { revision }, operationId) => [
+      patch,
+      { operationId, ...(revision !== null && { expectedUpdatedAt: revision }) },
+    ],
+    current: (id) => snapshotOf(cloudCard(id)),
     async read(id) {
       const card = await crmBackend.getLead(id);
       // Nobody would find in the trash what is written there.
@@ -40,26 +66,36 @@ export function cardEdits({ get }: CrmPorts, { write }: CrmWrites, loadChanges: 
       const card = await crmBackend.editReceipt(id, operationId);
       return card && snapshotOf(card);
     },
+    take: (id, { fields }) => replace(id, (card) => ({ ...card, ...fields })),
+    takeField: (id, { definition }, { value }) =>
+      replace(id, (card) => ({ ...card, customFields: withOwnField(card.customFields, definition, value) })),
+    isRefusal: isRefusedCall,
   });
 
   return {
     /**
      * Ends once the backend has the edit, with what it answered, or with the card's fields when nothing had to be sent. Of the
-     * flow's own fields those that `customFields` names are written, and the others stay.
+     * flow's own fields those that `customFields` names are written, and the others stay. A text in a field for a number or an amount
+     * is read as people type it.
      */
-    async updateLead(cardId: string, patch: CardPatch): Promise<CrmWriteResult | EntityFields> {
+    async updateLead(
+      cardId: string,
+      patch: CardPatch,
+      options: CardUpdateOptions = {},
+    ): Promise<CrmWriteResult | EntityFields> {
       const { customFields = [], ...fields } = patch;
-      if (customFields.length === 0) return save(cardId, fields);
-      const card = shownCard(cardId);
+      if (customFields.length === 0) return save(cardId, fields, options);
+      const card = shown(cardId);
       if (!card) throw new Error(translateNow('crmText.cardGone'));
       const flow = get().flows.find(({ id }) => id === card.flowId);
-      const edits = customFields.map((written) => ownFieldEdit(card, flow, written));
+      const [before = card, known = card] = [cloudCard(cardId), options.basis && { ...card, ...options.basis }];
+      const edits = customFields.map((written) => ownFieldEdit(written, before, known, flow));
       const entity = { type: 'lead', id: cardId };
       await Promise.all(edits.map(({ name, edit }) => stageEntityDraft(entity, name, edit)));
-      if (Object.keys(fields).length > 0) await save(cardId, fields);
+      if (Object.keys(fields).length > 0) await save(cardId, fields, options);
       else await syncEntityDraft(entity);
       await loadChanges();
-      return { ...shownCard(cardId) };
+      return { ...shown(cardId) };
     },
   };
 }
@@ -68,29 +104,27 @@ function snapshotOf(card: CrmLead | undefined): EntitySnapshot {
   return { fields: { ...card }, revision: card ? Date.parse(card.updatedAt) : null };
 }
 
-/** As the card will come back: any other form would look like a change by somebody else. */
+/** As the card will come back: any other form would look like a change by somebody else. A name of blanks is none. */
 function storedForm(patch: EntityFields, card: CrmLead | undefined): EntityFields {
   const stored: EntityFields = { ...normalizeCrmLead({ ...card, ...patch }, { allowBlankName: true }) };
-  return Object.fromEntries(Object.keys(patch).map((name) => [name, stored[name]]));
+  const names = Object.keys(patch).filter((name) => name !== 'name' || stored['name'] !== '');
+  return Object.fromEntries(names.map((name) => [name, stored[name]]));
 }
 
-// A flow's own fields
-
-/** Throws what is wrong with the value. */
-function ownFieldEdit(card: CrmLead, flow: CrmFlow | undefined, { key, value: written }: CustomFieldValue) {
-  const isMeant = (field: { readonly key: string }) => field.key === key;
-  const definition = fieldFromLegacyProperty('flow', card.flowId, flow?.fields.find(isMeant) ?? { key });
-  const { value, issue } = validatePropertyValue(definition, written);
-  if (issue !== null) throw new PersonFacingError(issue);
-  const before = validatePropertyValue(definition, card.customFields.find(isMeant)?.value).value;
+/** An edit of a flow's own field. `cloud` is the card as the cloud has it, `known` as the writer had it before them. */
+function ownFieldEdit({ key, value: written }: CustomFieldValue, cloud: CrmLead, known: CrmLead, flow?: CrmFlow) {
+  const definition = ownFieldOf(cloud, flow, key);
+  const valueOn = ({ customFields }: CrmLead) =>
+    validatePropertyValue(definition, customFields.find((field) => field.key === key)?.value).value;
   const { id: _id, revision: _revision, deletedAt: _deletedAt, ...made } = definition;
   return {
     name: `property:${definition.key}`,
     edit: {
-      patch: { value, removed: false },
+      patch: { value: readOwnField(definition, written), removed: false },
       // With a revision, whichever it is, what the card shows counts as the start of the edit.
-      snapshot: { fields: { value: before, removed: false }, revision: 0 },
-      meta: [{ entity: { type: 'lead', id: card.id }, definition: made, removed: false }],
+      snapshot: { fields: { value: valueOn(cloud), removed: false }, revision: 0 },
+      basis: { value: [valueOn(known)] },
+      meta: [{ entity: { type: 'lead', id: cloud.id }, definition: made, removed: false }],
     },
   };
 }

@@ -29,6 +29,8 @@ export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
   basis?(id: string, args: Args): EntityFields;
   /** Shows what the server was found to hold, where no write has brought it. */
   take?(id: string, found: EntitySnapshot): void;
+  /** Shows a custom field of the entity as it was saved. `operation` is the write as the fields' backend takes it. */
+  takeField?(id: string, operation: UnknownRecord, saved: EntityFields): void;
   /**
    * The arguments that send a patch, made from those that the calls brought: `meta` holds them as if one call had asked for
    * everything. By default the patch takes the place of the first.
@@ -38,6 +40,8 @@ export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
   enabled?(id: string): boolean;
   /** Fields that the app counts and nobody writes: where the server's changed, too, it holds, and nobody is asked. */
   isCounted?(field: string): boolean;
+  /** For choices about which nobody is to be asked: the one that was made last holds, whatever the server has. */
+  isLatestRight?: boolean;
   /** The server has looked at this write and won't have it. What was chosen in it goes back; what was written waits here. */
   isRefusal?(error: unknown): boolean;
   /** The server turned this write down for good, and nothing is gained by sending it again. */
@@ -75,7 +79,9 @@ export interface EntityDraftAdapter {
   /** The arguments for later writes, with what this one's result adds to them. */
   metaAfter?(meta: readonly unknown[], result: unknown): readonly unknown[];
   take?(id: string, found: EntitySnapshot): void;
+  takeField?(id: string, operation: UnknownRecord, saved: EntityFields): void;
   isCounted?(field: string): boolean;
+  isLatestRight?: boolean;
   isRefusal?(error: unknown): boolean;
   rejected?(error: unknown): boolean;
   rejection?: DraftRejection<readonly unknown[]>;

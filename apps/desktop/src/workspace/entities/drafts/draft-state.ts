@@ -86,8 +86,8 @@ function adapterFor<Args extends readonly unknown[], Result>(
   update: (id: string, ...args: Args) => Promise<Result>,
   options: EntityDraftOptions<Args, Result>,
 ): EntityDraftAdapter {
-  const { acknowledge, confirmed, current, read, take, isCounted, isRefusal, rejected, rejection, onConflict } =
-    options;
+  const { acknowledge, confirmed, current, read, rejection } = options;
+  const { take, takeField, isCounted, isLatestRight, isRefusal, rejected, onConflict } = options;
   return {
     current,
     read,
@@ -102,7 +102,9 @@ function adapterFor<Args extends readonly unknown[], Result>(
       return confirmed ? confirmed(id, result as Result) : current(id);
     },
     ...(take && { take }),
+    ...(takeField && { takeField }),
     ...(isCounted && { isCounted }),
+    ...(isLatestRight && { isLatestRight }),
     ...(isRefusal && { isRefusal }),
     ...(rejected && { rejected }),
     ...(rejection && { rejection }),

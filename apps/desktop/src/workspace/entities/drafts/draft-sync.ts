@@ -14,7 +14,7 @@
  *     conflict    the person decides
  *     refused     waits until the person changes it
  */
-import type { UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { logErrorOnly } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
 import { EntityRevisionError } from '../entity-revision-error';
@@ -122,7 +122,7 @@ function waitingFailures(key: string, { channels }: EntityDraftRecord): unknown[
 
 async function syncChannel(sync: Sync, name: string, channel: DraftChannel): Promise<void> {
   const { entity, key } = sync;
-  const adapter = name.startsWith('property:') ? customFieldDraftAdapter : draftAdapterOf(entity.type);
+  const adapter = isOfField(name) ? customFieldDraftAdapter : draftAdapterOf(entity.type);
   if (!adapter) throw new Error(translateNow('draftState.openEntity'));
   const line = { name, channel, adapter };
   const { sending } = channel;
@@ -141,6 +141,8 @@ async function syncChannel(sync: Sync, name: string, channel: DraftChannel): Pro
     await keepGoneEdits(entity, key, draftAdapterOf(entity.type)?.current(entity.id).fields);
   }
 }
+
+const isOfField = (name: string) => name.startsWith('property:');
 
 /** Fields that the app counts, and that changed on the server, too: nobody could say which count is right. */
 function countedElsewhere({ channel, adapter }: Line, { fields }: EntitySnapshot): readonly string[] {
@@ -180,7 +182,7 @@ function askAboutAll(sync: Sync, name: string, remote: EntitySnapshot): Promise<
 /** Merges, and puts the write that follows from it on disk. The next pass sends it. */
 async function prepare(sync: Sync, line: Line, remote: EntitySnapshot): Promise<void> {
   const { name, channel, adapter } = line;
-  const merged = mergeWith(channel, remote);
+  const merged = adapter.isLatestRight ? latestOf(channel, remote) : mergeWith(channel, remote);
   const { server, desired, conflicts } = merged;
   if (Object.keys(conflicts).length > 0) return keepBeside(sync, line, remote, merged);
 
@@ -204,9 +206,15 @@ interface MergedChannel extends MergedDraft {
 }
 
 function mergeWith(channel: DraftChannel, remote: EntitySnapshot): MergedChannel {
-  const open = openFields(channel);
-  const server = Object.fromEntries(Object.keys(open).map((field) => [field, remote.fields[field] ?? null]));
-  return { server, ...mergeEntityDraft({ ...server, ...channel.base }, server, open) };
+  const { server, desired } = latestOf(channel, remote);
+  return { server, ...mergeEntityDraft({ ...server, ...channel.base }, server, desired) };
+}
+
+/** As the person wants it, whatever the server holds. */
+function latestOf(channel: DraftChannel, remote: EntitySnapshot): MergedChannel {
+  const desired = openFields(channel);
+  const server = Object.fromEntries(Object.keys(desired).map((field) => [field, remote.fields[field] ?? null]));
+  return { server, desired, conflicts: {} };
 }
 
 async function send(sync: Sync, line: Line, write: SendingWrite): Promise<void> {
@@ -218,6 +226,7 @@ async function send(sync: Sync, line: Line, write: SendingWrite): Promise<void> 
     isTaken = true;
     const confirmed = await adapter.confirm(id, write, result);
     if (!confirmed) throw new Error(translateNow('draftState.receiptUnchecked'));
+    if (isOfField(name)) draftAdapterOf(type)?.takeField?.(id, fieldsOf(write.meta[0]), confirmed.fields);
     sync.results.set(name, adapter.written ? adapter.written(result, confirmed) : result);
     await changeChannel(sync, name, (channel) => {
       if (channel.sending?.id !== write.id) return;
