@@ -5,9 +5,9 @@
 import { fieldsOf } from '../../apps/desktop/src/domain/unknown-value';
 
 export interface Fault {
-  /** The path of a REST call ("/v1/usage"), or the name of a backend function ("documents:list"). */
+  /** The path of a REST call ("/v1/usage"), the name of a backend function ("documents:list"), or "*" for every call. */
   readonly call: string;
-  /** How many calls meet it; one by default. */
+  /** How many calls meet it; one by default. One that meets every call doesn't keep a call from a fault of its own. */
   readonly times?: number;
   /** Answers this in place of what the call would. */
   readonly status?: number;
@@ -34,12 +34,16 @@ export interface Faults {
 
 export function createFaults(): Faults {
   const ordered: { readonly fault: Fault; left: number }[] = [];
+  const takeFor = (call: string) => {
+    const found = ordered.find(({ fault, left }) => left > 0 && fault.call === call);
+    if (found) found.left -= 1;
+    return found?.fault;
+  };
   return {
     order: (fault) => void ordered.push({ fault, left: fault.times ?? 1 }),
-    take: (call) => {
-      const found = ordered.find(({ fault, left }) => left > 0 && fault.call === call);
-      if (found) found.left -= 1;
-      return found?.fault;
+    take(call) {
+      const [own, ofAll] = [takeFor(call), takeFor('*')];
+      return own ? { ...ofAll, ...own } : ofAll;
     },
   };
 }

@@ -8,6 +8,8 @@ import { diffTaskMetadata } from '@/workspace/tasks/task-edits';
 import { useTaskProjectsStore } from '@/workspace/tasks/task-projects';
 import type { TaskRow, TaskSessionRow } from '@/workspace/tasks/task-rows';
 import { useTasksStore } from '@/workspace/tasks/tasks-store';
+import { EntryForm } from '../EntryForm';
+import { Field } from '../Field';
 import { Notices } from '../Notices';
 import './notes.css';
 
@@ -116,26 +118,26 @@ function Projects() {
 }
 
 function NewTask({ projectId }: { readonly projectId: string | null }) {
-  const [title, setTitle] = useState('');
   const [isHabit, setHabit] = useState(false);
+  const [due, setDue] = useState('');
+  const [reminds, setReminds] = useState(false);
+  const create = (title: string, requestId: string) =>
+    tasks().createTask({
+      title,
+      request_id: requestId,
+      project_id: projectId,
+      task_type: isHabit ? 'habit' : 'task',
+      ...(due !== '' && { due_at: new Date(due).getTime() }),
+      ...(reminds && { metadata: { reminder: '1h' } }),
+    });
   return (
-    <form
-      className="buttons"
-      onSubmit={(event) => {
-        event.preventDefault();
-        const kind = isHabit ? 'habit' : 'task';
-        attempt(tasks().createTask({ title, project_id: projectId, task_type: kind }));
-        setTitle('');
-      }}
-    >
-      <input
-        aria-label="New task"
-        placeholder="New task"
-        value={title}
-        onChange={({ target }) => setTitle(target.value)}
-      />
+    <EntryForm label="New task" store={create}>
       <Checkbox label="A habit" checked={isHabit} onChange={setHabit} />
-    </form>
+      <label>
+        Due <input type="datetime-local" aria-label="Due" value={due} onChange={({ target }) => setDue(target.value)} />
+      </label>
+      <Checkbox label="Remind an hour before" checked={reminds} onChange={setReminds} />
+    </EntryForm>
   );
 }
 
@@ -176,10 +178,18 @@ function TaskItem({ task, above }: { readonly task: TaskRow; readonly above: Tas
 function Details({ task }: { readonly task: TaskRow }) {
   const sessions = useTasksStore(({ sessionsByTask }) => sessionsByTask.get(task.id)) ?? [];
   const events = useTasksStore(({ eventsByTask }) => eventsByTask.get(task.id)) ?? [];
-  const [note, setNote] = useState('');
   return (
     <section aria-label="Task">
       <h3>{task.title}</h3>
+      {task.remind_at !== null && <p>Reminds on {new Date(task.remind_at).toLocaleString()}</p>}
+      <Field label="Title" value={task.title} onSave={(title) => tasks().updateTask(task.id, { title })} />
+      <Field
+        label="Text"
+        value={task.body}
+        onSave={(body, basis) =>
+          tasks().updateTask(task.id, { body }, { ...(basis !== undefined && { basis: { body: basis } }) })
+        }
+      />
       <Button size="sm" onClick={() => attempt(tasks().startSession(task.id))}>
         Start the clock
       </Button>
@@ -188,20 +198,7 @@ function Details({ task }: { readonly task: TaskRow }) {
           <Session key={session.id} session={session} />
         ))}
       </ul>
-      <form
-        onSubmit={(event) => {
-          event.preventDefault();
-          attempt(tasks().addTaskNote(task.id, crypto.randomUUID(), note));
-          setNote('');
-        }}
-      >
-        <input
-          aria-label="New note"
-          placeholder="New note"
-          value={note}
-          onChange={({ target }) => setNote(target.value)}
-        />
-      </form>
+      <EntryForm label="New note" store={(text, requestId) => tasks().addTaskNote(task.id, requestId, text)} />
       <ul aria-label="What happened">
         {events.map(({ id, event_type: type, note: text }) => (
           <li key={id}>{text ?? type}</li>

@@ -1,10 +1,16 @@
-/** All that a card says. A field is saved when it is left; what was typed stays there until the backend has it. */
-import { useEffect, useState } from 'react';
-import { personFacingMessage } from '@/foundation/failures/person-facing';
+/** All that a card says. */
+import { useEffect } from 'react';
+import { PersonFacingError } from '@/foundation/failures/person-facing';
+import { formatLocaleNumber, parseLocaleNumber } from '@/foundation/i18n/number-date-labels';
+import { useT } from '@/foundation/i18n/use-t';
+import { currentUiLocale } from '@/foundation/i18n/translate';
 import { Button } from '@/ui/Button';
 import { useCrmStore } from '@/workspace/crm/crm-store';
 import type { CrmLead } from '@/workspace/crm/flow-records';
+import { ownFieldText } from '@/workspace/crm/own-fields';
 import type { CardPatch } from '@/workspace/crm/store/card-edits';
+import { EntryForm } from '../../EntryForm';
+import { Field } from '../../Field';
 
 const crm = useCrmStore.getState;
 const quietly = (step: Promise<unknown>) => void step.catch(() => undefined);
@@ -20,8 +26,14 @@ const TEXTS = {
 export function CardForm({ cardId, onClose }: { readonly cardId: string; readonly onClose: () => void }) {
   const card = useCrmStore(({ leads }) => leads.find(({ id }) => id === cardId));
   const flow = useCrmStore(({ flows }) => flows.find(({ id }) => id === card?.flowId));
+  const t = useT();
   if (!card) return <p role="status">The card isn’t on the board any more.</p>;
-  const save = (patch: CardPatch) => crm().updateLead(cardId, patch);
+  const save = (patch: CardPatch, basis?: CardPatch) => crm().updateLead(cardId, patch, { basis });
+  const saveAmount = async (text: string) => {
+    const expectedRevenue = text.trim() === '' ? 0 : parseLocaleNumber(text);
+    if (expectedRevenue === null) throw new PersonFacingError(t('fieldIssue.number'));
+    await save({ expectedRevenue });
+  };
   const leave = (step: Promise<unknown>) => {
     quietly(step);
     onClose();
@@ -30,8 +42,18 @@ export function CardForm({ cardId, onClose }: { readonly cardId: string; readonl
     <section className="card-form" aria-label="Card">
       <div className="fields">
         {(Object.keys(TEXTS) as (keyof typeof TEXTS)[]).map((name) => (
-          <Field key={name} label={TEXTS[name]} value={card[name]} onSave={(text) => save({ [name]: text })} />
+          <Field
+            key={name}
+            label={TEXTS[name]}
+            value={card[name]}
+            onSave={(text, basis) => save({ [name]: text }, basis === undefined ? undefined : { [name]: basis })}
+          />
         ))}
+        <Field
+          label="Value"
+          value={card.expectedRevenue === 0 ? '' : formatLocaleNumber(card.expectedRevenue, currentUiLocale())}
+          onSave={saveAmount}
+        />
         <Field
           label="Tags"
           value={card.tags.join(', ')}
@@ -43,7 +65,7 @@ export function CardForm({ cardId, onClose }: { readonly cardId: string; readonl
             <Field
               key={key}
               label={label}
-              value={String(card.customFields.find((field) => field.key === key)?.value ?? '')}
+              value={ownFieldText(card.customFields.find((field) => field.key === key)?.value, currentUiLocale())}
               onSave={(value) => save({ customFields: [{ key, value }] })}
             />
           ))}
@@ -64,71 +86,16 @@ export function CardForm({ cardId, onClose }: { readonly cardId: string; readonl
   );
 }
 
-interface FieldProps {
-  readonly label: string;
-  readonly value: string;
-  readonly onSave: (text: string) => Promise<unknown>;
-}
-
-function Field({ label, value, onSave }: FieldProps) {
-  /** What the person writes, and over which value; null once they were told of another one. */
-  const [edit, setEdit] = useState<{ readonly text: string; readonly over: string | null } | null>(null);
-  const [problem, setProblem] = useState<string | null>(null);
-  const save = async () => {
-    setProblem(null);
-    if (edit === null || edit.text === value) return setEdit(null);
-    if (edit.over !== null && edit.over !== value) {
-      setEdit({ ...edit, over: null });
-      return setProblem(`Another device wrote “${value}”. Leave the field again to keep yours.`);
-    }
-    try {
-      await onSave(edit.text);
-      setEdit((now) => (now === edit ? null : now));
-    } catch (failure) {
-      setEdit((now) => now && { ...now, over: null });
-      setProblem(personFacingMessage(failure));
-    }
-    return undefined;
-  };
-  return (
-    <div>
-      <label>
-        {label}
-        <textarea
-          rows={1}
-          value={edit?.text ?? value}
-          aria-invalid={problem !== null}
-          onChange={({ target }) => setEdit({ text: target.value, over: edit ? edit.over : value })}
-          onBlur={() => void save()}
-        />
-      </label>
-      {problem !== null && <small role="alert">{problem}</small>}
-    </div>
-  );
-}
-
 function History({ cardId }: { readonly cardId: string }) {
   const events = useCrmStore((state) => state.events);
-  const [note, setNote] = useState('');
   useEffect(() => void crm().syncChangedCards([cardId]), [cardId]);
-  const add = () => {
-    if (note.trim()) quietly(crm().addNote(cardId, note));
-    setNote('');
-  };
   return (
     <>
-      <form
-        className="add-note"
-        onSubmit={(event) => {
-          event.preventDefault();
-          add();
-        }}
-      >
-        <input aria-label="New note" value={note} onChange={({ target }) => setNote(target.value)} />
+      <EntryForm label="New note" store={(text) => crm().addNote(cardId, text)}>
         <Button size="sm" variant="outline" type="submit">
           Add note
         </Button>
-      </form>
+      </EntryForm>
       <ol aria-label="History">
         {events
           .filter(({ leadId }) => leadId === cardId)

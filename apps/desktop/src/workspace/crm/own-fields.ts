@@ -8,9 +8,9 @@ import {
   type PropertyValue,
   validatePropertyValue,
 } from '@quenvarlis/api-client';
-import { fieldsOf, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, parseRecord, type UnknownRecord } from '@/domain/unknown-value';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
-import { parseLocaleNumber } from '@/foundation/i18n/number-date-labels';
+import { formatLocaleNumber, parseLocaleNumber } from '@/foundation/i18n/number-date-labels';
 import { translateNow } from '@/workspace/translate';
 import { FIELD_ISSUE_KEYS } from './field-issue-texts';
 import type { CustomFieldValue } from './field-configs';
@@ -33,6 +33,13 @@ const isAmount = ({ kind }: PropertyField) => kind === 'number' || kind === 'per
 /** "1,234" and "1.234" are both a thousand and more for whoever types them. What is no number is left to be refused. */
 function typedNumber(written: unknown): unknown {
   return parseLocaleNumber(written) ?? written;
+}
+
+/** A value as people read it and can type it again. */
+export function ownFieldText(value: CustomFieldValue['value'] | undefined, language: string): string {
+  if (typeof value === 'number') return formatLocaleNumber(value, language);
+  const amount = typeof value === 'string' ? parseRecord(value)?.['amount'] : undefined;
+  return typeof amount === 'number' ? formatLocaleNumber(amount, language) : String(value ?? '');
 }
 
 /** A card's fields once a wanted value, with the definition that came along, stands among them. */

@@ -4,10 +4,12 @@ import { followAccount } from '@/foundation/account/account-action';
 import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
-import { withStoreError } from '@/foundation/failures/store-action';
+import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
+import { refusalNotice } from '../entities/drafts/draft-failures';
 import { withEntityDesiredState } from '../entities/drafts/draft-state';
 import { isEntityGone } from '../entities/drafts/draft-gone-copy';
+import { EntityRevisionError } from '../entities/entity-revision-error';
 import { type ProjectTracking } from './task-projects-backend';
 import { draftPatch, taskDraftView, taskOfDraft, wantedFields } from './task-draft';
 import { projectCreatesFollowUpTasks, trackingForTask } from './task-projects';
@@ -42,8 +44,16 @@ export function taskEdits(
   shown: (id: string) => TaskRow | undefined,
   followUp: (task: TaskRow) => void,
 ) {
-  const write = (id: string, patch: TaskPatch, options: TaskWrite = {}): Promise<void> =>
-    withStoreError('tasks.update', () => applyTaskUpdate(ports, id, patch, options, followUp));
+  const write = async (id: string, patch: TaskPatch, options: TaskWrite = {}): Promise<void> => {
+    try {
+      await applyTaskUpdate(ports, id, patch, options, followUp);
+    } catch (failure) {
+      // The drafts merge what somebody else changed, and tell of a task that is gone.
+      const isTheirs = failure instanceof EntityRevisionError || isEntityGone(failure, 'task');
+      if (!isTheirs) reportError('tasks.update', failure, refusalNotice(failure, { ...patch }, { ...shown(id) }));
+      throw failure;
+    }
+  };
 
   const save = withEntityDesiredState('task', write, {
     current: (id) => taskDraftView(findTask(ports, id)),

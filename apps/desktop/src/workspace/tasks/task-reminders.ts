@@ -1,6 +1,7 @@
 /** When a task reminds of itself: some time before it is due. */
-import { numberFrom, type UnknownRecord } from '@/domain/unknown-value';
+import { numberFrom, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { systemTimeZone } from '../crm/time-zone';
+import type { TaskPatch } from './tasks-backend';
 
 const REMINDER_OFFSETS: ReadonlyMap<string, number> = new Map([
   ['1d', 86_400_000],
@@ -18,6 +19,15 @@ export function reminderTimeFor({ due_at: due, metadata }: Remindable, reminder:
   const offset = REMINDER_OFFSETS.get(reminder.trim());
   const anchor = due === null ? numberFrom(metadata['startedAt']) : Date.parse(due);
   return offset === undefined || anchor === undefined || Number.isNaN(anchor) ? null : anchor - offset;
+}
+
+/** When a task that is about to be made reminds; nothing where it has no reminder. */
+export function reminderOfNew({ due_at: due = null, metadata = {} }: Pick<TaskPatch, 'due_at' | 'metadata'>) {
+  const reminder = textOrNull(metadata['reminder']);
+  if (reminder === null) return {};
+  return {
+    remind_at: reminderTimeFor({ due_at: due === null ? null : new Date(due).toISOString(), metadata }, reminder),
+  };
 }
 
 export function deviceTimeZone(): string {

@@ -1,5 +1,6 @@
 /** Tasks on the reactive backend. */
 import { fieldsOf, textOrNull, textsOf, type UnknownRecord } from '@/domain/unknown-value';
+import { repeatLostCall } from '@/foundation/cloud/backend/backend-retry';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { recordId, rowText, toIsoDate, withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { withEntityDeletion } from '../entities/drafts/draft-gone-copy';
@@ -96,8 +97,11 @@ export const tasksBackend = {
 
   // One task
   get: async (id: string): Promise<TaskRow> => taskFromBackend(await ask('get', { id })),
-  create: async (input: TaskInput): Promise<TaskRow> =>
-    taskFromBackend(await call('create', taskPatchToBackend(input))),
+  /** Whatever becomes of the line, one task is made. */
+  create: async (input: TaskInput): Promise<TaskRow> => {
+    const sent = taskPatchToBackend({ request_id: crypto.randomUUID(), ...input });
+    return taskFromBackend(await repeatLostCall(() => call('create', sent)));
+  },
   async editReceipt(id: string, operationId: string): Promise<TaskRow | null> {
     const record = await propertiesBackend.editReceipt({ type: 'task', id }, operationId);
     return record ? taskFromBackend(record) : null;
@@ -150,7 +154,7 @@ export const tasksBackend = {
   // What happened
   listEvents: async (taskId: string) => rowsFrom(await ask('listEvents', { taskId }), taskEventFromBackend),
   addNote: async (taskId: string, clientId: string, content: string) =>
-    taskEventFromBackend(await call('addNote', { taskId, clientId, content })),
+    taskEventFromBackend(await repeatLostCall(() => call('addNote', { taskId, clientId, content }))),
   removeNote: (eventId: string) => run('removeNote', { eventId }),
   restoreNote: async (eventId: string) => taskEventFromBackend(await call('restoreNote', { eventId })),
 

@@ -15,8 +15,9 @@ import { pullRuleFollowUpTasks } from './task-follow-ups';
 import { taskLeads } from './task-leads';
 import { taskLists } from './task-lists';
 import { projectCreatesFollowUpTasks, registerProjectTasks } from './task-projects';
-import { deviceTimeZone } from './task-reminders';
-import { reorderRows, sortRows, type TaskRow } from './task-rows';
+import { deviceTimeZone, reminderOfNew } from './task-reminders';
+import { taskOrder } from './task-order';
+import type { TaskRow } from './task-rows';
 import { taskSessions } from './task-sessions';
 import { type TaskInput, tasksBackend } from './tasks-backend';
 import {
@@ -101,7 +102,7 @@ function tasksActions(store: TasksPorts) {
       const isOurs = followAccount();
       set({ saving: true, error: null });
       try {
-        const task = await tasksBackend.create(input);
+        const task = await tasksBackend.create({ ...reminderOfNew(input), ...input });
         countUsageEvent('task_created', task.task_type);
         if (!isOurs()) return task;
         putTask(ports, task);
@@ -142,18 +143,7 @@ function tasksActions(store: TasksPorts) {
     postponeDue: (id: string, due: number) => updateTask(id, { due_at: due }),
     setReminder: (id: string, reminder: string) => updateTask(id, {}, { metadataPatch: { reminder: reminder.trim() } }),
 
-    /** Shown at once, and taken back when it fails. */
-    reorderTasks(ids: readonly string[]): Promise<void> {
-      const before = new Map(get().tasks.map((row) => [row.id, row.order_index]));
-      set({ tasks: reorderRows(get().tasks, ids, 1) });
-      return guarded('reorder', async (isOurs) => {
-        await tasksBackend.reorder(ids).catch((failure: unknown) => {
-          const back = (row: TaskRow) => ({ ...row, order_index: before.get(row.id) ?? row.order_index });
-          if (isOurs()) set({ tasks: sortRows(get().tasks.map(back)) });
-          throw failure;
-        });
-      });
-    },
+    reorderTasks: taskOrder(ports),
 
     // Archive and trash
     /** For good. */

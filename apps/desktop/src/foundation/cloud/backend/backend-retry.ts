@@ -20,16 +20,21 @@ export function isRefusedCall(failure: unknown): boolean {
   return failure instanceof ConvexError || (failure instanceof Error && failure.constructor === Error);
 }
 
-export async function retryBackendCall<Result>(
-  kind: 'query' | 'mutation',
-  call: () => Promise<Result>,
-): Promise<Result> {
+export function retryBackendCall<Result>(kind: 'query' | 'mutation', call: () => Promise<Result>): Promise<Result> {
+  return repeat(call, (text) => REFUSED_FOR_NOW.test(text) || (kind === 'query' && isConnectionLost(text)));
+}
+
+/** For a mutation that the backend carries out once, however often it comes: it goes out again after a lost connection, too. */
+export function repeatLostCall<Result>(call: () => Promise<Result>): Promise<Result> {
+  return repeat(call, isConnectionLost);
+}
+
+async function repeat<Result>(call: () => Promise<Result>, isPassing: (text: string) => boolean): Promise<Result> {
   for (const wait of WAITS_MS) {
     try {
       return await call();
     } catch (failure) {
-      const message = plainText(failure);
-      if (!REFUSED_FOR_NOW.test(message) && !(kind === 'query' && isConnectionLost(message))) throw failure;
+      if (!isPassing(plainText(failure))) throw failure;
     }
     await new Promise((resolve) => setTimeout(resolve, wait));
   }

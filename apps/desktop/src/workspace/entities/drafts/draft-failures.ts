@@ -1,5 +1,7 @@
 /** The ways in which the sync of a draft ends without the edit being saved, as callers and people meet them. */
-import { fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
+import { fieldsOf, nonEmptyTextOr, trimmedText } from '@/domain/unknown-value';
+import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
+import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { plainText } from '@/foundation/failures/technical-text';
 import { type ReportOptions, reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
@@ -27,6 +29,14 @@ const jsonOf = (value: unknown): string => JSON.stringify(value) ?? '';
 /** False when the person is told only the beginning of the value. */
 export function isToldWhole(value: unknown): boolean {
   return jsonOf(value).length <= MOST_TOLD;
+}
+
+/** Tells what the server refused, and why. `fields` name the entity, those that come first before the others. */
+export function refusalNotice(failure: unknown, ...fields: readonly EntityFields[]): ReportOptions {
+  const names = fields.flatMap(({ title, name }) => [trimmedText(title), trimmedText(name)]);
+  const title = names.find((name) => name !== '');
+  if (title === undefined || !isRefusedCall(failure)) return {};
+  return { message: translateNow('draftState.notSaved', { title, reason: personFacingMessage(failure) }) };
 }
 
 const reported = new WeakSet<object>();

@@ -20,7 +20,14 @@ import { translateNow } from '@/workspace/translate';
 import { EntityRevisionError } from '../entity-revision-error';
 import { customFieldDraftAdapter } from './custom-field-drafts';
 import { draftAdapterOf, type EntityDraftAdapter } from './draft-adapters';
-import { EntityConflictError, refusalError, reportOnce, reportRefusal, tooLargeError } from './draft-failures';
+import {
+  EntityConflictError,
+  refusalError,
+  refusalNotice,
+  reportOnce,
+  reportRefusal,
+  tooLargeError,
+} from './draft-failures';
 import { draftKeyOf, requireDraftOwner } from './draft-key';
 import type {
   DraftChannel,
@@ -297,7 +304,8 @@ async function takeBack(
     await withdraw((channel) => letGo(channel, write, chosen));
     if (chosen.length > 0) {
       // Without it, the server may take the texts.
-      reportOnce('entity.desired.write', failure);
+      const { fields = {} } = draftAdapterOf(sync.entity.type)?.current(sync.entity.id) ?? {};
+      reportOnce('entity.desired.write', failure, refusalNotice(failure, write.patch, write.remote.fields, fields));
       sync.failures.push(failure);
       return undefined;
     }

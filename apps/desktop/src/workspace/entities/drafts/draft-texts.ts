@@ -51,6 +51,7 @@ export const draftTexts = {
     'Esto también se cambió en otro lugar. Escríbelo de nuevo para conservar lo tuyo.',
   ],
   'draftState.conflictValues': ['Saved: {saved}, yours: {mine}', 'Guardado: {saved}, tuyo: {mine}'],
+  'draftState.notSaved': ['“{title}” isn’t saved: {reason}', '«{title}» no se ha guardado: {reason}'],
   'draftState.retry': ['Save again', 'Guardar de nuevo'],
   'entityEdits.goneUntitled': ['Untitled', 'Sin título'],
   'entityEdits.goneCopy': ['{title} (your unsaved edits)', '{title} (tus cambios sin guardar)'],

@@ -1,0 +1,55 @@
+/**
+ * A text that is saved when the field is left. The row shows it from then on; only what the cloud refused stays here for the person to
+ * change.
+ */
+import { useRef, useState } from 'react';
+import { personFacingMessage } from '@/foundation/failures/person-facing';
+import './field.css';
+
+interface FieldProps {
+  readonly label: string;
+  readonly value: string;
+  /** `basis` is the text on which the person wrote; undefined once they know of a newer one. */
+  readonly onSave: (text: string, basis: string | undefined) => Promise<unknown>;
+}
+
+export function Field({ label, value, onSave }: FieldProps) {
+  const [edit, setEdit] = useState<{ readonly text: string; readonly basis: string | undefined } | null>(null);
+  const [problem, setProblem] = useState<string | null>(null);
+  const shown = useRef(value);
+  shown.current = value;
+  const save = async () => {
+    setProblem(null);
+    setEdit(null);
+    if (edit === null || edit.text === value) return;
+    const { text, basis } = edit;
+    if (basis !== undefined && basis !== value) {
+      setEdit({ text, basis: undefined });
+      setProblem(`Another device wrote “${value}”. Leave the field again to keep yours.`);
+      return;
+    }
+    try {
+      await onSave(text, basis);
+    } catch (failure) {
+      // What only waits for the network is in the row.
+      if (shown.current === text) return;
+      setEdit((now) => now ?? { text, basis: undefined });
+      setProblem(personFacingMessage(failure));
+    }
+  };
+  return (
+    <div className="field">
+      <label>
+        {label}
+        <textarea
+          rows={1}
+          value={edit?.text ?? value}
+          aria-invalid={problem !== null}
+          onChange={({ target }) => setEdit({ text: target.value, basis: edit ? edit.basis : value })}
+          onBlur={() => void save()}
+        />
+      </label>
+      {problem !== null && <small role="alert">{problem}</small>}
+    </div>
+  );
+}
