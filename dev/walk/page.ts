@@ -15,6 +15,7 @@ import type { Sitting, WalkedFields, WalkedKind } from './walked-kind';
 const KINDS: Readonly<Record<string, () => Promise<WalkedKind>>> = {
   memo: async () => (await import('./memos')).memos,
   note: async () => (await import('./notes')).notes,
+  task: async () => (await import('./tasks')).tasks,
 };
 
 const kind = await loadKind(new URLSearchParams(location.search).get('kind') ?? '');
@@ -87,7 +88,7 @@ const person = {
   async answer(id: string): Promise<void> {
     await person.look(id);
     const screen = screens.get(id);
-    if (screen) await save(id, screen.shown, screen.sitting);
+    if (screen) await save(id, screen.shown, screen.sitting, screen.shown.content);
   },
 
   /** What waits on this device. */
@@ -115,14 +116,15 @@ async function open(id: string): Promise<void> {
 }
 
 async function change(id: string, screen: Screen, changes: Partial<WalkedFields>, words: string): Promise<void> {
+  const { content } = screen.shown;
   screen.shown = { ...screen.shown, ...changes };
-  await kept(id, words, save(id, changes, changes.content === undefined ? undefined : screen.sitting));
+  await kept(id, words, save(id, changes, changes.content === undefined ? undefined : screen.sitting, content));
 }
 
 /** Never fails: as on a screen, a failed save leaves the text open, and the person writes on. */
-async function save(id: string, changes: Partial<WalkedFields>, sitting?: Sitting): Promise<void> {
+async function save(id: string, changes: Partial<WalkedFields>, sitting?: Sitting, before = ''): Promise<void> {
   try {
-    await kind.save(id, changes, sitting);
+    await kind.save(id, changes, sitting, before);
   } catch (failure) {
     noteFailure(failure);
     const isOnScreen = sitting !== undefined && screens.get(id)?.sitting === sitting;

@@ -20,8 +20,8 @@ export interface WalkedKind {
   readonly type: string;
   /** Opens it as the server has it, and leaves this window's store with that. */
   open(id: string): Promise<WalkedFields>;
-  /** As the app's screens save. A new `content` comes with the sitting in which it was written. */
-  save(id: string, changes: Partial<WalkedFields>, sitting?: Sitting): Promise<unknown>;
+  /** As the app's screens save. A new `content` comes with the sitting in which it was written, and the text before it. */
+  save(id: string, changes: Partial<WalkedFields>, sitting?: Sitting, before?: string): Promise<unknown>;
   remove(id: string): Promise<unknown>;
   /** True when what was written is kept as a version, and the screen is to show the server's text. */
   isKeptAsVersion(failure: unknown): boolean;

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { backendMutation } from '@/foundation/cloud/backend/backend-client';
 import { Button } from '@/ui/Button';
 import { Checkbox } from '@/ui/Choice';
+import { ClearHistory } from '@/workspace/clipboard-history/ClearHistory';
 import type { ClipboardEntry } from '@/workspace/clipboard-history/clipboard-entries';
 import { isClipboardRecordingOn, useClipboardHistoryStore } from '@/workspace/clipboard-history/clipboard-history';
 import { copyTextWithNotice } from '@/workspace/clipboard-history/clipboard-utils';
@@ -50,7 +51,7 @@ function CopyElsewhere() {
 }
 
 function History() {
-  const { entries, error, removed, undoRemove, clear } = useClipboardHistoryStore();
+  const { entries, error, removed, undoRemove } = useClipboardHistoryStore();
   const [chosen, setChosen] = useState<readonly string[]>([]);
   const choose = (id: string) =>
     setChosen(chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id]);
@@ -67,9 +68,7 @@ function History() {
         <Button variant="outline" size="sm" disabled={!removed} onClick={undoRemove}>
           Undo delete
         </Button>
-        <Button variant="outline" size="sm" disabled={entries.length === 0} onClick={clear}>
-          Clear
-        </Button>
+        <ClearHistory />
       </div>
       <Notices />
       {error !== null && <p role="alert">{error}</p>}

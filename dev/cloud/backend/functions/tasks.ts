@@ -2,7 +2,7 @@
 import { type BackendCall, type BackendModule, mutation, query } from '../backend-module';
 import type { Database, Row } from '../database';
 import { editEntity, type EntityEdit } from '../entity-edits';
-import { createTask, isLive, projectsOf, type Task, tasksOf } from '../tasks/stored-tasks';
+import { createTask, isLive, projectsOf, removedTasksOf, type Task, tasksOf } from '../tasks/stored-tasks';
 
 const DAY_MS = 86_400_000;
 
@@ -83,7 +83,11 @@ export const tasks: BackendModule = {
     orderedIds.forEach((id, index) => tasksOf(db).patch(id, { orderIndex: index + 1 })),
   ),
 
-  remove: mutation(({ db }, { id }: ById) => void tasksOf(db).remove(id)),
+  remove: mutation(({ db }, { id }: ById) => {
+    const task = tasksOf(db).get(id);
+    if (task) removedTasksOf(db).insert(task);
+    tasksOf(db).remove(id);
+  }),
   archive: mutation(({ cloud, db }, { id }: ById) => {
     tasksOf(db).patch(id, { archivedAt: cloud.now(), deletedAt: null });
   }),

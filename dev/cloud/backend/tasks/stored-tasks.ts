@@ -5,6 +5,7 @@ import type { Database, Row } from '../database';
 
 export interface Task {
   readonly title: string;
+  readonly body?: string;
   readonly status: string;
   readonly orderIndex: number;
   readonly userId: string;
@@ -36,6 +37,8 @@ export interface Project {
 }
 
 export const tasksOf = (db: Database) => db.table<Task>('tasks');
+/** Tests can still read what was in them. */
+export const removedTasksOf = (db: Database) => db.table<Task>('removedTasks');
 export const projectsOf = (db: Database) => db.table<Project>('taskProjects');
 
 export const isLive = ({ archivedAt, deletedAt }: Task) => !archivedAt && !deletedAt;

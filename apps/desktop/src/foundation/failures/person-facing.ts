@@ -146,6 +146,7 @@ export function isNetworkFailure(failure: unknown): boolean {
 const NO_ANSWER = [
   /Failed to fetch|Network request failed/i,
   /NetworkError when attempting to fetch/i,
+  /^network error$/i,
   /^Load failed$/,
   /ERR_CONNECTION|ECONNREFUSED/i,
 ];

@@ -26,4 +26,12 @@ export const clipboardTexts = {
     'The clipboard history is full of pinned texts. Unpin one to bring this one back.',
     'El historial del portapapeles está lleno de textos fijados. Suelta uno para recuperar este.',
   ],
+  'clipHistory.clear': ['Clear', 'Vaciar'],
+  'clipHistory.clearPinnedTitle': ['Clear the pinned texts, too?', '¿Vaciar también los textos fijados?'],
+  'clipHistory.clearPinned': [
+    'Pinned texts in the history: {count}. Once they are gone, nothing brings them back.',
+    'Textos fijados en el historial: {count}. Una vez eliminados, no se pueden recuperar.',
+  ],
+  'clipHistory.clearAll': ['Clear all', 'Vaciar todo'],
+  'clipHistory.keep': ['Keep them', 'Conservarlos'],
 } as const satisfies TextTable;

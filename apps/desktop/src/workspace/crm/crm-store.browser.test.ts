@@ -168,9 +168,9 @@ const VALUES: Readonly<Record<PropertyFieldKind, readonly [good: string, shown: 
   email: ['ana@example.org', 'ana@example.org', 'ana'],
   date: ['2024-02-29', '{"date":"2024-02-29"}', '2024-02-30'],
   tags: ['sol, mar', '{"ids":[],"unresolved":["sol","mar"]}'],
-  number: ['3,5', 3.5, 'many'],
+  number: ['1,234', 1234, 'many'],
   percent: ['40', 40, '140'],
-  currency: ['12,5', '{"amount":12.5,"currency":null}', 'much'],
+  currency: ['1.234,5', '{"amount":1234.5,"currency":null}', 'much'],
   person: ['Ana', '{"text":"Ana"}'],
   select: ['Rojo', 'Rojo', 'Negro'],
   multi: ['Rojo, Azul', '["Rojo","Azul"]', 'Negro'],
@@ -227,6 +227,69 @@ test('of one field of a flow that two devices write at once both values are kept
   await crm().updateLead(id, { customFields: [{ key: 'wood', value: 'Oak' }] });
   await crm().updateLead(id, { customFields: [{ key: 'wood', value: 'Ash' }] });
   expect(shown()).toEqual({ wood: 'Ash', size: 'Small' });
+});
+
+test('a card is where it was moved at once, and the cloud ends with the last of many moves', async () => {
+  const [lamp, chair, table] = [await add('Lamp'), await add('Chair'), await add('Table')];
+  const to = (stage: string) => crm().reorderLeads([], { leadId: lamp.id, flowId, stage });
+  const before = await callsOf('crm:reorderLeads');
+  await cloud.order({ call: 'crm:reorderLeads', delayMs: 500 });
+  const moving = ['en_curso', 'hecho', 'en_curso', 'hecho'].map((stage) => {
+    const moved = to(stage);
+    expect(named('Lamp')?.stage).toBe(stage);
+    return moved;
+  });
+  // What others change meanwhile comes in below.
+  await elsewhere('updateLead', { id: lamp.id, patch: { company: 'Of others' } });
+  await Promise.all(moving);
+  await vi.waitFor(() => expect(named('Lamp')).toMatchObject({ stage: 'hecho', company: 'Of others' }));
+  expect((await crmBackend.getLead(lamp.id))?.stage).toBe('hecho');
+  expect((await callsOf('crm:reorderLeads')) - before).toBeLessThan(4);
+
+  const order = [table.id, chair.id];
+  await Promise.all([crm().reorderLeads([chair.id, table.id]), crm().reorderLeads(order)]);
+  expect([named('Table')?.orderIndex, named('Chair')?.orderIndex]).toEqual([1, 2]);
+
+  await cloud.order({ call: 'crm:reorderLeads', ...refusal });
+  const refused = to('en_curso');
+  expect(named('Lamp')?.stage).toBe('en_curso');
+  await expect(refused).rejects.toThrow('Not now');
+  expect(named('Lamp')?.stage).toBe('hecho');
+  expect(told()).toEqual(['“Lamp” is back at its place: Not now']);
+});
+
+test('what is written into a card shows at once, and a name of blanks is none', async () => {
+  await crm().updateFlow(flowId, {
+    fields: [{ key: 'wood', label: 'Wood', type: 'select', options: ['Oak'], custom: true }],
+  });
+  const { id } = await add('Lamp');
+  await cloud.order({ call: 'crm:getLead', delayMs: 400 });
+  const shown: unknown[] = [];
+  const stop = useCrmStore.subscribe(() => shown.push(named('Lamp')?.customFields.length));
+  const saving = crm().updateLead(id, { name: ' ', company: 'Of Ana', customFields: [{ key: 'wood', value: 'Oak' }] });
+  expect(named('Lamp')).toMatchObject({ company: 'Of Ana', customFields: [{ key: 'wood', value: 'Oak' }] });
+  await saving;
+  stop();
+  // It stays in sight from the first moment on.
+  expect(new Set(shown)).toEqual(new Set([1]));
+  expect(await crmBackend.getLead(id)).toMatchObject({ name: 'Lamp', company: 'Of Ana' });
+});
+
+test('a note whose answer is lost is stored once, also when it is sent again', async () => {
+  const { id } = await add('Lamp');
+  const notes = () => crm().events.filter(({ type }) => type === 'note_added');
+  await cloud.order({ call: 'crm:addNote', cutAfterBytes: 0 });
+  await crm().addNote(id, 'Seen');
+  await cloud.order({ call: 'crm:addNote', cutAfterBytes: 0 });
+  await cloud.order({ call: 'crm:listEventsPage', status: 500, body: 'Something broke.' });
+  await expect(crm().addNote(id, 'Heard')).rejects.toThrow();
+  await crm().addNote(id, 'Heard');
+  await crm().addNote(id, 'Heard');
+  expect(
+    notes()
+      .map(({ note }) => note)
+      .toSorted(),
+  ).toEqual(['Heard', 'Heard', 'Seen']);
 });
 
 test('a new card stands at the end of its column, and is found wherever the answer names it', async () => {

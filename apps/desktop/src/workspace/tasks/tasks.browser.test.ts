@@ -69,6 +69,22 @@ describe('the list', () => {
     expect(tasks().trashedTasks).toEqual([]);
   });
 
+  test('of two orders that follow each other the cloud has the last one', async () => {
+    for (const title of ['a', 'b', 'c']) await make(title);
+    const [a = '', b = '', c = ''] = tasks().tasks.map(({ id }) => id);
+    await cloud.order({ call: 'tasks:reorder', delayMs: 500 });
+    await Promise.all(
+      [
+        [b, a, c],
+        [b, c, a],
+        [c, b, a],
+      ].map((ids) => tasks().reorderTasks(ids)),
+    );
+    expect(titles()).toEqual(['c', 'b', 'a']);
+    await tasks().fetchTasks();
+    expect(titles()).toEqual(['c', 'b', 'a']);
+  });
+
   test('takes back an order that the cloud refused', async () => {
     for (const title of ['a', 'b', 'c']) await make(title);
     const ids = tasks().tasks.map(({ id }) => id);
@@ -98,6 +114,75 @@ describe('the list', () => {
     await tasks().restoreTasks([one.id]);
     expect([titles(), tasks().trashedTasks]).toEqual([['one', 'two'], []]);
   });
+});
+
+describe('what the cloud doesn’t have yet', () => {
+  const NO_SERVER = { status: 500, body: 'Something broke.' };
+  const refusal = { status: 560, body: { status: 'error', errorMessage: 'Not now', logLines: [] } };
+  const told = () => useNotificationsStore.getState().items.map(({ message }) => message);
+  const stored = (id: string) => tasksBackend.get(id);
+
+  test('shows at once and stays through a refresh, until it is refused', async () => {
+    const [{ id }, other] = [await make('Dig'), await make('Sow')];
+    await cloud.order({ call: 'tasks:get', delayMs: 800 });
+    const reads = (await callsOf('tasks:get')).length;
+    const saving = tasks().updateTask(id, { status: 'completed', title: 'Dig deep' });
+    expect(byId(id)).toMatchObject({ status: 'completed', title: 'Dig deep' });
+    const before = byId(other.id);
+    await tasks().fetchTasks();
+    expect(byId(id)).toMatchObject({ status: 'completed', title: 'Dig deep' });
+    expect(byId(other.id)).toEqual(before);
+    await saving;
+    expect((await callsOf('tasks:get')).length).toBe(reads + 1);
+
+    await cloud.order({ call: 'tasks:update', ...refusal });
+    const refused = tasks().updateTask(id, { priority: 'p1', body: 'Two spades' });
+    expect(byId(id)).toMatchObject({ priority: 'p1', body: 'Two spades' });
+    await expect(refused).rejects.toThrow('Not now');
+    // What was written isn't given up for what was chosen beside it.
+    expect(byId(id)).toMatchObject({ priority: 'p4', body: 'Two spades' });
+    expect(await stored(id)).toMatchObject({ priority: 'p4', body: 'Two spades' });
+    expect(told()).toContain('“Dig deep” isn’t saved: Not now');
+  });
+
+  test('is written on by whoever sees it, and kept from those who don’t', async () => {
+    const { id } = await make('Garden');
+    await cloud.order({ call: 'tasks:get', ...NO_SERVER, times: 2 });
+    await expect(tasks().updateTask(id, { body: 'Buy seeds' })).rejects.toThrow('broke');
+    await expect(tasks().updateTask(id, { body: 'Buy seeds and soil' })).rejects.toThrow('broke');
+    expect(byId(id)?.body).toBe('Buy seeds and soil');
+    // A form that has been open since before all that.
+    const late = tasks().updateTask(id, { body: 'Ask about the well' }, { basis: { body: '' } });
+    await expect(late).rejects.toThrow(/Buy seeds and soil.*Ask about the well/);
+    expect((await stored(id)).body).toBe('Buy seeds and soil');
+    expect(byId(id)?.body).toBe('Buy seeds and soil');
+    await tasks().updateTask(id, { body: 'Buy seeds, soil and a hose' });
+    expect((await stored(id)).body).toBe('Buy seeds, soil and a hose');
+  });
+
+  test('a name of blanks is none', async () => {
+    const { id } = await make('Dig');
+    const before = (await callsOf('tasks:update')).length;
+    await tasks().updateTask(id, { title: '  ' });
+    await tasks().updateTask(id, { title: ' ', priority: 'p2' });
+    expect(await stored(id)).toMatchObject({ title: 'Dig', priority: 'p2' });
+    expect((await callsOf('tasks:update')).length).toBe(before + 1);
+  });
+});
+
+test('a task is made once, whatever the line does with the request, and reminds from the start', async () => {
+  await signInAsNew();
+  const due = Date.UTC(2027, 2, 1, 10);
+  await cloud.order({ call: 'tasks:create', doubled: true });
+  await cloud.order({ call: 'tasks:create', cutAfterBytes: 0 });
+  for (const title of ['Pay', 'Call']) await make(title, { due_at: due, metadata: { reminder: '1h' } });
+  await tasks().fetchTasks();
+  const remindAt = new Date(due - 3_600_000).toISOString();
+  expect(tasks().tasks).toMatchObject([
+    { title: 'Pay', remind_at: remindAt },
+    { title: 'Call', remind_at: remindAt },
+  ]);
+  expect(tasks().tasks).toHaveLength(2);
 });
 
 test('a monthly task reminds a day before, and knows the zone of its days', async () => {

@@ -7,7 +7,8 @@ import { plainText } from '@/foundation/failures/technical-text';
 
 const WAITS_MS = [800, 2_000];
 const REFUSED_FOR_NOW = /InternalServerError|Try again later|not authenticated/i;
-const CONNECTION_LOST = /Failed to fetch|NetworkError|fetch failed/i;
+// Chrome says "network error" when the line is cut in the middle of an answer.
+const CONNECTION_LOST = /Failed to fetch|NetworkError|fetch failed|^network error$/i;
 
 export function isConnectionLost(message: string): boolean {
   return CONNECTION_LOST.test(message);

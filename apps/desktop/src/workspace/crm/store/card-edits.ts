@@ -91,9 +91,12 @@ export function cardEdits({ get, set, shown, loadChanges }: CardEditPorts, { wri
       const [before = card, known = card] = [cloudCard(cardId), options.basis && { ...card, ...options.basis }];
       const edits = customFields.map((written) => ownFieldEdit(written, before, known, flow));
       const entity = { type: 'lead', id: cardId };
-      await Promise.all(edits.map(({ name, edit }) => stageEntityDraft(entity, name, edit)));
-      if (Object.keys(fields).length > 0) await save(cardId, fields, options);
-      else await syncEntityDraft(entity);
+      const staged = Promise.all(edits.map(({ name, edit }) => stageEntityDraft(entity, name, edit)));
+      const hasMore = Object.keys(storedForm(fields, card)).length > 0;
+      // All of it shows at once, and goes out together.
+      await (hasMore
+        ? Promise.all([staged, save(cardId, fields, options)])
+        : staged.then(() => syncEntityDraft(entity)));
       await loadChanges();
       return { ...shown(cardId) };
     },
