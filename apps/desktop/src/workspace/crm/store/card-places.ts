@@ -8,7 +8,7 @@ import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
-import type { EntityFields } from '../../entities/drafts/draft-record';
+import type { EntityFields, EntitySnapshot } from '../../entities/drafts/draft-record';
 import { withEntityDesiredState } from '../../entities/drafts/draft-state';
 import type { UnsentEdit } from '../../entities/drafts/unsent-edits';
 import { crmBackend } from '../crm-backend';
@@ -35,7 +35,7 @@ interface ColumnOrder {
 }
 
 /** What waits of them, by the ids of cards. */
-export function placesOf(edits: readonly UnsentEdit[]): ReadonlyMap<string, Partial<CardPlace>> {
+export function placesOf(edits: readonly Pick<UnsentEdit, 'desired'>[]): ReadonlyMap<string, Partial<CardPlace>> {
   const places = new Map<string, Partial<CardPlace>>();
   const put = (id: string, place: Partial<CardPlace>) => places.set(id, { ...places.get(id), ...place });
   for (const { leadId, flowId, stage, ids } of edits.flatMap(({ desired }) => Object.values(desired).map(fieldsOf))) {
@@ -46,7 +46,7 @@ export function placesOf(edits: readonly UnsentEdit[]): ReadonlyMap<string, Part
 }
 
 /** `shown` gives a card as the person sees it. */
-export function cardPlaces({ get }: CrmPorts, shown: (id: string) => CrmLead | undefined, { write }: CrmWrites) {
+export function cardPlaces({ get, set }: CrmPorts, shown: (id: string) => CrmLead | undefined, { write }: CrmWrites) {
   /** Why the cloud wouldn't have a move, by the fields of the draft, for whoever asked for it. */
   const refusals = new Map<string, unknown>();
 
@@ -69,7 +69,7 @@ export function cardPlaces({ get }: CrmPorts, shown: (id: string) => CrmLead | u
     }
   };
 
-  const send = async (_id: string, wanted: EntityFields): Promise<EntityFields> => {
+  const send = async (_id: string, wanted: EntityFields): Promise<EntitySnapshot> => {
     const moves = Object.entries(wanted) as [string, CardMove | ColumnOrder][];
     const orders = new Map(moves.flatMap(([field, move]) => ('ids' in move ? [[field, move.ids]] : [])));
     for (const [field, move] of moves) {
@@ -80,13 +80,20 @@ export function cardPlaces({ get }: CrmPorts, shown: (id: string) => CrmLead | u
       await sendOne(field, ids ?? [], move);
     }
     for (const [field, ids] of orders) await sendOne(field, ids, undefined);
-    return wanted;
+    // Of those that were refused, the cloud has others.
+    const unknownFields = Object.keys(wanted).filter((field) => refusals.has(field));
+    return { fields: wanted, revision: null, unknownFields };
   };
 
   const save = withEntityDesiredState(PLACES.type, send, {
     current: () => ({ fields: {}, revision: null }),
     read: async () => ({ fields: {}, revision: null }),
-    confirmed: (_, sent) => ({ fields: sent, revision: null }),
+    confirmed: (_, sent) => sent,
+    take(_, { fields, unknownFields = [] }) {
+      const taken = Object.entries(fields).filter(([field]) => !unknownFields.includes(field));
+      const places = placesOf([{ desired: Object.fromEntries(taken) }]);
+      if (places.size > 0) set({ leads: get().leads.map((card) => ({ ...card, ...places.get(card.id) })) });
+    },
     isLatestRight: true,
   });
 

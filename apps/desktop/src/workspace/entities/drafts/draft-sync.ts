@@ -43,6 +43,7 @@ import { isEntityGone, keepGoneEdits } from './draft-gone-copy';
 import { entityValuesEqual, fieldConflict, type MergedDraft, mergeEntityDraft } from './draft-merge';
 import { importLegacyEntityEdits } from './legacy-drafts';
 import { keepLongTexts } from './long-texts';
+import { tellSaved } from './saved-edits';
 
 /** The notification's offer to send what is left: `retryEntityDrafts` answers it. */
 export const RETRY_ACTION = 'retry-entity-edits';
@@ -233,7 +234,8 @@ async function send(sync: Sync, line: Line, write: SendingWrite): Promise<void> 
     isTaken = true;
     const confirmed = await adapter.confirm(id, write, result);
     if (!confirmed) throw new Error(translateNow('draftState.receiptUnchecked'));
-    if (isOfField(name)) draftAdapterOf(type)?.takeField?.(id, fieldsOf(write.meta[0]), confirmed.fields);
+    const operation = isOfField(name) ? fieldsOf(write.meta[0]) : undefined;
+    tellSaved({ entity: sync.entity, key: sync.key, saved: confirmed, operation });
     sync.results.set(name, adapter.written ? adapter.written(result, confirmed) : result);
     await changeChannel(sync, name, (channel) => {
       if (channel.sending?.id !== write.id) return;
