@@ -58,3 +58,26 @@ test('what is copied on one device comes to the other, and nothing of it to the 
   await signIn(laptop, 'Ana');
   await shows(laptop, 'plan', 'letter');
 });
+
+test('the history is emptied at once, and only after a question where pinned texts would go, too', async () => {
+  const page = await deviceWithHost();
+  await signIn(page, 'Nobody');
+  await signIn(page, 'Ben');
+  await showsNothing(page);
+  const question = page.getByRole('dialog');
+  await copyElsewhere(page, 'letter');
+  await shows(page, 'letter');
+  await press(page, 'Clear');
+  await shows(page);
+
+  await copyElsewhere(page, 'plan');
+  await shows(page, 'plan');
+  await press(page, 'Pin');
+  await press(page, 'Clear');
+  await question.getByRole('button', { name: 'Keep them' }).click();
+  await question.waitFor({ state: 'hidden' });
+  await shows(page, 'plan');
+  await press(page, 'Clear');
+  await question.getByRole('button', { name: 'Clear all' }).click();
+  await shows(page);
+});

@@ -37,8 +37,12 @@ test('what one device ticked is ticked on the other, and the export holds all of
   await desk.page.getByRole('list', { name: 'What happened' }).getByText('Clay').waitFor();
   await box(desk.page, 'Dig').click();
   await expect.poll(() => box(desk.page, 'Dig').isChecked(), SOON).toBe(true);
-  await press(phone.page, 'Look again');
-  await expect.poll(() => box(phone.page, 'Dig').isChecked(), SOON).toBe(true);
+  // It is in sight here before the cloud has it.
+  const looksAgain = async () => {
+    await press(phone.page, 'Look again');
+    return box(phone.page, 'Dig').isChecked();
+  };
+  await expect.poll(looksAgain, SOON).toBe(true);
 
   const [download] = await Promise.all([phone.page.waitForEvent('download'), press(phone.page, 'Export')]);
   const chunks: Buffer[] = [];

@@ -2,7 +2,7 @@
  * A text that is saved when the field is left. The row shows it from then on; only what the cloud refused stays here for the person to
  * change.
  */
-import { useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import './field.css';
 
@@ -17,7 +17,7 @@ export function Field({ label, value, onSave }: FieldProps) {
   const [edit, setEdit] = useState<{ readonly text: string; readonly basis: string | undefined } | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const shown = useRef(value);
-  shown.current = value;
+  useLayoutEffect(() => void (shown.current = value));
   const save = async () => {
     setProblem(null);
     setEdit(null);

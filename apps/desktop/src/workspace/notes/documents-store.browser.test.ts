@@ -55,6 +55,13 @@ async function openedNote(content: string) {
   return { id, sitting: { expected_content_hash: hash, save_session_id: `sitting of ${id}` } };
 }
 
+test('a new note whose answer is lost opens, and is made once', async () => {
+  await cloud.order({ call: 'documents:create', cutAfterBytes: 0 });
+  const { id } = await store().createDocument({ title: 'Plans', content: 'Peas' });
+  expect(store().currentDocument).toMatchObject({ id, title: 'Plans', content: 'Peas' });
+  expect(await documentsBackend.list()).toHaveLength(1);
+});
+
 const versionsOf = async (id: string) => (await documentsBackend.listVersions(id)).map(({ content }) => content);
 
 test('who writes on while a text is saved builds on that text', async () => {

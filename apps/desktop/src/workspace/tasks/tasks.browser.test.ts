@@ -154,6 +154,13 @@ describe('what the cloud doesn’t have yet', () => {
     // A form that has been open since before all that.
     const late = tasks().updateTask(id, { body: 'Ask about the well' }, { basis: { body: '' } });
     await expect(late).rejects.toThrow(/Buy seeds and soil.*Ask about the well/);
+    // Nor does whoever types on in it, before they look up.
+    const later = tasks().updateTask(
+      id,
+      { body: 'Ask about the well soon' },
+      { basis: { body: 'Ask about the well' } },
+    );
+    await expect(later).rejects.toThrow(/Buy seeds and soil.*soon/);
     expect((await stored(id)).body).toBe('Buy seeds and soil');
     expect(byId(id)?.body).toBe('Buy seeds and soil');
     await tasks().updateTask(id, { body: 'Buy seeds, soil and a hose' });

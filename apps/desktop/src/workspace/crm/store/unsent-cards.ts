@@ -5,7 +5,7 @@ import { unsentRows } from '../../entities/drafts/unsent-rows';
 import type { CrmLead } from '../flow-records';
 import { withOwnField } from '../own-fields';
 import { type CardPlace, placesOf, PLACES } from './card-places';
-import type { SubscribedCrmPorts } from './crm-state';
+import type { CrmFields, SubscribedCrmPorts } from './crm-state';
 
 interface CardEdit {
   readonly edits: readonly UnsentEdit[];
@@ -18,10 +18,17 @@ interface CardEdit {
  */
 export function cloudCrm({ get, set, subscribe }: SubscribedCrmPorts): SubscribedCrmPorts {
   const rows = unsentRows(cardEdits(), withEdit);
+  /** The same object while the store is the same: who waits for the cloud tells by it that nothing changed meanwhile. */
+  const under = new WeakMap<CrmFields, CrmFields>();
   const cloud: SubscribedCrmPorts = {
     get() {
-      const { leads, archivedLeads, ...fields } = get();
-      return { ...fields, leads: rows.under(leads), archivedLeads: rows.under(archivedLeads) };
+      const state = get();
+      const known = under.get(state);
+      if (known) return known;
+      const { leads, archivedLeads } = state;
+      const fields = { ...state, leads: rows.under(leads), archivedLeads: rows.under(archivedLeads) };
+      under.set(state, fields);
+      return fields;
     },
     set: ({ leads, archivedLeads, ...change }) =>
       set({

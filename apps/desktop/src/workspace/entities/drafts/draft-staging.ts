@@ -258,10 +258,12 @@ function stageField(channel: DraftChannel, field: string, value: unknown, edit: 
   const expected = expectedValue(channel, field, view);
   const merged = isNew || expected === undefined ? undefined : mergeListField(expected, before, value);
   if (isNew) {
-    // Without a revision nothing is known of the server's row, and the sync starts from what it finds there.
-    const start = snapshot.revision === null ? undefined : startOf(field, view, edit);
+    const start = startOf(field, view, edit);
     const isNewer = (snapshot.revision ?? 0) > (channel.revision ?? 0);
-    channel.base = withField(channel.base, field, isNewer ? start : (conflict?.server ?? start));
+    // Who answers a conflict has seen the server's value, unless they went on with a text of their own.
+    const answered = isNewer || start !== view ? undefined : conflict?.server;
+    // Without a revision nothing is known of the server's row, and the sync starts from what it finds there.
+    channel.base = withField(channel.base, field, answered ?? (snapshot.revision === null ? undefined : start));
   }
   channel.desired = withField(channel.desired, field, merged === undefined ? value : merged);
   channel.writers = withField(channel.writers, field, sitting);
