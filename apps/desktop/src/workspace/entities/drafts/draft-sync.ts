@@ -10,6 +10,7 @@
  *       ↓ sent, and the server has it: settled, save for what was staged meanwhile
  *       ↓ the server has changed meanwhile: "staged"
  *       ↓ the line is cut: still "prepared", until the next retry
+ *       ↓ the server won't have it: what was chosen ends, and texts are "staged" again
  *       ↓ the server turns it down for good: "conflict"; it is too large: "refused"
  *     conflict    the person decides
  *     refused     waits until the person changes it
