@@ -66,7 +66,12 @@ export function CardForm({ cardId, onClose }: { readonly cardId: string; readonl
               key={key}
               label={label}
               value={ownFieldText(card.customFields.find((field) => field.key === key)?.value, currentUiLocale())}
-              onSave={(value) => save({ customFields: [{ key, value }] })}
+              onSave={(value, basis) =>
+                save(
+                  { customFields: [{ key, value }] },
+                  basis === undefined ? undefined : { customFields: [{ key, value: basis }] },
+                )
+              }
             />
           ))}
       </div>

@@ -103,11 +103,12 @@ export function createCloudDocumentsBackend({ query, mutation }: BackendFunction
 
     // One note
     get: async (id: string): Promise<DocumentRow> => toExistingRow(await query('documents:get', { id })),
-    /** Whatever becomes of the line, one note is made, and given. */
+    /** With a `capture_request_id` one note is made, and given, whatever becomes of the line. */
     async create(note: DocumentCreate): Promise<DocumentRow> {
       checkNativeNoteSize({ ...note });
-      const request = { capture_request_id: crypto.randomUUID(), ...note, title: titleOr(note.title) };
-      return repeatLostCall(() => rowFrom('documents:create', toDocumentCreateArgs(request)));
+      const args = toDocumentCreateArgs({ ...note, title: titleOr(note.title) });
+      const create = () => rowFrom('documents:create', args);
+      return note.capture_request_id ? repeatLostCall(create) : create();
     },
     /** Sent again with the same `operationId`, a save happens once. */
     async update(

@@ -141,7 +141,8 @@ function documentsActions(ports: DocumentsPorts) {
       }),
     createDocument: (note: DocumentCreate): Promise<DocumentRow> =>
       noteAction(ports, 'documents.create', async (isOurs) => {
-        const made = await documentsBackend.create(note);
+        // By it the cloud knows the request again, when its answer was lost.
+        const made = await documentsBackend.create({ capture_request_id: crypto.randomUUID(), ...note });
         countUsageEvent('note_created');
         if (!isOurs()) return made;
         const preview = toListingPreview(made);

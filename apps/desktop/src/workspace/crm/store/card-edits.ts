@@ -88,8 +88,8 @@ export function cardEdits({ get, set, shown, loadChanges }: CardEditPorts, { wri
       const card = shown(cardId);
       if (!card) throw new Error(translateNow('crmText.cardGone'));
       const flow = get().flows.find(({ id }) => id === card.flowId);
-      const [before = card, known = card] = [cloudCard(cardId), options.basis && { ...card, ...options.basis }];
-      const edits = customFields.map((written) => ownFieldEdit(written, before, known, flow));
+      const known = { ...card, ...options.basis };
+      const edits = customFields.map((written) => ownFieldEdit(written, cloudCard(cardId) ?? card, known, flow));
       const entity = { type: 'lead', id: cardId };
       const staged = Promise.all(edits.map(({ name, edit }) => stageEntityDraft(entity, name, edit)));
       const hasMore = Object.keys(storedForm(fields, card)).length > 0;

@@ -55,6 +55,7 @@ export function cardPlaces({ get, set }: CrmPorts, shown: (id: string) => CrmLea
     // One that left the board elsewhere would keep the others from their places.
     const order = crmSyncReady ? ids.filter((id) => findCard(id, leads)) : ids;
     if (order.length === 0 && !move) return;
+    refusals.delete(field);
     try {
       await write(() => crmBackend.reorderLeads(order, move));
       if (move) countUsageEvent('flow_card_moved');

@@ -49,7 +49,7 @@ export async function readDraftRecords(prefix: string): Promise<ReadonlyMap<stri
     },
   );
   const names = keys?.result.map(String) ?? [];
-  return new Map(names.flatMap((name, index) => (records[index] ? [[name, records[index]] as const] : [])));
+  return new Map(records.map((record, index) => [names[index] ?? '', record]));
 }
 
 const rangeOf = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
