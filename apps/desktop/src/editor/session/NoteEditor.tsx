@@ -14,6 +14,7 @@ import {
 import { editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
 import { isVaultId } from '@host-shared/vault-ids';
 import { useT } from '@/foundation/i18n/use-t';
+import { registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
 import { useBackgroundProcessingStore } from '@/recordings/inline-processing/background-store';
 import { rewriteTexts } from '../document/control-texts';
 import { setNoteFormat } from '../document/note-format';
@@ -139,7 +140,11 @@ export function NoteEditor({
     if (!root.current) return undefined;
     const opened = openNoteSession(root.current, () => latest.current, windowPlugins);
     session.current = opened;
-    return () => opened.close();
+    const stopFlushing = registerDocumentsFlushHook(opened.tellChange, 'at-once');
+    return () => {
+      stopFlushing();
+      opened.close();
+    };
   }, []);
 
   const view = getHandleView(handle);

@@ -1,10 +1,12 @@
 /**
  * Tells the host about changes after a pause in typing. The pause grows with what writing the note costs, so that a long
- * note never spends its time on being written; the same text never goes out twice.
+ * note never spends its time on being written; the same text never goes out twice. Where no journal keeps each edit, the host
+ * hears of them in the middle of a sentence, too: what it doesn't know is lost with the window.
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { EXTERNAL_SYNC_META, TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
+import { whenIdle } from '@/foundation/storage/when-idle';
 
 export interface ChangeEmitter {
   /** Watches the editor's transactions. */
@@ -32,12 +34,19 @@ export interface ChangeEmitter {
 interface EmitterPorts {
   readonly document: () => Node | null;
   readonly noteText: (document: Node) => string;
-  readonly emit: (document: Node, text: string) => void;
+  /** `before` is the text that the host got last; null when it was accepted since, and nothing has gone out yet. */
+  readonly emit: (document: Node, text: string, before: string | null) => void;
+  /** Whether each edit is kept by itself until the host hears of it. */
+  readonly isJournaled: () => boolean;
 }
 
 const SHORTEST_WAIT_MS = 200;
 const LONGEST_WAIT_MS = 2_000;
 const CHEAP_SERIALIZATION_MS = 40;
+/** How long an edit waits at most while somebody types on. */
+const LATEST_MS = 2_000;
+/** Before that, the text is written in a moment without a key. */
+const IDLE_WITHIN_MS = 500;
 const MOST_ECHOES = 16;
 
 /** How long to wait after a change, when the last serialization took `duration`. */
@@ -46,8 +55,15 @@ export function changeDebounceWait(duration: number): number {
   return Math.min(Math.round(SHORTEST_WAIT_MS + 4 * duration), LONGEST_WAIT_MS);
 }
 
-export function createChangeEmitter({ document: liveDocument, noteText, emit }: EmitterPorts): ChangeEmitter {
+/** The longest wait without a pause. Writing a note takes a twentieth of the time at most, however long it is. */
+function latestWait(duration: number): number {
+  return Math.max(LATEST_MS, 20 * duration) - IDLE_WITHIN_MS;
+}
+
+export function createChangeEmitter(ports: EmitterPorts): ChangeEmitter {
+  const { document: liveDocument, noteText, emit, isJournaled } = ports;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let latest: ReturnType<typeof setTimeout> | undefined;
   let lastDuration = 0;
   let known: { readonly document: Node; readonly text: string } | null = null;
   let writtenText: string | null = null;
@@ -55,12 +71,19 @@ export function createChangeEmitter({ document: liveDocument, noteText, emit }: 
 
   const stopWaiting = () => {
     clearTimeout(timer);
-    timer = undefined;
+    clearTimeout(latest);
+    timer = latest = undefined;
   };
 
   const wait = () => {
     clearTimeout(timer);
     timer = setTimeout(flush, changeDebounceWait(lastDuration));
+    if (!isJournaled()) latest ??= setTimeout(flushWhenIdle, latestWait(lastDuration));
+  };
+
+  const flushWhenIdle = () => {
+    const due = latest;
+    whenIdle(() => latest === due && flush(), IDLE_WITHIN_MS);
   };
 
   const flush = () => {
@@ -73,9 +96,10 @@ export function createChangeEmitter({ document: liveDocument, noteText, emit }: 
     const isNews = text !== known.text;
     known = { document, text };
     if (!isNews) return;
+    const before = writtenText;
     writtenText = text;
     emitted = [...emitted, text].slice(-MOST_ECHOES);
-    emit(document, text);
+    emit(document, text, before);
   };
 
   const accept = (document: Node) => {
@@ -93,7 +117,9 @@ export function createChangeEmitter({ document: liveDocument, noteText, emit }: 
     },
     editedDocument: () => (timer === undefined ? null : (known?.document ?? null)),
     postpone: () => {
-      if (timer !== undefined) wait();
+      if (timer === undefined) return;
+      stopWaiting();
+      wait();
     },
     withoutTelling: (change) => {
       if (timer !== undefined) flush();

@@ -43,7 +43,10 @@ export function takeGiven(
   }
   session.note.given = given;
   session.note.isUnreadable = false;
-  if (isKnown && relation !== 'other') return 'known';
+  if (isKnown && relation !== 'other') {
+    session.note.shownText = given.content;
+    return 'known';
+  }
 
   const text = readNote(given.content);
   const isOther = relation === 'other' || (relation === 'named' && !isSameBody(text.body, bodyOf(view.state.doc)));
@@ -51,6 +54,7 @@ export function takeGiven(
   try {
     if (isOther || isFirstOpening(session)) showAnew(session, view, text);
     else bringIn(session, view, text);
+    session.note.shownText = given.content;
     return 'shown';
   } catch (failure) {
     reportError('editor.contentSync', failure);

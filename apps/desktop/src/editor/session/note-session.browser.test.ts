@@ -2,6 +2,7 @@ import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/ed
 import { afterEach, expect, test, vi } from 'vitest';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { setAccountSession } from '@/foundation/account/account-session';
+import { flushAtOnce } from '@/foundation/storage/documents-flush';
 import type { CrashJournalCompaction, CrashJournalTransaction, JournalHost } from '../journal/contract';
 import { type NoteSessionProps, openNoteSession } from './note-session';
 import { notePlugins } from './plugin-list';
@@ -222,4 +223,24 @@ test('the last words of a person are saved as theirs, whoever signs in right the
   void setAccountSession({ ownerId: 'ben', token: 'token of ben' });
   note.close();
   expect(owners).toEqual(['ana']);
+});
+
+test('who types without a pause is heard all the while, with the text before each change, unless a journal keeps the keys', async () => {
+  const [onChange, journaled] = [vi.fn<(...told: string[]) => void>(), vi.fn()];
+  const typeOn = async (note: OpenNote) => {
+    note.select('Beans', 'after');
+    for (const start = Date.now(); Date.now() < start + 2_500; await new Promise((next) => setTimeout(next, 50))) {
+      note.view.dispatch(note.view.state.tr.insertText('!'));
+    }
+  };
+  const withJournal = await openNote('Beans\n', { ...storingHost().host, onChange: journaled });
+  const note = await openNote('Beans\n', { onChange });
+  await Promise.all([typeOn(note), typeOn(withJournal)]);
+  expect(journaled).not.toHaveBeenCalled();
+  const [first = []] = onChange.mock.calls;
+  expect(first).toEqual([expect.stringMatching(/^Beans!{10,}\n$/), expect.any(String), 'Beans\n']);
+  // As the window does when it hides.
+  flushAtOnce();
+  expect(onChange.mock.lastCall).toEqual([note.text(), expect.any(String), first[0]]);
+  for (const open of [note, withJournal]) open.close();
 });

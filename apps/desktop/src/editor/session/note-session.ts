@@ -45,8 +45,11 @@ export interface NoteSessionProps extends JournalHost, OfficeHost, GivenNote {
   readonly hostPlugins?: readonly Plugin[];
   /** Answers what the clipboard gets in place of a copied stretch of the note. */
   readonly transformCopied?: (slice: Slice) => Slice;
-  /** The whole note text after a change, and its plain text. */
-  readonly onChange?: (markdown: string, text: string) => void;
+  /**
+   * The whole note text after a change, its plain text, and the whole text out of which it grew: the one that was told before, or
+   * that the host gave. Whoever saves it says so, and no text is replaced that the person hasn't seen.
+   */
+  readonly onChange?: (markdown: string, text: string, basis: string) => void;
   /** Hears a code when an edit was refused because the note can only be read. */
   readonly onEditRefused?: (code: string) => void;
   /**
@@ -63,6 +66,8 @@ export interface NoteSessionProps extends JournalHost, OfficeHost, GivenNote {
 export interface NoteSession {
   /** Takes in the host's properties, which may have changed. */
   update(): void;
+  /** Tells the host at once about a change that waits for a pause in typing. */
+  tellChange(): void;
   close(): void;
 }
 
@@ -85,10 +90,11 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
   const emitter = createChangeEmitter({
     document: liveDocument,
     noteText,
-    emit: (document, text) => {
+    emit: (document, text, before) => {
       session.note.journal.compactChange(document, text);
-      props().onChange?.(text, plainTextOf(document));
+      props().onChange?.(text, plainTextOf(document), before ?? session.note.shownText);
     },
+    isJournaled: () => props().onCrashJournalCompact !== undefined,
   });
   const journalFilter = createEditFilter({
     note: () => session.note,
@@ -242,6 +248,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
 
   return {
     update,
+    tellChange: tellWaiting,
     close: () => {
       session.note.journal.close();
       tellWaiting();

@@ -15,6 +15,8 @@ export type NotePhase = 'opening' | 'arming' | 'live';
 export interface ShownNote {
   /** What the host gave last. It is on screen, unless it can't be read. */
   given: GivenNote;
+  /** The host's text that is on screen: what is typed goes on from there. */
+  shownText: string;
   /** The text before is still there, and an edit of it would take the place of the new one. */
   isUnreadable: boolean;
   readonly phase: NotePhase;
@@ -49,6 +51,7 @@ export function showNote(
   const journal = createNoteJournal({ host, document, noteText });
   return {
     given,
+    shownText: given.content,
     isUnreadable: false,
     get phase() {
       if (opener.isPending()) return 'opening';
