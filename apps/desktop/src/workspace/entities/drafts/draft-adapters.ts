@@ -23,10 +23,12 @@ export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
    */
   sitting?(args: Args): string | undefined;
   /**
-   * The texts that the writer of a call had before them, by field. For types whose rows show what is unsent: only a text that
-   * grew out of an unsent one takes its place.
+   * The texts that the writer of a call had before them, by field, where anybody knows. For types whose rows show what is unsent:
+   * only a text that grew out of an unsent one takes its place.
    */
-  basis?(id: string, args: Args): EntityFields;
+  basis?(id: string, args: Args): EntityFields | undefined;
+  /** The arguments as the draft keeps them: without what it holds already as a field. By default as they came. */
+  kept?(args: Args): Args;
   /** Shows what the server was found to hold, where no write has brought it. */
   take?(id: string, found: EntitySnapshot): void;
   /** Shows a custom field of the entity as it was saved. `operation` is the write as the fields' backend takes it. */

@@ -67,7 +67,7 @@ export async function keepGoneEdits(entity: EntityRef, key: string, current: Ent
   const lost = lostEdits(record, isDeletedHere);
   const drafts = [...lost.values()];
   const draftTitle = firstTitle(drafts);
-  const title = draftTitle ?? firstTitle([current]) ?? translateNow('entityEdits.goneUntitled');
+  const title = draftTitle ?? firstTitle([current, record]) ?? translateNow('entityEdits.goneUntitled');
   const earlier = keptCopies.get(key);
   const parts = writtenParts(lost);
 
@@ -112,8 +112,8 @@ function lostEdits({ channels }: EntityDraftRecord, isDeletedHere: boolean): Rea
   );
 }
 
-function firstTitle(all: readonly EntityFields[]): string | undefined {
-  const names = all.flatMap((fields) => [fields['title'], fields['name']]);
+function firstTitle(all: readonly { readonly title?: unknown; readonly name?: unknown }[]): string | undefined {
+  const names = all.flatMap(({ title, name }) => [title, name]);
   return names.find((name): name is string => trimmedText(name) !== '');
 }
 

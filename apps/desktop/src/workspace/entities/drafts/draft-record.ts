@@ -80,5 +80,7 @@ export interface EntityDraftRecord {
   counter: number;
   windowId: string;
   channels: Record<string, DraftChannel>;
+  /** What people call the entity. After a restart nobody else could say it of one that is gone. */
+  title?: string;
   legacyImported?: boolean;
 }

@@ -44,6 +44,8 @@ export interface DraftEdit {
    * somebody who has seen what stands there.
    */
   readonly basis?: TextBasis | undefined;
+  /** True for a channel that holds the answer to this very edit. Then nothing is staged. */
+  readonly isRepeated?: ((channel: DraftChannel | undefined) => boolean) | undefined;
 }
 
 export type TextBasis = Readonly<Record<string, readonly unknown[]>>;
@@ -166,9 +168,15 @@ function joinedMeta(earlier: readonly unknown[], later: readonly unknown[]): rea
 }
 
 function stageInto(record: EntityDraftRecord, name: string, edit: DraftEdit): string {
+  const repeated = Object.keys(record.channels).find(
+    (line) => isLineOf(line, name) && edit.isRepeated?.(record.channels[line]),
+  );
+  if (repeated) return repeated;
   const line = channelFor(record, name, edit);
   record.counter += 1;
   record.windowId = DRAFTS_WINDOW_ID;
+  const title = trimmedText(edit.snapshot.fields['title']) || trimmedText(edit.snapshot.fields['name']);
+  if (title) record.title = title;
   const channel = record.channels[line] ?? emptyChannel(edit.meta, record.counter);
   record.channels[line] = channel;
   channel.counter = record.counter;
@@ -260,10 +268,9 @@ function stageField(channel: DraftChannel, field: string, value: unknown, edit: 
   if (isNew) {
     const start = startOf(field, view, edit);
     const isNewer = (snapshot.revision ?? 0) > (channel.revision ?? 0);
-    // Who answers a conflict has seen the server's value, unless they went on with a text of their own.
-    const answered = isNewer || start !== view ? undefined : conflict?.server;
-    // Without a revision nothing is known of the server's row, and the sync starts from what it finds there.
-    channel.base = withField(channel.base, field, answered ?? (snapshot.revision === null ? undefined : start));
+    // Who answers a conflict has seen the server's value, unless they went on with another text.
+    const isAnswer = conflict && !isNewer && edit.basis?.[field]?.includes(conflict.server) !== false;
+    channel.base = withField(channel.base, field, isAnswer ? (conflict.server ?? start) : start);
   }
   channel.desired = withField(channel.desired, field, merged === undefined ? value : merged);
   channel.writers = withField(channel.writers, field, sitting);
@@ -278,9 +285,11 @@ function stageField(channel: DraftChannel, field: string, value: unknown, edit: 
  * From which value the edit of a field begins: what the cloud had, or the text that the writer had before them, where the cloud's
  * has changed since. Blanks around a text don't count, because the cloud may have cut them off.
  */
-function startOf(field: string, view: unknown, { basis }: DraftEdit): unknown {
+function startOf(field: string, view: unknown, { basis, snapshot }: DraftEdit): unknown {
+  // Without a revision nothing is known of the server's row, and the sync starts from what it finds there.
+  const known = snapshot.revision === null ? undefined : view;
   const [first] = basis?.[field] ?? [];
-  return typeof first === 'string' && first.trim() !== trimmedText(view) ? first : view;
+  return typeof first === 'string' && (known === undefined || first.trim() !== trimmedText(known)) ? first : known;
 }
 
 /** What this window takes the field to hold: the list that it wrote last, brought to the server's present one. */

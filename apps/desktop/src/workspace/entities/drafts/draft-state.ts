@@ -3,7 +3,7 @@
  * and stays there until the server is known to hold it: through a reload, a lost line, another window, and a change by
  * somebody else.
  */
-import { fieldsOf } from '@/domain/unknown-value';
+import { fieldsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { registerNotificationActions } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
@@ -15,15 +15,8 @@ import {
 } from './draft-adapters';
 import { refusalError } from './draft-failures';
 import { draftKeyOf, draftKeyPrefix, entityOfDraftKey, requireDraftOwner } from './draft-key';
-import type { EntityFields, EntityRef } from './draft-record';
-import {
-  isLineOf,
-  pendingDraftKeys,
-  restagePending,
-  stageEntityDraft,
-  type TextBasis,
-  WRITTEN_FIELDS,
-} from './draft-staging';
+import type { DraftChannel, EntityFields, EntityRef } from './draft-record';
+import { pendingDraftKeys, restagePending, stageEntityDraft, type TextBasis, WRITTEN_FIELDS } from './draft-staging';
 import { isSendable, RETRY_ACTION, syncEntityDraft } from './draft-sync';
 import { listDraftKeys, readDraftRecord } from './draft-storage';
 
@@ -52,16 +45,19 @@ export function withEntityDesiredState<Args extends readonly unknown[] | [], Res
     // Such as a name of blanks, which is no name.
     if (Object.keys(patch).length === 0) return snapshot.fields;
     const { rejection } = options;
-    if (rejection) {
-      const channels = Object.entries((await readDraftRecord(key)).channels);
-      for (const [line, channel] of channels) {
-        if (!isLineOf(line, name) || !channel.rejection || !rejection.same(channel.rejection, args, channel)) continue;
-        throw rejection.restore(id, channel.rejection);
-      }
-    }
-    const basis = options.basis && textBasis(options.basis(id, args), patch);
-    const edit = { patch, snapshot, meta: args, sitting: options.sitting?.(args), basis };
+    let turnedDown: UnknownRecord | undefined;
+    const isRepeated = (channel?: DraftChannel) => {
+      const isSame = channel?.rejection && rejection?.same(channel.rejection, args, channel);
+      if (isSame) turnedDown = channel.rejection;
+      return isSame === true;
+    };
+    const before = options.basis?.(id, args);
+    const basis = before && textBasis(before, patch);
+    const meta = options.kept?.(args) ?? args;
+    const edit = { patch, snapshot, meta, sitting: options.sitting?.(args), basis, isRepeated };
+    // Nothing may wait before this: a window that ends leaves what is being staged.
     const line = await stageEntityDraft(entity, name, edit, key);
+    if (rejection && turnedDown) throw rejection.restore(id, turnedDown);
     requireDraftOwner(entity, key);
     const results = await syncEntityDraft(entity);
     // The channel took the edit from this very call, so its result is the call's.

@@ -4,11 +4,11 @@
  * or refuses it. Where the person has to decide between two values, the cloud's shows.
  */
 import { registerAccountSteps } from '@/foundation/account/account-session';
-import { draftKeyPrefix, entityOfDraftKey } from './draft-key';
+import { draftKeyOf, draftKeyPrefix, entityOfDraftKey, requireDraftOwner } from './draft-key';
 import { entityValuesEqual } from './draft-merge';
-import type { EntityDraftRecord, EntityFields } from './draft-record';
-import { nameOfLine, openFields, pendingEdits, registerPendingReader } from './draft-staging';
-import { readDraftRecords, registerDraftReader } from './draft-storage';
+import type { EntityDraftRecord, EntityFields, EntityRef } from './draft-record';
+import { nameOfLine, openFields, pendingEdits, registerPendingReader, stagingsSettled } from './draft-staging';
+import { readDraftRecord, readDraftRecords, registerDraftReader } from './draft-storage';
 
 export interface UnsentEdit {
   /** What it changes: "domain:task" for the row of a task, "property:" and a key for one custom field. */
@@ -89,3 +89,13 @@ registerAccountSteps({
     for (const [key, record] of await readDraftRecords(draftKeyPrefix())) take(key, record);
   },
 });
+
+/** For one entity, as its draft has them now. Ends when no edit of it is on its way to the disk. */
+export async function readUnsentEdits(entity: EntityRef): Promise<readonly UnsentEdit[]> {
+  const key = draftKeyOf(entity);
+  await stagingsSettled(key);
+  const record = await readDraftRecord(key);
+  requireDraftOwner(entity, key);
+  take(key, record);
+  return unsentEdits(entity.type).get(entity.id) ?? [];
+}
