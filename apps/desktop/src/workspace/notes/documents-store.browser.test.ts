@@ -6,6 +6,7 @@ import type { ListOptions } from './cloud-lists';
 import type { DocumentRow } from './rows/document-row';
 
 const cloud = await connectToCloud();
+const { bindOpenEditor, entityKey, noteTarget } = await import('../open-editors/open-editors');
 const { documentsBackend } = await import('./documents-backend');
 const { draftKeyOf } = await import('../entities/drafts/draft-key');
 const { retryEntityDrafts } = await import('../entities/drafts/draft-state');
@@ -51,8 +52,7 @@ function slowList(name: 'list' | 'listArchived'): readonly SlowList[] {
 async function openedNote(content: string) {
   const { id } = await documentsBackend.create({ title: 'Plans', content });
   await store().loadDocument(id);
-  const { content_hash: hash } = store().currentDocument ?? {};
-  return { id, sitting: { expected_content_hash: hash, save_session_id: `sitting of ${id}` } };
+  return { id, sitting: { based_on: content, save_session_id: `sitting of ${id}` } };
 }
 
 test('a new note whose answer is lost opens, and is made once', async () => {
@@ -69,9 +69,43 @@ test('who writes on while a text is saved builds on that text', async () => {
   await cloud.order({ call: 'documents:update', delayMs: 300 });
   const first = store().updateDocument(id, { content: 'Peas and', ...sitting });
   await vi.waitFor(async () => expect((await cloud.requests()).at(-1)?.call).toBe('documents:update'));
-  await Promise.all([first, store().updateDocument(id, { content: 'Peas and beans', ...sitting })]);
+  const next = { content: 'Peas and beans', ...sitting, based_on: 'Peas and' };
+  await Promise.all([first, store().updateDocument(id, next)]);
   expect((await documentsBackend.get(id)).content).toBe('Peas and beans');
   expect(await versionsOf(id)).toEqual(['Peas']);
+});
+
+test('a text takes the place of the one out of which it grew alone, also of the same sitting', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  await store().updateDocument(id, { content: 'Peas and beans', ...sitting });
+  // A screen that shows the note once more as it was opened.
+  await expect(store().updateDocument(id, { content: 'Peas and corn', ...sitting })).rejects.toThrow('version history');
+  expect((await documentsBackend.get(id)).content).toBe('Peas and beans');
+  expect(await versionsOf(id)).toContain('Peas and corn');
+});
+
+test('a note opens with the words that wait to be sent, and editors in which nobody writes show them, too', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  await store().fetchDocuments();
+  const shown: string[] = [];
+  bindOpenEditor(entityKey(noteTarget(id)), {
+    isDirty: () => false,
+    setExternalMutationPending: () => {},
+    applyExternalSnapshot: async ({ content }) => void shown.push(content),
+    handleExternalRemoval: () => {},
+  });
+  await cloud.order({ call: 'documents:update', cutAfterBytes: 0 });
+  await expect(store().updateDocument(id, { content: 'Peas and beans', ...sitting })).rejects.toThrow();
+  expect(shown.at(-1)).toBe('Peas and beans');
+
+  const asked = (await cloud.requests()).length;
+  store().clearCurrent();
+  await store().loadDocument(id);
+  expect(await cloud.requests()).toHaveLength(asked);
+  expect(store().currentDocument).toMatchObject({ title: 'Plans', content: 'Peas and beans', content_state: 'full' });
+  await store().updateDocument(id, { content: 'Peas, beans', based_on: 'Peas and beans', save_session_id: 'next' });
+  expect((await documentsBackend.get(id)).content).toBe('Peas, beans');
+  expect(await versionsOf(id)).not.toContain('Peas, beans');
 });
 
 test('a text that was kept as a version is not sent again until it changes', async () => {

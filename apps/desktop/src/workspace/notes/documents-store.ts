@@ -6,9 +6,11 @@ import { create } from 'zustand';
 import { followAccount } from '@/foundation/account/account-action';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { isCancellation } from '@/foundation/failures/abort';
+import { reportError } from '@/foundation/failures/report-error';
 import { countUsageEvent, countUsageEventThrottled } from '@/foundation/cloud/product-analytics';
 import { isEntityGone, registerKeptNotes } from '../entities/drafts/draft-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
+import { applyExternalSnapshotToOpenEditors, continueInOpenEditors, noteTarget } from '../open-editors/open-editors';
 import { holdFoldersDuring } from '../folders/folder-edits';
 import { isLocalFolderId } from '../folders/folder-ids';
 import { cloudFolderId } from '../folders/pending-folders';
@@ -31,6 +33,7 @@ import type { DocumentCreate, DocumentPatch, DocumentRow } from './rows/document
 import { toListingPreview } from './rows/listing-row';
 import { cacheScope, folderOfScope, forgetScopes } from './scope-cache';
 import { scopeListing } from './scope-listing';
+import { followUnsentTexts, openWithUnsent } from './unsent-notes';
 
 type DocumentsState = DocumentsFields & ReturnType<typeof documentsActions>;
 
@@ -60,6 +63,15 @@ function documentsActions(ports: DocumentsPorts) {
     const { currentDocument, documents } = get();
     return currentDocument?.id === id ? currentDocument : documents.find((row) => row.id === id);
   };
+  const textShower =
+    (show: (...shown: Parameters<typeof continueInOpenEditors>) => Promise<unknown>) =>
+    (id: string, content: string) => {
+      const target = noteTarget(id);
+      show(target, { ...target, title: shownRow(id)?.title ?? '', content }).catch((failure: unknown) =>
+        reportError('documents.showText', failure),
+      );
+    };
+  followUnsentTexts(textShower(continueInOpenEditors));
 
   const update = (
     id: string,
@@ -101,7 +113,7 @@ function documentsActions(ports: DocumentsPorts) {
     });
   };
 
-  const save = noteSaves(update, shownRow);
+  const save = noteSaves(update, shownRow, textShower(applyExternalSnapshotToOpenEditors));
 
   const updateShown = async (
     id: string,
@@ -133,7 +145,8 @@ function documentsActions(ports: DocumentsPorts) {
         const isWanted = () => isOurs() && opening === openings;
         set({ loading: true });
         try {
-          const note = await documentsBackend.get(id);
+          const listed = shownRow(id) ?? get().treeDocuments.find((row) => row.id === id);
+          const note = await openWithUnsent(id, listed, documentsBackend.get);
           if (isWanted()) showNote(note);
         } finally {
           if (isWanted()) showNote(get().currentDocument);
@@ -155,8 +168,8 @@ function documentsActions(ports: DocumentsPorts) {
         return made;
       }),
     /**
-     * Keeps the edit on this device and ends once the backend has it. With `expected_content_hash` no other text than the one that
-     * was edited is replaced; `save_session_id` names the time from opening a note to closing it.
+     * Keeps the edit on this device and ends once the backend has it. With `based_on` no text is replaced that the writer hasn't
+     * seen; `save_session_id` names the time from opening a note to closing it.
      */
     updateDocument(id: string, patch: DocumentPatch, options?: NoteSaveOptions): Promise<DocumentRow | undefined> {
       const saved = updateShown(id, patch, options);

@@ -6,6 +6,7 @@ import { sha256Hex } from '@quenvarlis/api-client';
 import { isVaultId } from '@host-shared/vault-ids';
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
+import { typingPause } from '@/foundation/screens/typing-pause';
 import { translateNow } from '@/workspace/translate';
 import type { EntitySnapshot } from '../entities/drafts/draft-record';
 import { withEntityDesiredState } from '../entities/drafts/draft-state';
@@ -27,24 +28,31 @@ type Update = (id: string, patch: DocumentPatch, options?: NoteSaveOptions) => P
 
 /** What comes with an edit and is no field of the note. */
 type Request = Pick<DocumentPatch, 'expected_content_hash' | 'save_session_id' | 'content_origin' | 'ai_turn_id'>;
+type SaveArguments = [patch: DocumentPatch, options?: NoteSaveOptions];
 
-/** `shownRow` gives what the window holds of a note: a row with or without its text. */
-export function noteSaves(update: Update, shownRow: (id: string) => DocumentRow | undefined): Update {
-  /** The hash of the text that each sitting saved last. Who writes on during a save builds on that one. */
-  const savedHashes = new Map<string, string>();
+/** In characters. */
+const LONG_TEXT = 100_000;
 
+/**
+ * `shownRow` gives what the window holds of a note: a row with or without its text. `showText` gets the cloud's text where
+ * that holds, and the person's is a version.
+ */
+export function noteSaves(
+  update: Update,
+  shownRow: (id: string) => DocumentRow | undefined,
+  showText: (id: string, content: string) => void,
+): Update {
   const save = withEntityDesiredState(
     'note',
-    async (id: string, patch: DocumentPatch, options?: NoteSaveOptions) => {
-      const row = await update(id, patch, options);
-      const { content, save_session_id: sitting } = patch;
-      if (content !== undefined && sitting && row?.content_hash) savedHashes.set(sitting, row.content_hash);
-      return row;
-    },
+    (id: string, ...[patch, options]: SaveArguments) => update(id, patch, options),
     {
       enabled: (id) => !isVaultId(id),
       current: (id) => snapshotOf(shownRow(id)),
-      read: async (id) => snapshotOf(await documentsBackend.get(id)),
+      async read(id) {
+        // A save costs as much as the note is long, and the draft is on this device by now.
+        if ((shownRow(id)?.content.length ?? 0) > LONG_TEXT) await typingPause();
+        return snapshotOf(await documentsBackend.get(id));
+      },
       async acknowledge(id, operationId) {
         const row = await documentsBackend.editReceipt(id, operationId);
         return row && snapshotOf(row);
@@ -55,39 +63,48 @@ export function noteSaves(update: Update, shownRow: (id: string) => DocumentRow 
         const named = title.trim() ? title : shownRow(id)?.title;
         return { ...fields, ...(named && { title: named }) };
       },
+      basis: (_, [{ based_on: content }]) => (content === undefined ? undefined : { content }),
       sitting: ([patch]) => patch.save_session_id,
-      arguments(fields, [patch, options], remote, operationId) {
-        const { request } = splitPatch(patch);
-        const serverHash = textOrNull(remote.fields['content_hash']);
-        const isOwnText = serverHash !== null && savedHashes.get(request.save_session_id ?? '') === serverHash;
+      kept: ([patch, options]) => [splitPatch(patch).request, options],
+      arguments(fields, [request, options], remote, operationId) {
+        // The draft has found that the edit grew out of the server's text. Who named another one keeps to that.
+        const hash = fields['content'] === undefined ? null : textOrNull(remote.fields['content_hash']);
         return [
-          { ...fields, ...request, ...(isOwnText && { expected_content_hash: serverHash }) },
+          { ...(hash !== null && { expected_content_hash: hash }), ...fields, ...splitPatch(request).request },
           { ...options, operationId, ...(remote.revision !== null && { expectedUpdatedAt: remote.revision }) },
         ];
       },
       rejected: (failure) => failure instanceof DocumentSaveConflictError,
       rejection: {
         keep(failure, [{ expected_content_hash: base, save_session_id: session }]) {
-          if (!(failure instanceof DocumentSaveConflictError) || !base || !session) return undefined;
+          if (!(failure instanceof DocumentSaveConflictError) || !session) return undefined;
           return { recoveryVersionId: failure.recoveryVersionId, base, session };
         },
         notice: (id) => ({ message: translateNow('notes.saveConflictStuck'), actionId: conflictReviewAction(id) }),
-        same: ({ base, session }, [patch], { desired }) =>
+        same: ({ base, session }, [patch], { conflicts, desired }) =>
           patch.content !== undefined &&
           patch.content === desired['content'] &&
-          patch.expected_content_hash === base &&
-          (patch.save_session_id ?? null) === session,
+          splitPatch(patch).request.expected_content_hash === base &&
+          (patch.save_session_id ?? null) === session &&
+          // Who has seen the server's text meanwhile may well write the same once more.
+          (patch.based_on === undefined || patch.based_on !== conflicts?.['content']?.server),
         restore: (id, { recoveryVersionId }) => new DocumentSaveConflictError(id, String(recoveryVersionId)),
       },
       async onConflict(id, { base, conflicts = {}, desired, meta }) {
         if (!conflicts['content']) return;
         const { expected_content_hash: expected, save_session_id: session } = fieldsOf(meta[0]) as Request;
-        // The backend has another text by now, so it keeps this one as a version.
-        await documentsBackend.update(id, {
-          content: textOrNull(desired['content']) ?? '',
-          expected_content_hash: expected ?? (await sha256Hex(textOrNull(base['content']) ?? '')),
-          ...(session && { save_session_id: session }),
-        });
+        try {
+          // The backend has another text by now, so it keeps this one as a version.
+          await documentsBackend.update(id, {
+            content: textOrNull(desired['content']) ?? '',
+            expected_content_hash: expected ?? (await sha256Hex(textOrNull(base['content']) ?? '')),
+            ...(session && { save_session_id: session }),
+          });
+        } catch (failure) {
+          const { server } = conflicts['content'];
+          if (failure instanceof DocumentSaveConflictError && typeof server === 'string') showText(id, server);
+          throw failure;
+        }
       },
     },
   );
@@ -96,7 +113,9 @@ export function noteSaves(update: Update, shownRow: (id: string) => DocumentRow 
 }
 
 function splitPatch(patch: DocumentPatch): { readonly fields: DocumentPatch; readonly request: Request } {
-  const { expected_content_hash, save_session_id, content_origin, ai_turn_id, ...fields } = patch;
+  const { expected_content_hash: hash, save_session_id, content_origin, ai_turn_id, based_on, ...fields } = patch;
+  // The text itself says more: the draft knows what became of it since.
+  const expected_content_hash = based_on === undefined ? hash : undefined;
   const request = { expected_content_hash, save_session_id, content_origin, ai_turn_id };
   return { fields, request: withoutUndefined(request) };
 }

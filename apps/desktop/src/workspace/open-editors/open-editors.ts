@@ -21,7 +21,10 @@ export interface ExternalSnapshot extends EntityTarget {
 
 /** What an open editor lets others do. It is read-only while a change from outside is pending. */
 export interface OpenEditorAdapter {
+  /** Whether something in it isn't saved yet. */
   readonly isDirty: () => boolean;
+  /** Whether it has words that it hasn't told anybody yet. Without it, whatever isn't saved counts. */
+  readonly isWriting?: () => boolean;
   readonly setExternalMutationPending: (pending: boolean) => void;
   readonly applyExternalSnapshot: (snapshot: ExternalSnapshot) => Promise<void>;
   readonly applyExternalTitle?: (title: string) => void;
@@ -70,6 +73,12 @@ export function pushExternalRemoval(target: EntityTarget): void {
     unbindOpenEditor(editor);
     editor.handleExternalRemoval();
   }
+}
+
+/** For a text that grew out of what the editors show. It takes nothing away but from those in which somebody is writing. */
+export async function continueInOpenEditors(target: EntityTarget, snapshot: ExternalSnapshot): Promise<void> {
+  const idle = editorsOf(target).filter(({ isWriting, isDirty }) => !(isWriting ?? isDirty)());
+  await Promise.all(idle.map((editor) => editor.applyExternalSnapshot(snapshot)));
 }
 
 /** Leaves editors with unsaved changes alone, and tells how many these are. */

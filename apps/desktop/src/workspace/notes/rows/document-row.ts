@@ -130,7 +130,12 @@ export interface DocumentCreate extends Partial<WritableFields>, WriteOrigin {
 
 /** Fields that aren't there stay as they are; null empties one. */
 export interface DocumentPatch extends Partial<WritableFields>, WriteOrigin {
-  /** Of the text on which the edit was based. The backend replaces no other one. */
+  /**
+   * The whole text out of which the new one grew, as the editor tells it with each change. No other one is replaced, also none that
+   * was written in the same sitting.
+   */
+  readonly based_on?: string;
+  /** Its hash, for who has no text. The backend replaces no other one. */
   readonly expected_content_hash?: string;
   readonly save_session_id?: string;
 }
