@@ -138,6 +138,17 @@ test('what was written into something that is gone lies in a new one, to which a
   expect(await windows[0].does('notifications')).toContain(told);
 });
 
+test('what is kept of something that is gone has its name, also after a restart', async () => {
+  const { devices, windows, id, db } = await twoDevices();
+  await devices[0].context.setOffline(true);
+  await windows[0].does('type', id, 'Ask about the well.');
+  await windows[0].kill();
+  await windows[1].does('remove', id);
+  await devices[0].context.setOffline(false);
+  await devices[0].open();
+  await expect.poll(() => memosOf(db).all(), SOON).toMatchObject([{ title: 'Plans (your unsaved edits)' }]);
+});
+
 /** The same walks each time, so that a failure means the change at hand. `WALK_SEED` takes another one. */
 const SEEDS = process.env['WALK_SEED'] ? [Number(process.env['WALK_SEED'])] : [1, 2];
 

@@ -1,9 +1,10 @@
 /** What happens to notes when two devices of one person, with a network that comes and goes, show and change them. */
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Cloud } from '../dev/cloud/cloud';
 import { notesOf, noteVersionsOf, storedText } from '../dev/cloud/backend/notes/stored-notes';
+import { type NotePlace, writtenWords } from '../dev/testing/written-words';
 import { type Device, openWorkbench, signIn, SOON, type Workbench } from '../dev/testing/workbench';
 
 let workbench: Workbench;
@@ -52,6 +53,29 @@ async function type(page: Page, text: string): Promise<void> {
   await page.keyboard.press('Control+End');
   await page.keyboard.type(text);
 }
+
+describe('in the cloud', () => {
+  let own: Device | undefined;
+  const place: NotePlace = {
+    add: (title, text) => void addNote(title, text),
+    async window() {
+      own ??= await workbench.device();
+      const page = await own.context.newPage();
+      await page.goto(workbench.address);
+      await page.getByRole('radio', { name: 'Ana', checked: true }).waitFor();
+      return page;
+    },
+    textOf: (title) =>
+      notes()
+        .all()
+        .find((note) => note.title === title)?.content,
+    texts: () =>
+      [notes(), noteVersionsOf(databaseOf('ana'))]
+        .flatMap((table) => table.all().map(({ content }) => content))
+        .join('\n'),
+  };
+  test.each(writtenWords)('%s', async (name, hold) => hold(place, name));
+});
 
 test('one device renames a note, the other writes into it offline, and both changes stand', async () => {
   const id = await openNote('Plans', 'Peas');
@@ -106,15 +130,17 @@ test('what was written into a note that is deleted elsewhere lies in a new one',
   await expect.poll(() => shownText(phone.page), SOON).toBe('Peas and beans');
 });
 
-test('a note that can’t be archived is back in the list', async () => {
+test('a note that can’t be archived is back in the list, and open with its last words', async () => {
   const { page } = phone;
   await openNote('Well', 'Water', [phone]);
+  await type(page, ' and more');
   const answer = { status: 'error', errorMessage: 'Not now', logLines: [] };
   cloud.order({ call: 'documents:archive', status: 560, body: answer, delayMs: 500 });
   await page.getByRole('button', { name: 'Archive' }).click();
   const row = rows(page).filter({ hasText: 'Well' });
   await expect.poll(() => row.count()).toBe(0);
   await expect.poll(() => row.count(), SOON).toBe(1);
+  await expect.poll(() => shownText(page), SOON).toBe('Water and more');
 });
 
 test('no store tells its listeners of keys', async () => {

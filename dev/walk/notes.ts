@@ -1,5 +1,4 @@
 /** Notes as the notes screen opens and saves them. */
-import { sha256Hex } from '@quenvarlis/api-client';
 import { DocumentSaveConflictError } from '@/workspace/notes/cloud-documents';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
@@ -20,14 +19,11 @@ export const notes: WalkedKind = {
     if (!note || note === before) throw new Error(store().error ?? 'The note can’t be opened.');
     return fieldsOfNote(note);
   },
-  async save(id, { folderId, ...changes }, sitting) {
+  async save(id, { folderId, ...changes }, sitting, before) {
     return store().updateDocument(id, {
       ...changes,
       ...(folderId !== undefined && { folder_id: folderId }),
-      ...(sitting && {
-        expected_content_hash: await sha256Hex(sitting.basis),
-        save_session_id: sitting.id,
-      }),
+      ...(sitting && { based_on: before, save_session_id: sitting.id }),
     });
   },
   remove: (id) => store().deleteDocument(id),

@@ -2,7 +2,7 @@
  * Stands in for the notes screen, and for the app that asks the page to get ready to quit. Two windows of one person show what
  * happens when both write. A text goes out whenever the writing pauses.
  */
-import { memo, useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useState } from 'react';
 import { create } from 'zustand';
 import { isVaultId } from '@host-shared/vault-ids';
 import { EditorFrame } from '@/editor/session/EditorFrame';
@@ -38,12 +38,22 @@ interface Opening {
 }
 
 const store = useDocumentsStore.getState;
-const useOpening = create<{ readonly opening: Opening | null }>()(() => ({ opening: null }));
+/** `wanted` is the note that is being opened. */
+const useOpening = create<{ readonly opening: Opening | null; readonly wanted: string | null }>()(() => ({
+  opening: null,
+  wanted: null,
+}));
 
 async function openNote(id: string): Promise<void> {
+  useOpening.setState({ wanted: id });
   await store().loadDocument(id);
+  if (useOpening.getState().wanted !== id) return;
   const { currentDocument: note } = store();
-  if (note?.id === id) useOpening.setState({ opening: { note, sessionId: crypto.randomUUID(), ids: [id] } });
+  const isThere = note?.id === id;
+  useOpening.setState({
+    wanted: null,
+    ...(isThere && { opening: { note, sessionId: crypto.randomUUID(), ids: [id] } }),
+  });
 }
 
 onDocumentIdAlias((oldId, newId) => {
@@ -53,9 +63,8 @@ onDocumentIdAlias((oldId, newId) => {
 
 async function createNote(): Promise<void> {
   // A title that is typed before the new note is there would go into the one that is open.
-  useOpening.setState({ opening: null });
-  const { id } = await store().createDocument({ title: '', content: '' });
-  await openNote(id);
+  store().clearCurrent();
+  await store().createDocument({ title: '', content: '' });
 }
 
 export default function NotesPage() {
@@ -66,8 +75,13 @@ export default function NotesPage() {
     void openNote(wanted);
   }, [wanted]);
 
-  const { opening } = useOpening();
+  const { opening, wanted: beingOpened } = useOpening();
   const openId = useDocumentsStore(({ currentDocument }) => currentDocument?.id);
+  const isClosed = opening === null && beingOpened === null;
+  // A new one, and one that was open when somebody left this page, or when the cloud refused to archive it.
+  useEffect(() => {
+    if (openId !== undefined && isClosed) void openNote(openId);
+  }, [openId, isClosed]);
   return (
     <>
       <h2>Notes</h2>
@@ -139,8 +153,6 @@ const NoteRow = memo(function NoteRow({ row, isOpen }: NoteRowProps) {
 function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Opening }) {
   const id = ids.at(-1) ?? note.id;
   const [title, setTitle] = useState(note.title);
-  /** Of the text on which the next edit is based. */
-  const savedHash = useRef(note.content_hash);
 
   // What fails is told by the store, and waits on this device.
   const save = (patch: DocumentPatch) =>
@@ -148,12 +160,15 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
       .updateDocument(id, patch)
       .catch(() => undefined);
   const { content: shown, isLocked, sending, ...editor } = useOpenEditor(id, note.content);
-  const saveText = async (content: string) => {
+  useEffect(
+    () => () => {
+      if (useOpening.getState().opening?.sessionId === sessionId) useOpening.setState({ opening: null });
+    },
+    [sessionId],
+  );
+  const saveText = async (content: string, basis: string) => {
     const isSaved = sending();
-    const saved = await save({ content, expected_content_hash: savedHash.current, save_session_id: sessionId });
-    // Otherwise somebody else has written since, and the next edit isn't based on that.
-    if (saved?.content === content) savedHash.current = saved.content_hash;
-    if (saved) isSaved();
+    if (await save({ content, based_on: basis, save_session_id: sessionId })) isSaved();
   };
   return (
     <section className="open-note" aria-label="Open note">
@@ -171,7 +186,7 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
         imageStorage={isVaultId(note.id) ? 'local' : 'cloud'}
         imageDisplayResolver={vaultFileUrl}
         onOpenInternalReference={openInternalReference}
-        onChange={(content) => void saveText(content)}
+        onChange={(content, _words, basis) => void saveText(content, basis)}
         {...editor}
       />
       <div className="buttons">
@@ -192,8 +207,13 @@ function Versions({ noteId }: { readonly noteId: string }) {
   const [versions, setVersions] = useState<readonly DocumentVersionRow[]>([]);
   useEffect(() => attempt(async () => setVersions(await documentsBackend.listVersions(noteId, true))), [noteId, looks]);
   const restore = async (id: string) => {
-    await documentsBackend.restoreVersion(noteId, id);
-    await Promise.all([openNote(noteId), store().fetchDocuments()]);
+    // Nobody goes on with the text that is being replaced.
+    store().clearCurrent();
+    try {
+      await documentsBackend.restoreVersion(noteId, id);
+    } finally {
+      await Promise.all([openNote(noteId), store().fetchDocuments()]);
+    }
   };
   return (
     <details open>

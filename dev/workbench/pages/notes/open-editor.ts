@@ -24,6 +24,7 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
   useEffect(() => {
     const adapter = {
       isDirty: () => handle.current?.isSettling() === true || texts.current.sent > texts.current.saved,
+      isWriting: () => handle.current?.isSettling() === true,
       setExternalMutationPending: setPending,
       applyExternalSnapshot: async (snapshot: { readonly content: string }) => setContent(snapshot.content),
       handleExternalRemoval: () => setPending(true),
