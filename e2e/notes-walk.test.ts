@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, test } from 'vitest';
 import { notesOf, noteVersionsOf, removedNotesOf, storedText } from '../dev/cloud/backend/notes/stored-notes';
 import { openWorld, type World } from '../dev/walk/pages';
+import { walkedSeeds, walkedSteps } from '../dev/walk/settings';
 import { type StoredKind, walk } from '../dev/walk/walk';
 
 const notes: StoredKind = {
@@ -22,13 +23,10 @@ beforeAll(async () => {
 });
 afterAll(() => world.close());
 
-/** The same walks each time, so that a failure means the change at hand. `WALK_SEED` takes another one. */
-const SEEDS = process.env['WALK_SEED'] ? [Number(process.env['WALK_SEED'])] : [1, 2];
-
-test.each(SEEDS)(
+test.each(walkedSeeds(1, 2))(
   'whatever happens to notes, all that was typed is there in the end (seed %i)',
   async (each) => {
-    await walk(world, notes, { seed: each, steps: 60 });
+    await walk(world, notes, { seed: each, steps: walkedSteps(60) });
   },
   180_000,
 );

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, test } from 'vitest';
 import { notesOf } from '../dev/cloud/backend/notes/stored-notes';
 import { removedTasksOf, tasksOf } from '../dev/cloud/backend/tasks/stored-tasks';
 import { openWorld, type World } from '../dev/walk/pages';
+import { walkedSeeds, walkedSteps } from '../dev/walk/settings';
 import { type StoredKind, walk } from '../dev/walk/walk';
 
 /** Of a short text that another one was faster than, the person is told in a notification; a longer one is kept. */
@@ -28,13 +29,10 @@ beforeAll(async () => {
 });
 afterAll(() => world.close());
 
-/** The same walks each time, so that a failure means the change at hand. `WALK_SEED` takes another one. */
-const SEEDS = process.env['WALK_SEED'] ? [Number(process.env['WALK_SEED'])] : [1, 2];
-
-test.each(SEEDS)(
+test.each(walkedSeeds(1, 2))(
   'whatever happens to tasks, all that was typed is there in the end (seed %i)',
   async (each) => {
-    await walk(world, tasks, { seed: each, steps: 60 });
+    await walk(world, tasks, { seed: each, steps: walkedSteps(60) });
   },
   180_000,
 );

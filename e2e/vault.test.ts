@@ -2,13 +2,14 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { createServer, type ViteDevServer } from 'vite';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
 import type { Cloud } from '../dev/cloud/cloud';
 import { startCloud } from '../dev/cloud/server';
 import { startVaultHost, type VaultHost } from '../dev/host/vault/server';
+import { type NotePlace, writtenWords } from '../dev/testing/written-words';
 import { workbenchWithCloud } from '../dev/workbench/server';
 
 const base = mkdtempSync(join(tmpdir(), 'vaults-'));
@@ -19,6 +20,8 @@ let cloud: Cloud;
 let vaults: VaultHost;
 let server: ViteDevServer;
 let browser: Browser;
+let context: BrowserContext;
+let address: string;
 let page: Page;
 
 beforeAll(async () => {
@@ -34,13 +37,14 @@ beforeAll(async () => {
     server: { port: 0, hmr: false },
   });
   await server.listen();
-  const address = server.resolvedUrls?.local[0] ?? '';
+  address = `${server.resolvedUrls?.local[0]}#Notes`;
   vaults.admit(new URL(address).origin);
   browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
-  page = await browser.newPage();
-  await page.addInitScript(() => localStorage.setItem('workbench.host', 'on'));
+  context = await browser.newContext();
+  await context.addInitScript(() => localStorage.setItem('workbench.host', 'on'));
+  page = await context.newPage();
   page.on('dialog', (dialog) => void dialog.accept(dialog.defaultValue()));
-  await page.goto(`${address}#Notes`);
+  await page.goto(address);
   await page.getByRole('radio', { name: 'Ana' }).click();
   await page.getByRole('radio', { name: 'Ana', checked: true }).waitFor();
   await page.getByRole('button', { name: 'Connect a vault' }).click();
@@ -68,6 +72,24 @@ const open = async (title: string, text: string) => {
   await row(title).click();
   await expect.poll(() => editor().textContent(), SOON).toContain(text);
 };
+
+describe('in a vault', () => {
+  const place: NotePlace = {
+    add: (title, text) => writeFileSync(file(`${title}.md`), text),
+    async window() {
+      const beside = await context.newPage();
+      await beside.goto(address);
+      await beside.getByRole('list', { name: 'Notes' }).waitFor();
+      return beside;
+    },
+    textOf: (title) => textOf(`${title}.md`),
+    texts: () =>
+      readdirSync(file(''))
+        .flatMap((name) => (name.endsWith('.md') ? textOf(name) : []))
+        .join('\n'),
+  };
+  test.each(writtenWords)('%s', async (name, hold) => hold(place, name));
+});
 
 test('a letter changes one line of the file', async () => {
   await open('Plan', 'Beans');

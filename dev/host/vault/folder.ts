@@ -3,6 +3,7 @@
  * it leads there, and a file holds the old or the new text whenever the process ends.
  */
 import { createHash, randomUUID } from 'node:crypto';
+import { linkSync, renameSync, rmSync } from 'node:fs';
 import { link, mkdir, open, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 
@@ -53,27 +54,38 @@ export function hashOf(bytes: Uint8Array | string): string {
   return createHash('sha256').update(bytes).digest('hex');
 }
 
-/** Without what is hidden, and without links, which could lead anywhere or in a circle. */
+/** Without what is hidden, and without links, which could lead anywhere or in a circle. The folder itself must be there. */
 export async function contentsOf(root: string, dir = ''): Promise<VaultContents> {
   const entries = (await readdir(join(root, dir), { withFileTypes: true }))
     .filter(({ name }) => !isHidden(name))
     .toSorted((a, b) => a.name.localeCompare(b.name, undefined, { numeric: true }));
   const inDir = (name: string) => (dir ? `${dir}/${name}` : name);
-  const files = entries.filter((entry) => entry.isFile()).map(({ name }) => fileAt(root, inDir(name)));
-  const folders = entries
-    .filter((entry) => entry.isDirectory())
-    .map(async ({ name }) => {
-      const [{ ino: inode }, inside] = await Promise.all([
-        stat(join(root, inDir(name))),
-        contentsOf(root, inDir(name)),
-      ]);
-      return { files: inside.files, folders: [{ dir: inDir(name), inode }, ...inside.folders] };
-    });
-  const inside = await Promise.all(folders);
+  const [files, inside] = await Promise.all([
+    whatIsLeft(entries.filter((entry) => entry.isFile()).map(({ name }) => fileAt(root, inDir(name)))),
+    whatIsLeft(
+      entries
+        .filter((entry) => entry.isDirectory())
+        .map(async ({ name }) => {
+          const { ino: inode } = await stat(join(root, inDir(name)));
+          const folder = await contentsOf(root, inDir(name));
+          return { files: folder.files, folders: [{ dir: inDir(name), inode }, ...folder.folders] };
+        }),
+    ),
+  ]);
   return {
-    files: [...(await Promise.all(files)), ...inside.flatMap((folder) => folder.files)],
+    files: [...files, ...inside.flatMap((folder) => folder.files)],
     folders: inside.flatMap((folder) => folder.folders),
   };
+}
+
+/** Without those whose files or folders were taken away meanwhile. */
+export async function whatIsLeft<Value>(looks: readonly Promise<Value>[]): Promise<Value[]> {
+  const ends = await Promise.allSettled(looks);
+  return ends.flatMap((end) => {
+    if (end.status === 'fulfilled') return [end.value];
+    if (isMissing(end.reason)) return [];
+    throw end.reason;
+  });
 }
 
 export function isHidden(name: string): boolean {
@@ -89,10 +101,26 @@ export async function readBytes(root: string, relPath: string): Promise<Buffer> 
   return readFile(await pathInside(root, relPath));
 }
 
-/** Puts the file in the place of the one that is there. */
-export async function replaceFile(root: string, relPath: string, content: Uint8Array | string): Promise<void> {
+/**
+ * Puts the file in the place of the one that is there, and answers what that one held in the end: another program may have written
+ * into it since anybody looked. Null when there was none.
+ */
+export async function replaceFile(root: string, relPath: string, content: Uint8Array | string): Promise<Buffer | null> {
   const path = await pathInside(root, relPath);
-  await rename(await writtenBeside(root, path, content), path);
+  const written = await writtenBeside(root, path, content);
+  const replaced = `${written} (replaced)`;
+  try {
+    // Without a wait between the two, or another file could come in there.
+    linkSync(path, replaced);
+    renameSync(written, path);
+    return await readFile(replaced);
+  } catch (failure) {
+    if (!isMissing(failure)) throw failure;
+    await rename(written, path);
+    return null;
+  } finally {
+    await rm(replaced, { force: true });
+  }
 }
 
 /** Answers the path that was free: "Note.md", "Note 2.md" and so on. */
@@ -105,9 +133,11 @@ export async function createFile(root: string, relPath: string, content: Uint8Ar
 export async function moveFile(root: string, from: string, to: string): Promise<string> {
   if (from === to) return to;
   const source = await pathInside(root, from);
-  const moved = await inFreePlace(root, to, (path) => link(source, path));
-  await rm(source);
-  return moved;
+  return inFreePlace(root, to, async (path) => {
+    // In one go, so that the file of another program is never taken away that comes to the old path meanwhile.
+    linkSync(source, path);
+    rmSync(source);
+  });
 }
 
 /** A hard link never takes the place of a file, unlike a renamed one. */

@@ -21,13 +21,13 @@ import {
   createFile,
   fileAt,
   hashOf,
-  isMissing,
   isWithin,
   moveFile,
   OWN_FOLDER,
   readBytes,
   replaceFile,
   type VaultFile,
+  whatIsLeft,
 } from './folder';
 
 type VaultMember = Exclude<keyof NonNullable<DesktopBridge['vault']>, `on${string}`>;
@@ -96,9 +96,13 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
     change: (text: string) => { readonly content: string; readonly id: string },
   ) => {
     const root = rootOf(vaultId);
-    const { content, id } = change((await readBytes(root, relPath)).toString('utf8'));
-    await replaceFile(root, relPath, content);
-    return { relPath, id, mtimeMs: (await fileAt(root, relPath)).mtimeMs };
+    let there = await readBytes(root, relPath);
+    for (;;) {
+      const { content, id } = change(there.toString('utf8'));
+      const replaced = await replaceFile(root, relPath, content);
+      if (!replaced || replaced.equals(there)) return { relPath, id, mtimeMs: (await fileAt(root, relPath)).mtimeMs };
+      there = replaced;
+    }
   };
   const trash = async (relPath: string, vaultId?: string | null, expectedContentHash?: string) => {
     const root = rootOf(vaultId);
@@ -155,7 +159,7 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
       return {
         complete: notes.length <= MOST_FILES,
         truncated: notes.length > MOST_FILES,
-        entries: await Promise.all(notes.slice(0, MOST_FILES).map(async (file) => shownEntryOf(root, file))),
+        entries: await whatIsLeft(notes.slice(0, MOST_FILES).map(async (file) => shownEntryOf(root, file))),
         directoryPaths: folders.map(({ dir }) => dir),
         folderIdentities: folders.map(({ dir, inode }) => ({ folderId: `dir_${inode}`, dir })),
         hiddenNotes: [],
@@ -179,7 +183,7 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
       }),
     scanIds: async (vaultId?: string | null) => {
       const { files } = await contentsOf(rootOf(vaultId));
-      const ids = await Promise.all(files.map(async ({ relPath }) => ({ relPath, id: await idIn(relPath, vaultId) })));
+      const ids = await whatIsLeft(files.map(async ({ relPath }) => ({ relPath, id: await idIn(relPath, vaultId) })));
       return ids.filter(({ id }) => id !== null);
     },
     readId: idIn,
@@ -196,13 +200,9 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
       const { relPath, vaultId, content, expectedContentHash } = given;
       if (!NOTE.test(relPath)) throw new Error('This shell writes no office files.');
       const root = rootOf(vaultId);
-      const there = await readBytes(root, relPath).catch((failure: unknown) => {
-        if (isMissing(failure)) return null;
-        throw failure;
-      });
+      const there = await replaceFile(root, relPath, content);
       const isForeign = there && expectedContentHash && ![expectedContentHash, hashOf(content)].includes(hashOf(there));
       const conflictBackupRelPath = isForeign ? await createFile(root, conflictPath(relPath), there) : undefined;
-      await replaceFile(root, relPath, content);
       const { mtimeMs } = await fileAt(root, relPath);
       return {
         mtimeMs,

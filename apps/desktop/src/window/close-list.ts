@@ -6,13 +6,15 @@ import { flushAtOnce, registerDocumentsFlushHook } from '@/foundation/storage/do
 import { leavePendingEdits, pendingEditsStored } from '@/workspace/entities/drafts/left-edits';
 import { flushHomeRows } from '@/workspace/notes/home-rows-cache';
 import { flushLocalProcesses } from '@/workspace/processes/storage';
+import { whenAllSavesEnded } from '@/workspace/vault/saves-in-turn';
+import { leaveUnwrittenTexts } from '@/workspace/vault/unwritten-texts';
 
 const CLOSE_LIST: readonly (() => unknown)[] = [flushLocalProcesses, flushHomeRows];
 
 /** From now on. A host that quits or updates the app runs the same and more, with `runDocumentsFlushHooks`. */
 export function storeBeforeClosing(): void {
   for (const store of CLOSE_LIST) registerDocumentsFlushHook(store, 'at-once');
-  registerDocumentsFlushHook(pendingEditsStored);
+  for (const stored of [pendingEditsStored, whenAllSavesEnded]) registerDocumentsFlushHook(stored);
   window.addEventListener('beforeunload', (event) => {
     // Where storage is full, the browser asks before it closes the window, and the drafts get their moment.
     if (!storeAtOnce()) event.preventDefault();
@@ -27,5 +29,5 @@ export function storeBeforeClosing(): void {
 function storeAtOnce(): boolean {
   flushAtOnce();
   // What open editors had to tell is among them by now.
-  return leavePendingEdits();
+  return [leavePendingEdits(), leaveUnwrittenTexts()].every(Boolean);
 }

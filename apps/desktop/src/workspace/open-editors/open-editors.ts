@@ -108,13 +108,22 @@ export async function withHeldEditors<Result>(target: EntityTarget, run: () => P
   const editors = editorsOf(target);
   for (const editor of editors) editor.setExternalMutationPending(true);
   try {
-    const end = Date.now() + SAVED_WITHIN_MS;
-    while (editors.some((editor) => editor.isDirty()) && Date.now() < end) await delay(50);
+    await whenSaved(editors);
     return await run();
   } catch (failure) {
     for (const editor of editors) editor.setExternalMutationPending(false);
     throw failure;
   }
+}
+
+/** Ends once all that is written in open editors of it is saved, or can't be saved soon. */
+export async function whenEditorsSaved(target: EntityTarget): Promise<void> {
+  await whenSaved(editorsOf(target));
+}
+
+async function whenSaved(editors: readonly OpenEditorAdapter[]): Promise<void> {
+  const end = Date.now() + SAVED_WITHIN_MS;
+  while (editors.some((editor) => editor.isDirty()) && Date.now() < end) await delay(50);
 }
 
 const delay = (ms: number) => new Promise((ended) => setTimeout(ended, ms));

@@ -15,6 +15,8 @@ interface DocumentRecord {
   readonly mtimeMs?: number;
   /** Of what this window wrote last. */
   readonly writtenHash?: string;
+  /** What an editor has in its own words, and which state of the file holds it: its id, for one, isn't in every text. */
+  readonly held?: { readonly text: string; readonly contentHash: string };
   /** Ends with the hash of the text that is being written, or with null when that failed. */
   readonly pendingWrite?: Promise<string | null>;
   readonly officeBaseline?: OfficeBaseline;

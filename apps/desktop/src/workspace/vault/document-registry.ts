@@ -29,6 +29,7 @@ import {
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { useDocumentProgressStore } from '../notes/document-progress';
 import { callForFile, callVault, hasVaultCall, vaultPlaceOf } from './vault-host';
+import type { VaultText } from './vault-rows';
 import { isVaultReadOnly } from './vault-store';
 
 export interface VaultDocumentCompatibility {
@@ -137,10 +138,7 @@ export function lifecycleOf(id: string, entry: LifecycleFields, phase = 'idle'):
 // What the host tells
 
 /** A file as the host read it. */
-export interface VaultRead {
-  readonly content: string;
-  readonly mtimeMs: number;
-  readonly contentHash: string;
+export interface VaultRead extends VaultText {
   /** All else that the host found. */
   readonly found: UnknownRecord;
 }

@@ -72,7 +72,7 @@ async function documentChanged(id: string, contentHash: string): Promise<void> {
   if (!read || !isCurrent() || isOwn(read.contentHash)) return;
 
   changeDocumentRecord(id, { writtenHash: undefined, officeBaseline: undefined });
-  const document = vaultDocumentRow(vaultPlaceOf(id), read.content, read.mtimeMs);
+  const document = vaultDocumentRow(vaultPlaceOf(id), read);
   const target = { kind: 'vault_document', id };
   const { title, content } = document;
   const { conflicts } = await applyExternalSnapshotToOpenEditors(target, { ...target, title, content, document });

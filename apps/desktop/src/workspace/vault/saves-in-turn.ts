@@ -22,6 +22,16 @@ export async function saveInTurn<Result>(id: string, save: (id: string) => Promi
   }
 }
 
+/** Ends when the saves that were asked for so far are over, however they end. */
+export async function whenSavesEnded(id: string): Promise<void> {
+  await lastSaves.get(currentNoteId(id))?.catch(() => undefined);
+}
+
+/** For a host that waits before it quits. */
+export async function whenAllSavesEnded(): Promise<void> {
+  await Promise.allSettled(lastSaves.values());
+}
+
 /** For a note that was found or made under this id: it is another one than the renamed note that had the id before. */
 export function endFollowing(id: string): void {
   newNames.delete(id);

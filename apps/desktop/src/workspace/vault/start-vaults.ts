@@ -13,7 +13,8 @@ import { registerVaultDocuments } from '../notes/documents-backend';
 import { installDocumentProgressListener } from './external-changes';
 import { activeVaultId, pushMountedVaultSources } from './mounted-sources';
 import { ensureVaultRelationIdentity, readVaultRelationIdentity } from './relation-identity';
-import { vaultDocuments } from './vault-documents';
+import { writeTextsOnceBack, writeWaiting } from './unwritten-texts';
+import { vaultDocuments, writeAgain } from './vault-documents';
 import { listVaultFolders } from './vault-folders';
 import { useVaultStore } from './vault-store';
 
@@ -29,8 +30,11 @@ export function startVaults(): () => void {
   const stops = [
     onDocumentIdAlias(moveFavorite),
     installDocumentProgressListener(),
+    writeTextsOnceBack(writeAgain),
     useSettingsStore.subscribe(({ vaultSources }, before) => {
-      if (vaultSources !== before.vaultSources) tellHost();
+      if (vaultSources === before.vaultSources) return;
+      tellHost();
+      writeWaiting();
     }),
     getDesktopBridge()?.vault?.onChanged?.((change) => {
       const { relPath, vaultId, kind } = fieldsOf(change);

@@ -12,6 +12,7 @@ const vault = await connectToVault({
 });
 const { useVaultStore } = await import('./vault-store');
 const { callVault } = await import('./vault-host');
+const { getDesktopBridge } = await import('@/foundation/host/desktop-bridge');
 const { vaultDocuments } = await import('./vault-documents');
 const { startVaults } = await import('./start-vaults');
 const { documentsBackend } = await import('../notes/documents-backend');
@@ -19,7 +20,7 @@ const { useDocumentsStore } = await import('../notes/documents-store');
 const { isCancellation } = await import('@/foundation/failures/abort');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { useSettingsStore } = await import('@/foundation/settings/settings-store');
-const { bindOpenEditor, entityKey, noteTarget } = await import('../open-editors/open-editors');
+const { bindOpenEditor, entityKey, noteTarget, unbindOpenEditor } = await import('../open-editors/open-editors');
 const { vaultDocumentCompatibility } = await import('./document-registry');
 const { mountDocumentPasswordPrompt } = await import('../notes/document-password');
 
@@ -109,11 +110,81 @@ test('what is written into a note whose file another program took away goes on i
   await expect(documentsBackend.update(id, { content: `${content} two` })).rejects.toThrow('isn’t there any more');
   const kept = 'Trips/Lost (your unsaved edits).md';
   expect(await vault.read(kept)).toMatch(/^---\nquenvarlis-id: (?!qn_2\n).*\n---\nOne two$/);
+  const theirs = `${await vault.read(kept)}\nA line of another program`;
+  await vault.write(kept, theirs);
   await documentsBackend.update(id, { content: `${content} two three` });
   expect(await vault.read(kept)).toMatch(/^---\nquenvarlis-id: (?!qn_2\n).*\n---\nOne two three$/);
+  const other = kept.replace('.md', ' (other version).md');
+  expect(await vault.read(other)).toBe(theirs);
   expect(messages().join('\n')).toContain('kept in a new note');
   useNotificationsStore.getState().clear();
   await documentsBackend.delete(await noteAt(kept));
+  await vault.remove(other);
+});
+
+test('a note that is opened right after typing has the last words, and no text is typed over that was never shown', async () => {
+  const { id } = await documentsBackend.create({ title: 'Hasty', content: 'One', folder_id: 'vaultdir:' });
+  await documentsBackend.get(id);
+  const edit = (basis: string, content: string) => documentsBackend.update(id, { content, based_on: basis });
+  let isDirty = true;
+  const editor = {
+    isDirty: () => isDirty,
+    setExternalMutationPending: () => {},
+    applyExternalSnapshot: async () => {},
+    handleExternalRemoval: () => {},
+  };
+  bindOpenEditor(entityKey(noteTarget(id)), editor);
+  setTimeout(() => void edit('One', 'One two').then(() => (isDirty = false)), 100);
+  expect((await documentsBackend.get(id)).content).toBe('One two');
+  unbindOpenEditor(editor);
+  // The second goes out before the first is answered.
+  const saving = [edit('One two', 'One two t'), edit('One two t', 'One two three')];
+  expect((await documentsBackend.get(id)).content).toBe('One two three');
+  await Promise.all(saving);
+
+  // The other screen never showed that.
+  await edit('One', 'One and four');
+  expect(await vault.read('Hasty.md')).toBe('One and four');
+  expect(await vault.read('Hasty (other version).md')).toBe('One two three');
+  await documentsBackend.delete(id);
+  await vault.remove('Hasty (other version).md');
+  useNotificationsStore.getState().clear();
+});
+
+test('what appears or gets another name while the vault is listed is in the list', async () => {
+  const { fetchList } = useVaultStore.getState();
+  const listed = async () => (await documentsBackend.list('vaultdir:')).map(({ title }) => title);
+  const made = await documentsBackend.create({ title: 'Before', content: '', folder_id: 'vaultdir:' });
+  const host = getDesktopBridge()?.vault as { list?: (vaultId: string) => Promise<unknown> };
+  const { list } = host;
+  let answers = 0;
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  host.list = async (vaultId) => {
+    const answer = await list?.(vaultId);
+    answers += 1;
+    if (answers === 1) await held;
+    return answer;
+  };
+  const listings = [fetchList(), fetchList()];
+  await vi.waitFor(() => expect(answers).toBe(1));
+  const changes = [
+    documentsBackend.update(made.id, { title: 'After' }),
+    documentsBackend.create({ title: 'Made here', content: '', folder_id: 'vaultdir:' }),
+    vault.write('Made elsewhere.md', ''),
+  ];
+  // Until the host has told of the file.
+  await new Promise((told) => setTimeout(told, 1_500));
+  release();
+  await Promise.all([...listings, ...changes]);
+  expect(await listed()).toEqual(expect.arrayContaining(['After', 'Made here', 'Made elsewhere']));
+  expect(await listed()).not.toContain('Before');
+
+  answers = 1;
+  await Promise.all([fetchList(), fetchList()]);
+  expect(answers).toBe(2);
+  Reflect.deleteProperty(host, 'list');
+  await Promise.all(['After.md', 'Made here.md', 'Made elsewhere.md'].map(vault.remove));
 });
 
 test('a file that went elsewhere while its note is known is no failure', async () => {

@@ -2,9 +2,9 @@
  * The notes of vaults, with the same operations as those of the cloud. Each is a file of the person's own, which other programs
  * read and write, too: a save changes what the person changed, and the host keeps what it would otherwise write over.
  */
-import { abortError } from '@quenvarlis/api-client';
+import { abortError, sha256Hex } from '@quenvarlis/api-client';
 import { fileStemOf, formatExtensionOf, isMarkdownFormat, isTextFormat } from '@host-shared/document-formats';
-import { joinDocumentText, splitDocumentText } from '@host-shared/document-text';
+import { joinDocumentText, splitDocumentText, splitFrontmatter } from '@host-shared/document-text';
 import {
   isVaultFolderId,
   isVaultId,
@@ -25,7 +25,12 @@ import { rememberDocumentIdAlias } from '../notes/document-id-alias';
 import type { VaultDocuments } from '../notes/documents-backend';
 import type { DocumentCreate, DocumentPatch, DocumentRow } from '../notes/rows/document-row';
 import type { DocumentVersionRow } from '../notes/rows/version-row';
-import { noteTarget, withHeldEditors } from '../open-editors/open-editors';
+import {
+  applyExternalSnapshotToOpenEditors,
+  noteTarget,
+  whenEditorsSaved,
+  withHeldEditors,
+} from '../open-editors/open-editors';
 import { changeDocumentRecord, documentRecord, rememberModificationTime } from './document-records';
 import {
   changeVaultDocument,
@@ -34,6 +39,7 @@ import {
   registerVaultDocumentRead,
   setVaultDocumentPhase,
   vaultDocumentCompatibility,
+  type VaultRead,
   withVaultSavingPhase,
 } from './document-registry';
 import { applyNoteAppearanceProps, readPageWidth } from './front-matter/metadata';
@@ -42,7 +48,7 @@ import { setFrontmatterTags } from './front-matter/tags';
 import { applyKnownVaultPreviews, fillVaultPreviews } from './listing-previews';
 import { activeVaultId, vaultSources } from './mounted-sources';
 import { officeBaselineOf } from './office-baselines';
-import { endFollowing, saveInTurn } from './saves-in-turn';
+import { currentNoteId, endFollowing, saveInTurn, whenSavesEnded } from './saves-in-turn';
 import { markdownWithFreshVaultIdentity } from './transfer/markdown';
 import { PasswordCancelledError, readUnlockedVaultFile } from './unlock';
 import { dirOf } from './vault-catalog';
@@ -50,15 +56,23 @@ import { readVaultDebateState, writeVaultDebateState } from './vault-debate-stat
 import { callForFile, callVault, hasVaultCall, VaultFileGoneError, vaultPlaceOf } from './vault-host';
 import { warnOfVault } from './vault-notices';
 import { forgetVaultDocumentState, renameVaultDocumentState } from './vault-rename-state';
-import { listedVaultRow, vaultDocumentRow } from './vault-rows';
+import { listedVaultRow, vaultDocumentRow, type VaultText } from './vault-rows';
 import {
+  listChangedVault,
   removeVaultCatalogRow,
   requireWritableVault,
   updateVaultCatalogRow,
   useVaultStore,
   VaultReadOnlyError,
 } from './vault-store';
-import { stopWaiting, writeOnceBack } from './waiting-texts';
+import {
+  beginWriting,
+  endWriting,
+  forgetUnwritten,
+  type UnwrittenText,
+  whenLeftTextsTaken,
+  writeOnceBack,
+} from './unwritten-texts';
 
 export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: string) => Promise<DocumentRow> } = {
   list: listNotes,
@@ -112,7 +126,10 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
     // A text whose front matter never ends can't take another body.
     const canApply = envelope.state !== 'unterminated' && markdown !== null;
     if (!options.apply_to_document || !canApply) return { ...answer, applied: false };
-    await updateNote(id, { content: joinDocumentText(envelope, prefs, markdown) });
+    await updateNote(id, {
+      content: joinDocumentText(envelope, prefs, markdown),
+      based_on: note.content,
+    });
     return { ...answer, applied: true };
   },
 };
@@ -177,7 +194,11 @@ async function listNotes(folderId?: string | null): Promise<DocumentRow[]> {
 
 // Opening
 
+/** Words that are still on their way to the file would be missing on the new screen. */
 async function openNote(id: string): Promise<DocumentRow> {
+  await whenLeftTextsTaken();
+  await whenEditorsSaved(noteTarget(currentNoteId(id)));
+  await whenSavesEnded(id);
   setVaultDocumentPhase(id, 'preparing');
   setVaultDocumentPhase(id, 'processing');
   try {
@@ -186,7 +207,7 @@ async function openNote(id: string): Promise<DocumentRow> {
     rememberModificationTime(id, read.mtimeMs);
     registerVaultDocumentRead(id, read);
     setVaultDocumentPhase(id, 'idle');
-    return vaultDocumentRow(vaultPlaceOf(id), read.content, read.mtimeMs);
+    return vaultDocumentRow(vaultPlaceOf(id), read);
   } catch (failure) {
     setVaultDocumentPhase(id, failure instanceof PasswordCancelledError ? 'idle' : 'error');
     throw failure;
@@ -209,27 +230,53 @@ async function createNote(note: DocumentCreate): Promise<DocumentRow> {
   const relPath = `${folder.dir ? `${folder.dir}/` : ''}${name}.md`;
   const made = fieldsOf(await callVault('create', { relPath, content, vaultId }));
   const place = { relPath: nonEmptyTextOr(made['relPath'], relPath), vaultId };
-  const mtimeMs = numberFrom(made['mtimeMs']) ?? 0;
   const id = vaultIdFromRel(place.relPath, vaultId);
   endFollowing(id);
-  rememberModificationTime(id, mtimeMs);
-  await useVaultStore.getState().fetchList(vaultId);
-  return vaultDocumentRow(place, content, mtimeMs);
+  const file = await madeFile(id, content, numberFrom(made['mtimeMs']) ?? 0);
+  rememberModificationTime(id, file.mtimeMs);
+  changeDocumentRecord(id, { writtenHash: file.contentHash });
+  registerVaultDocumentRead(id, file);
+  await listChangedVault(vaultId);
+  return vaultDocumentRow(place, file);
+}
+
+/** The host tells no hash of a new file. Where another program has written into it by now, the hash isn't that of the file. */
+async function madeFile(id: string, content: string, mtimeMs: number): Promise<VaultRead> {
+  const there = await readVaultFile(id).catch(() => null);
+  if (there?.content === content) return there;
+  return { content, mtimeMs, contentHash: await sha256Hex(content), found: {} };
 }
 
 function updateNote(id: string, patch: DocumentPatch): Promise<DocumentRow> {
+  const { content, based_on: basis } = patch;
+  const text = content === undefined ? null : beginWriting(currentNoteId(id), content, basis);
+  return saveNote(id, patch, text);
+}
+
+/** For a text that couldn't be written before. Nobody may have it open any more, or somebody with what stood there meanwhile. */
+export async function writeAgain(text: UnwrittenText): Promise<void> {
+  const { id, content, bases } = text;
+  const document = await saveNote(id, { content, based_on: bases.at(-1) ?? '' }, text);
+  const target = noteTarget(document.id);
+  await applyExternalSnapshotToOpenEditors(target, { ...target, title: document.title, content, document });
+}
+
+function saveNote(id: string, patch: DocumentPatch, text: UnwrittenText | null): Promise<DocumentRow> {
   return saveInTurn(id, async (idNow) => {
     try {
-      const row = await changeNote(idNow, patch);
-      if (patch.content !== undefined) stopWaiting(idNow);
+      const row = await changeNote(idNow, patch, text?.bases);
+      if (text) endWriting(text);
       return row;
     } catch (failure) {
       const isGone = failure instanceof VaultFileGoneError;
-      if (isGone && documentRecord(idNow).isDeletedHere) throw abortError();
-      const { title, content } = patch;
-      if (content === undefined || !(isGone || failure instanceof VaultReadOnlyError)) throw failure;
-      const isKept = isGone && (await keepTextBeside(idNow, title, content));
-      if (!isKept) writeOnceBack(idNow, () => updateNote(idNow, { content }));
+      if (isGone && documentRecord(idNow).isDeletedHere) {
+        forgetUnwritten(idNow);
+        throw abortError();
+      }
+      if (!text || !(isGone || failure instanceof VaultReadOnlyError)) throw failure;
+      const isKept = isGone && (await keepTextBeside(idNow, patch.title, text.content));
+      if (isKept) endWriting(text);
+      else writeOnceBack(text);
       throw failure;
     }
   });
@@ -252,7 +299,9 @@ async function keepTextBeside(id: string, newTitle: string | undefined, content:
       message: translateNow('entityEdits.goneKept', { title }),
       context: 'vault.fileGone',
     });
-    if (keptId !== null) rememberDocumentIdAlias(id, keptId);
+    if (keptId === null) return true;
+    changeDocumentRecord(keptId, { held: { text: content, contentHash: knownHash(keptId) } });
+    rememberDocumentIdAlias(id, keptId);
     return true;
   } catch (failure) {
     // The save that failed is told of in any case.
@@ -261,7 +310,7 @@ async function keepTextBeside(id: string, newTitle: string | undefined, content:
   }
 }
 
-async function changeNote(id: string, patch: DocumentPatch): Promise<DocumentRow> {
+async function changeNote(id: string, patch: DocumentPatch, bases: readonly string[] = []): Promise<DocumentRow> {
   const before = vaultPlaceOf(id);
   requireWritableVault(before.vaultId);
   const writes = (['content', 'tags', 'icon', 'cover', 'page_width'] as const).some(
@@ -269,8 +318,8 @@ async function changeNote(id: string, patch: DocumentPatch): Promise<DocumentRow
   );
   const renamed = await renameNote(id, patch);
   const place = vaultPlaceOf(renamed);
-  const written = writes ? await writeNote(renamed, patch) : await readVaultFile(renamed);
-  const row = vaultDocumentRow(place, written.content, written.mtimeMs);
+  const written = writes ? await writeNote(renamed, patch, bases) : await readVaultFile(renamed);
+  const row = vaultDocumentRow(place, written);
   if (!writes && renamed === id) return row;
   updateVaultCatalogRow({
     vaultId: place.vaultId ?? activeVaultId(),
@@ -291,7 +340,7 @@ async function deleteNote(id: string): Promise<void> {
   await callForFile(relPath, 'trash', relPath, vaultId);
   removeVaultCatalogRow({ vaultId: vaultId ?? activeVaultId(), relPath });
   forgetVaultDocumentState(id);
-  stopWaiting(id);
+  forgetUnwritten(id);
   changeDocumentRecord(id, { isDeletedHere: true });
 }
 
@@ -332,14 +381,9 @@ function tellShortName(id: string, title: string): void {
   useNotificationsStore.getState().push({ message, context: 'vault.titleShortened' }, 'warning');
 }
 
-interface WrittenFile {
-  readonly content: string;
-  readonly mtimeMs: number;
-}
-
-function writeNote(id: string, patch: DocumentPatch): Promise<WrittenFile> {
+function writeNote(id: string, patch: DocumentPatch, bases: readonly string[]): Promise<VaultText> {
   return withVaultSavingPhase(id, async () => {
-    const writing = writeFile(id, patch);
+    const writing = writeFile(id, patch, bases);
     changeDocumentRecord(id, {
       pendingWrite: writing.then(
         ({ contentHash }) => contentHash,
@@ -354,18 +398,15 @@ function writeNote(id: string, patch: DocumentPatch): Promise<WrittenFile> {
   });
 }
 
-async function writeFile(id: string, patch: DocumentPatch): Promise<WrittenFile & { readonly contentHash: string }> {
+async function writeFile(id: string, patch: DocumentPatch, bases: readonly string[]): Promise<VaultText> {
   const { relPath, vaultId } = vaultPlaceOf(id);
-  const known = knownHash(id);
-  const { mtimeMs: knownMtimeMs, officeBaseline } = documentRecord(id);
+  const { held, officeBaseline } = documentRecord(id);
   const there = await readVaultFile(id);
-  // The person edited the text as it was then; the file may have changed since. Other fields go into the file as it is now.
-  const isTextEdited = patch.content !== undefined;
-  const expectedContentHash = isTextEdited ? known : there.contentHash;
-  const expectedMtimeMs = isTextEdited ? knownMtimeMs : there.mtimeMs;
+  const edited = await editedState(id, there, patch, bases);
+  const { contentHash: expectedContentHash, mtimeMs: expectedMtimeMs } = edited;
   // Until the file is written, what was edited is still based on the text that was known.
-  registerVaultDocumentRead(id, { ...there, contentHash: known });
-  const content = textToWrite(relPath, there.content, patch);
+  registerVaultDocumentRead(id, { ...there, contentHash: knownHash(id) });
+  const content = textToWrite(relPath, there.content, edited === there ? withHeadOf(there.content, patch) : patch);
   const decisions = vaultDocumentCompatibility(id)?.decisions ?? {};
 
   const answer = fieldsOf(
@@ -384,10 +425,32 @@ async function writeFile(id: string, patch: DocumentPatch): Promise<WrittenFile 
   changeDocumentRecord(id, {
     mtimeMs,
     writtenHash: contentHash,
+    held: { text: patch.content ?? (held?.contentHash === there.contentHash ? held.text : there.content), contentHash },
     officeBaseline: officeBaselineOf(id, contentHash, content),
   });
   saved(id, contentHash, answer);
   return { content, mtimeMs, contentHash };
+}
+
+/**
+ * The state of the file that an edit may replace. The person edited a text as it was then, and the file may have changed since;
+ * other fields go into the file as it is now.
+ */
+async function editedState(
+  id: string,
+  there: VaultText,
+  patch: DocumentPatch,
+  bases: readonly string[],
+): Promise<Pick<VaultText, 'contentHash' | 'mtimeMs'>> {
+  if (patch.content === undefined) return there;
+  const { held, mtimeMs = 0 } = documentRecord(id);
+  const basis = bases.at(-1);
+  // The text of an office file is only a part of it.
+  if (basis === undefined || requiresVaultOpenPreflight(id)) {
+    return { contentHash: patch.expected_content_hash ?? knownHash(id), mtimeMs };
+  }
+  const isHeld = held?.contentHash === there.contentHash && bases.includes(held.text);
+  return isHeld || bases.includes(there.content) ? there : { contentHash: await sha256Hex(basis), mtimeMs: 0 };
 }
 
 function saved(id: string, contentHash: string, answer: ReturnType<typeof fieldsOf>): void {
@@ -407,6 +470,15 @@ function saved(id: string, contentHash: string, answer: ReturnType<typeof fields
   if (!sourcePath) return;
   const message = translateNow('vault.sourceOriginalBackedUp', { path: sourcePath });
   useNotificationsStore.getState().push({ message, context: 'vault' }, 'info');
+}
+
+/** Where the person changed nothing of the front matter, what was set in it since the text was opened stays. */
+function withHeadOf(there: string, { based_on: basis, ...patch }: DocumentPatch): DocumentPatch {
+  if (basis === undefined || patch.content === undefined) return patch;
+  const { body, frontmatter } = splitFrontmatter(patch.content);
+  if (frontmatter !== splitFrontmatter(basis).frontmatter) return patch;
+  const head = splitFrontmatter(there);
+  return head.state === 'unterminated' ? patch : { ...patch, content: head.bom + head.frontmatter + body };
 }
 
 /** What the editor doesn't show of a note stays in its file: the id, and the width when only the text was edited. */

@@ -39,11 +39,19 @@ export function listedVaultRow({ relPath, mtimeMs, icon, cover }: VaultEntry, va
   return { ...fileRow({ relPath, vaultId }, mtimeMs), icon, cover };
 }
 
-export function vaultDocumentRow(place: VaultPlace, content: string, mtimeMs: number): DocumentRow {
+/** What a file holds. */
+export interface VaultText {
+  readonly content: string;
+  readonly contentHash: string;
+  readonly mtimeMs: number;
+}
+
+export function vaultDocumentRow(place: VaultPlace, { content, contentHash, mtimeMs }: VaultText): DocumentRow {
   return {
     ...fileRow(place, mtimeMs),
     content_state: 'full',
     content,
+    ...(contentHash && { content_hash: contentHash }),
     tags: frontmatterTags(content),
     ...readNoteAppearance(content),
     page_width: content === '' ? null : readPageWidth(content),

@@ -12,6 +12,7 @@ import { readNoteAppearance, readPageWidth } from './front-matter/metadata';
 import {
   activeVaultId,
   followVaultSource,
+  type SourceGeneration,
   vaultSourceGeneration,
   vaultSourceOf,
   vaultSources,
@@ -34,7 +35,7 @@ interface VaultState extends ReturnType<typeof vaultConnections> {
   readonly byVault: ReadonlyMap<string, VaultCatalog>;
   /** Grows with each change of a row. */
   readonly catalogRevision: number;
-  /** Ends once the vault is listed, by default the active one. It never fails. */
+  /** Ends once the vault is listed, by default the active one. It never fails. After a change, `listChangedVault` is meant. */
   readonly fetchList: (vaultId?: string | null) => Promise<void>;
   /** For what changed on the disk. Many changes at once are looked at once. `kind` is the host's word for the change. */
   readonly handleExternalChange: (relPath: string, vaultId?: string | null, kind?: string) => void;
@@ -91,25 +92,63 @@ function closeCatalog(vaultId: string): void {
 
 // Listings
 
-const running = new Map<string, Promise<void>>();
+interface Listing {
+  readonly end: Promise<void>;
+  /** What became known of rows since the listing began, which may not have seen it. */
+  readonly rowChanges: RowsChange[];
+  /** The listing after this one. There is one when something changed that this one may not have seen. */
+  next?: Promise<void>;
+}
+
+type RowsChange = (catalog: VaultCatalog) => VaultCatalog;
+
+const running = new Map<string, Listing>();
 
 async function fetchList(vaultId: string | null = activeVaultId()): Promise<void> {
   const source = vaultId ? vaultSourceGeneration(vaultId) : undefined;
-  if (!vaultId || !source || !hasVaultCall('list')) return;
-  const key = `${vaultId}#${source.generation}@${source.path}`;
-  const listing = running.get(key) ?? listVault(vaultId, source.path).finally(() => running.delete(key));
-  running.set(key, listing);
-  await listing;
+  if (!vaultId || !source?.mounted || !hasVaultCall('list')) return;
+  const listing = runningListing(vaultId) ?? beginListing(vaultId, source);
+  await (listing.next ?? listing.end);
 }
 
-async function listVault(vaultId: string, path: string): Promise<void> {
+/** For files that are new, or elsewhere: ends once the vault is listed as it is now. A listing that runs may have missed them. */
+export function listChangedVault(vaultId: string | null = activeVaultId()): Promise<void> {
+  if (vaultId) listAfterRunning(vaultId);
+  return fetchList(vaultId);
+}
+
+function listAfterRunning(vaultId: string): void {
+  const listing = runningListing(vaultId);
+  if (listing) listing.next ??= listing.end.then(() => fetchList(vaultId));
+}
+
+function runningListing(vaultId: string): Listing | undefined {
+  const source = vaultSourceGeneration(vaultId);
+  return source && running.get(listingKey(vaultId, source));
+}
+
+function listingKey(vaultId: string, { generation, path }: SourceGeneration): string {
+  return `${vaultId}#${generation}@${path}`;
+}
+
+function beginListing(vaultId: string, source: SourceGeneration): Listing {
+  const key = listingKey(vaultId, source);
+  const rowChanges: RowsChange[] = [];
+  const end = listVault(vaultId, source.path, rowChanges).finally(() => running.delete(key));
+  const listing = { end, rowChanges };
+  running.set(key, listing);
+  return listing;
+}
+
+async function listVault(vaultId: string, path: string, rowChanges: readonly RowsChange[]): Promise<void> {
   const isCurrent = followVaultSource(vaultId);
   putCatalog(vaultId, { ...(catalogOf(vaultId) ?? NEW_CATALOG), loading: true });
   try {
     const answer = await callVault('list', vaultId);
     if (!isCurrent()) return;
     const listing = parseVaultListing(answer, useSettingsStore.getState().experimentalDocumentFormats);
-    const catalog = catalogAfterListing(catalogOf(vaultId) ?? NEW_CATALOG, listing);
+    const listed = catalogAfterListing(catalogOf(vaultId) ?? NEW_CATALOG, listing);
+    const catalog = rowChanges.reduce((rows, change) => change(rows), listed);
     putCatalog(vaultId, catalog, true);
     if (!listing.isWhole) return announceListLimit(`${vaultId}@${path}`, listing);
     if (hasVaultCall('catalogSave')) {
@@ -192,7 +231,7 @@ async function lookAgain(vaultId: string, { paths, wantsListing }: Burst): Promi
   } catch (failure) {
     reportError('vault.rowRefresh', failure);
   }
-  await fetchList(vaultId);
+  await listChangedVault(vaultId);
 }
 
 /** False when only a whole listing can tell what changed. */
@@ -206,8 +245,7 @@ export async function refreshVaultCatalogRows(vaultId: string, paths: readonly s
   ]);
   const byPath = new Map(Object.entries(fieldsOf(stats)));
   if (paths.some((path) => !byPath.has(path))) return false;
-  const catalog = catalogOf(vaultId);
-  if (!isCurrent() || !catalog) return true;
+  if (!isCurrent()) return true;
 
   const errors = fieldsOf(fieldsOf(heads)['errors']);
   const texts = new Map(
@@ -219,7 +257,7 @@ export async function refreshVaultCatalogRows(vaultId: string, paths: readonly s
       ]),
   );
   const wanted = new Set(paths);
-  const refreshed = catalog.entries.map((entry): VaultEntry => {
+  const refreshed = (entry: VaultEntry): VaultEntry => {
     if (!wanted.has(entry.relPath)) return entry;
     const { mtimeMs, size } = fieldsOf(byPath.get(entry.relPath));
     const head = texts.get(entry.relPath);
@@ -229,9 +267,9 @@ export async function refreshVaultCatalogRows(vaultId: string, paths: readonly s
       size: numberFrom(size) ?? entry.size,
       ...(head !== undefined && { ...readNoteAppearance(head), pageWidth: readPageWidth(head) }),
     };
-  });
-  if (!catalog.entries.some(({ relPath }) => wanted.has(relPath))) return false;
-  putCatalog(vaultId, { ...catalog, entries: refreshed }, true);
+  };
+  if (!catalogOf(vaultId)?.entries.some(({ relPath }) => wanted.has(relPath))) return false;
+  changeRows(vaultId, (catalog) => ({ ...catalog, entries: catalog.entries.map(refreshed) }));
   rescanRowIdentities(vaultId, texts);
   return true;
 }
@@ -248,14 +286,17 @@ interface RowUpdate extends Pick<VaultEntry, 'relPath' | 'name' | 'mtimeMs'> {
 
 export function updateVaultCatalogRow({ vaultId, previousRelPath, ...change }: RowUpdate): void {
   changeRows(vaultId, (catalog) => withRow(catalog, previousRelPath, change));
+  if (vaultId !== null && change.relPath !== previousRelPath) listAfterRunning(vaultId);
 }
 
 export function removeVaultCatalogRow({ vaultId, relPath }: { vaultId: string | null; relPath: string }): void {
   changeRows(vaultId, (catalog) => withoutRow(catalog, relPath));
 }
 
-function changeRows(vaultId: string | null, change: (catalog: VaultCatalog) => VaultCatalog): void {
+function changeRows(vaultId: string | null, change: RowsChange): void {
   const catalog = vaultId === null ? undefined : catalogOf(vaultId);
-  const changed = catalog && change(catalog);
-  if (vaultId !== null && changed && changed !== catalog) putCatalog(vaultId, changed, true);
+  if (vaultId === null || !catalog) return;
+  runningListing(vaultId)?.rowChanges.push(change);
+  const changed = change(catalog);
+  if (changed !== catalog) putCatalog(vaultId, changed, true);
 }

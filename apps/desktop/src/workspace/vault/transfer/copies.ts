@@ -6,7 +6,7 @@ import { restorePortableTranscriptionArtifacts } from '../../notes/transcription
 import { readVaultFile } from '../document-registry';
 import { activeVaultId, vaultFileOf } from '../mounted-sources';
 import { callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from '../vault-host';
-import { useVaultStore } from '../vault-store';
+import { listChangedVault } from '../vault-store';
 import {
   accountBoundTransferExecution,
   type NoteLookup,
@@ -43,7 +43,7 @@ export async function copyNoteToVault(
 
 export async function createVaultFile(relPath: string, content: string, vaultId: string | undefined): Promise<string> {
   const made = fieldsOf(await callVault('create', { relPath, content, ...(vaultId && { vaultId }) }));
-  await useVaultStore.getState().fetchList(vaultId);
+  await listChangedVault(vaultId);
   return nonEmptyTextOr(made['relPath'], relPath);
 }
 
@@ -79,7 +79,7 @@ export async function copyVaultFile(
       freshIdentity,
     }),
   );
-  await useVaultStore.getState().fetchList(target.vaultId);
+  await listChangedVault(target.vaultId);
   return { relPath: nonEmptyTextOr(copy['relPath'], targetRelPath), copyToken: textOrNull(copy['copyToken']) };
 }
 
@@ -207,5 +207,5 @@ async function takeBackCopy({ id, copyToken }: FolderCopy, { notes }: TransferEx
   if (!copyToken) await callVault('trash', relPath, vaultId);
   else if (hasVaultCall('discardNoteCopy')) await callVault('discardNoteCopy', copyToken);
   else throw new Error('Vault copy rollback is unavailable');
-  await useVaultStore.getState().fetchList(vaultId);
+  await listChangedVault(vaultId);
 }

@@ -18,7 +18,7 @@ import { readUnlockedVaultFile } from '../unlock';
 import { dirOf } from '../vault-catalog';
 import { callForFile, callVault, hasVaultCall, type VaultPlace } from '../vault-host';
 import { forgetVaultDocumentState, renameVaultDocumentState } from '../vault-rename-state';
-import { useVaultStore } from '../vault-store';
+import { listChangedVault } from '../vault-store';
 import { copyNoteToVault, copyVaultFile, type ReversibleTransfer, type VaultTarget, vaultTargetOf } from './copies';
 import {
   accountBoundTransferExecution,
@@ -122,7 +122,7 @@ export async function moveNoteToVault(
     await execution.notes.archiveWithVaultTransfer(note.id, backup);
   } catch (failure) {
     await callVault('trash', relPath, target.vaultId);
-    await useVaultStore.getState().fetchList(target.vaultId);
+    await listChangedVault(target.vaultId);
     throw failure;
   }
   return relPath;
@@ -211,7 +211,7 @@ function moveBetweenVaultFolders(id: string, target: VaultTarget): Promise<Rever
 export async function moveVaultFileWithinVault({ relPath, vaultId }: VaultPlace, dir: string): Promise<string> {
   const targetDir = dir.replace(/^\/+|(?<!\/)\/+$/g, '');
   const moved = fieldsOf(await callForFile(relPath, 'move', { relPath, targetDir, ...(vaultId && { vaultId }) }));
-  await useVaultStore.getState().fetchList(vaultId);
+  await listChangedVault(vaultId);
   return nonEmptyTextOr(moved['relPath'], relPath);
 }
 
@@ -230,7 +230,7 @@ async function moveVaultFileAcrossVaults(source: VaultPlace, target: VaultTarget
   }
   forgetVaultDocumentState(vaultIdFromRel(source.relPath, source.vaultId));
   if (copyToken !== null) await callVault('commitNoteCopy', copyToken);
-  await Promise.all([source, target].map(({ vaultId }) => useVaultStore.getState().fetchList(vaultId)));
+  await Promise.all([source, target].map(({ vaultId }) => listChangedVault(vaultId)));
   return relPath;
 }
 
@@ -275,7 +275,7 @@ async function moveVaultFileIntoCloud(
 async function trashFile({ relPath, vaultId }: VaultPlace, contentHash: string): Promise<string> {
   const answer = await callVault('trash', relPath, vaultId, ...(contentHash ? [contentHash] : []));
   forgetVaultDocumentState(vaultIdFromRel(relPath, vaultId));
-  await useVaultStore.getState().fetchList(vaultId);
+  await listChangedVault(vaultId);
   return nonEmptyTextOr(fieldsOf(answer)['trashedRelPath'], '');
 }
 
@@ -345,6 +345,6 @@ async function restoreFile(
   expectedContentHash: string,
 ): Promise<string> {
   const answer = await callVault('restoreTrash', { trashedRelPath, relPath, vaultId, expectedContentHash });
-  await useVaultStore.getState().fetchList(vaultId);
+  await listChangedVault(vaultId);
   return nonEmptyTextOr(fieldsOf(answer)['relPath'], relPath);
 }

@@ -8,7 +8,7 @@ import { translateNow } from '@/workspace/translate';
 import { documentsBackend } from '../../notes/documents-backend';
 import { useDocumentsStore } from '../../notes/documents-store';
 import { callVault, hasVaultCall, type VaultPlace } from '../vault-host';
-import { useVaultStore } from '../vault-store';
+import { listChangedVault } from '../vault-store';
 import { pendingBackupOf } from './transfer-backup';
 
 const MISMATCH = 'VAULT_TRANSFER_IDENTITY_MISMATCH';
@@ -71,7 +71,7 @@ async function trashTransferredVaultCopy({ relPath, vaultId }: VaultPlace): Prom
   try {
     if (!hasVaultCall('trash')) throw new Error('Vault bridge unavailable');
     await callVault('trash', relPath, vaultId);
-    await useVaultStore.getState().fetchList(vaultId);
+    await listChangedVault(vaultId);
     return null;
   } catch (failure) {
     const reason = failure instanceof Error ? failure.message : String(failure);

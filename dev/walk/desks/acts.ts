@@ -1,0 +1,159 @@
+/** What can happen in a walk: what a person does at a window, what becomes of the line, and what other programs do. */
+import type { Page } from 'playwright-core';
+import type { Database } from '../../cloud/backend/database';
+import type { Fault } from '../../cloud/faults';
+import type { Neighbour, NeighbourAct } from './neighbour';
+import * as person from './person';
+import type { Sentences } from './sentences';
+import type { Desk, DeskWorld } from './world';
+
+export interface Walk {
+  readonly world: DeskWorld;
+  readonly accounts: readonly { readonly name: string; readonly db: Database }[];
+  readonly sentences: Sentences;
+  readonly vault: string | undefined;
+  readonly neighbour: Neighbour | undefined;
+  readonly seats: readonly Seat[];
+}
+
+/** A window, and the desk on which it is open. */
+export interface Seat {
+  readonly name: string;
+  readonly desk: Desk;
+  page: Page;
+}
+
+const VAULT_ACTS: Readonly<Record<NeighbourAct, number>> = {
+  append: 3,
+  saveByRename: 2,
+  rewrite: 1,
+  checkOut: 1,
+  renameFile: 1,
+  deleteFile: 1,
+};
+
+/** How often each act is taken, by the place of the notes. */
+export const ACTS = {
+  anywhere: {
+    write: 12,
+    writeAbove: 3,
+    open: 4,
+    openHastily: 3,
+    openAgain: 2,
+    rename: 1,
+    leave: 2,
+    reload: 2,
+    closeWindow: 1,
+    crash: 1,
+    changePerson: 1,
+    delete: 1,
+  },
+  cloud: { offline: 1, online: 2, fault: 4, newNote: 1, archive: 1 },
+  vault: VAULT_ACTS,
+  between: { move: 2, undoMove: 1 },
+} as const;
+
+export type Act = { [Place in keyof typeof ACTS]: keyof (typeof ACTS)[Place] }[keyof typeof ACTS];
+
+/** Of what a person writes without a pause, a crash may cost so much. */
+const CRASH_MS = 4_000;
+
+const CALLS = ['documents:update', 'documents:update', 'documents:get', 'properties:editReceipt'] as const;
+const FAULTS: readonly Omit<Fault, 'call'>[] = [
+  { cutAfterBytes: 0 },
+  { doubled: true },
+  { doubled: true, cutAfterBytes: 0 },
+  { delayMs: 300 },
+  { delayMs: 2_000 },
+  { status: 500, body: 'Something broke.' },
+];
+
+/** Answers what is worth telling. */
+export async function take(walk: Walk, seat: Seat, act: Act, choice: number): Promise<string> {
+  const { world, sentences, neighbour } = walk;
+  const { page, desk, name } = seat;
+  switch (act) {
+    case 'write':
+    case 'writeAbove':
+      if (!(await person.hasOpenNote(page))) await person.openNote(page, choice, false);
+      return write(walk, seat, act === 'write' ? 'end' : 'beginning');
+    case 'open':
+    case 'openHastily':
+      return person.openNote(page, choice, act === 'openHastily');
+    case 'openAgain':
+      return person.openAgain(page);
+    case 'newNote':
+      return person.newNote(page, `Note ${choice}`);
+    case 'rename':
+      return person.rename(page, `Title ${choice % 5}`);
+    case 'delete':
+      // Rarely, like all that leaves less to write into.
+      if (choice > 30) return 'not';
+      sentences.deleted(await person.shownText(page));
+      return person.removeNote(page);
+    case 'archive':
+      return choice > 30 ? 'not' : person.archiveNote(page);
+    case 'move':
+      return person.moveNote(page, choice);
+    case 'undoMove':
+      return person.undoMove(page);
+
+    case 'leave':
+      return person.leaveAndReturn(page);
+    case 'changePerson':
+      // Nobody signs in without a line.
+      await desk.setOnline(true);
+      return person.changePerson(page, desk.hasVault);
+    case 'reload':
+      await page.reload();
+      return person.begin(page);
+    case 'closeWindow':
+      await page.close({ runBeforeUnload: true });
+      return openAgain(seat);
+    case 'crash': {
+      const end = Date.now() + 1.5 * CRASH_MS;
+      while (Date.now() < end) await write(walk, seat, 'end', 50);
+      sentences.broke(name, CRASH_MS);
+      await crash(page);
+      return openAgain(seat);
+    }
+
+    case 'offline':
+    case 'online':
+      await desk.setOnline(act === 'online');
+      return '';
+    case 'fault': {
+      const call = CALLS[choice % CALLS.length] ?? '';
+      const fault = FAULTS[choice % FAULTS.length];
+      world.cloud.order({ call, ...fault });
+      return `${call} ${JSON.stringify(fault)}`;
+    }
+    default:
+      return neighbour?.does(act, choice) ?? '';
+  }
+}
+
+async function write(
+  { sentences }: Walk,
+  { page, name }: Seat,
+  where: 'end' | 'beginning',
+  msPerKey = 0,
+): Promise<string> {
+  const sentence = sentences.next();
+  const isThere = await person.write(page, sentence, { where, msPerKey });
+  if (isThere) sentences.wrote(sentence, name, await person.signedIn(page));
+  return isThere ? sentence : `${sentence} (not taken)`;
+}
+
+/** Ends the page's process, as the address says. */
+async function crash(page: Page): Promise<void> {
+  const crashed = page.waitForEvent('crash');
+  page.goto('chrome://crash').catch(() => undefined);
+  await crashed;
+  await page.close();
+}
+
+async function openAgain(seat: Seat): Promise<string> {
+  seat.page = await seat.desk.open();
+  return person.begin(seat.page);
+}

@@ -1,0 +1,72 @@
+/**
+ * Another program in the files of a vault, such as an editor, a sync or a version control. It never saw what it writes over, and
+ * who uses it wants what it does: what it takes away counts as deleted.
+ */
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { Sentences } from './sentences';
+
+export type NeighbourAct = 'append' | 'rewrite' | 'saveByRename' | 'renameFile' | 'deleteFile' | 'checkOut';
+
+export interface Neighbour {
+  /** Answers the file. */
+  does(act: NeighbourAct, choice: number): string;
+  /** Files that it made. */
+  create(name: string): void;
+}
+
+export function notesIn(vault: string): readonly string[] {
+  return readdirSync(vault)
+    .filter((name) => name.endsWith('.md'))
+    .toSorted();
+}
+
+export function createNeighbour(vault: string, sentences: Sentences): Neighbour {
+  /** The texts of each file that it has seen, the oldest first. */
+  const history = new Map<string, string[]>();
+  let renames = 0;
+
+  const save = (path: string, text: string, put = writeFileSync as (path: string, text: string) => void) => {
+    put(path, text);
+    sentences.wrote(text, 'neighbour');
+  };
+  const throughAnother = (path: string, text: string) => {
+    const beside = join(vault, `.${basename(path)}.swp`);
+    writeFileSync(beside, text);
+    renameSync(beside, path);
+  };
+  const withLine = (text: string) => `${text.trimEnd()}\n\n${sentences.next()}\n`;
+
+  return {
+    create: (name) => save(join(vault, name), `${sentences.next()}\n`),
+    does(act, choice) {
+      const files = notesIn(vault);
+      const name = files[choice % Math.max(1, files.length)];
+      if (name === undefined) return 'nothing';
+      const path = join(vault, name);
+      const text = readFileSync(path, 'utf8');
+      const versions = history.get(name) ?? [];
+      const older = versions[choice % Math.max(1, versions.length)];
+      history.set(name, [...versions, text]);
+      if (act === 'append') save(path, withLine(text));
+      if (act === 'saveByRename') save(path, withLine(text), throughAnother);
+      if (act === 'rewrite') {
+        const lines = text.split('\n\n');
+        const kept = withLine(lines.toSpliced(choice % lines.length, 1).join('\n\n'));
+        sentences.deleted(text, kept);
+        save(path, kept);
+      }
+      if (act === 'renameFile') renameSync(path, join(vault, `Renamed ${++renames}.md`));
+      // Rarely, so that there is something to delete.
+      if (act === 'deleteFile' && files.length > 1 && choice < 50) {
+        sentences.deleted(text);
+        rmSync(path);
+      }
+      if (act === 'checkOut' && older !== undefined) {
+        sentences.deleted(text, older);
+        save(path, older);
+      }
+      return name;
+    },
+  };
+}

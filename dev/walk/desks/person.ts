@@ -1,0 +1,146 @@
+/** What a person does at one window of the workbench, with real keys. Whatever isn't possible just then doesn't happen. */
+import type { Locator, Page } from 'playwright-core';
+import { marksIn } from './sentences';
+
+/** How long somebody looks for something before giving up. */
+const PATIENCE = { timeout: 2_000 };
+
+const rows = (page: Page) => page.getByRole('list', { name: 'Notes' }).getByRole('button');
+const editor = (page: Page) => page.locator('.ProseMirror[contenteditable=true]').first();
+const titleField = (page: Page) => page.getByRole('textbox', { name: 'Title' });
+
+/** False when it wasn't possible, such as a click on a button that isn't there. */
+async function happens(step: () => Promise<unknown>): Promise<boolean> {
+  return step().then(
+    () => true,
+    () => false,
+  );
+}
+
+const press = (button: Locator) => happens(() => button.click(PATIENCE));
+
+export async function lookAgain(page: Page): Promise<void> {
+  await press(page.getByRole('button', { name: 'Look again' }).first());
+}
+
+export async function titlesIn(page: Page): Promise<readonly string[]> {
+  return rows(page).locator('strong').allTextContents();
+}
+
+/** Waits for the page, as everybody does. */
+export async function begin(page: Page): Promise<string> {
+  await page.getByRole('list', { name: 'Notes' }).waitFor({ state: 'attached' });
+  return '';
+}
+
+/** Opens one of the notes that the list shows. Who is hasty doesn't wait until it is there. */
+export async function openNote(page: Page, choice: number, isHasty: boolean): Promise<string> {
+  const titles = (await titlesIn(page)).toSorted();
+  const title = titles[choice % Math.max(1, titles.length)];
+  if (title === undefined) {
+    await lookAgain(page);
+    return 'nothing';
+  }
+  const row = rows(page).filter({ has: page.getByText(title, { exact: true }) });
+  if (!(await press(row.first()))) return `${title} (gone)`;
+  if (isHasty) return title;
+  const isOpen = await happens(() => page.waitForFunction(showsTitle, title, PATIENCE));
+  // Its file may have another name by now.
+  if (!isOpen) await lookAgain(page);
+  return isOpen ? title : `${title} (not opened)`;
+}
+
+function showsTitle(title: string): boolean {
+  const isOpen = document.querySelector<HTMLInputElement>('.open-note input')?.value === title;
+  return isOpen && document.querySelector('.ProseMirror[contenteditable=true]') !== null;
+}
+
+export async function hasOpenNote(page: Page): Promise<boolean> {
+  return (await editor(page).count()) > 0;
+}
+
+/** Writes a line of its own at the end of the open note, or at its beginning. True when it stood there. */
+export async function write(
+  page: Page,
+  sentence: string,
+  { where, msPerKey }: { readonly where: 'end' | 'beginning'; readonly msPerKey: number },
+): Promise<boolean> {
+  if (!(await happens(() => editor(page).focus(PATIENCE)))) return false;
+  await page.keyboard.press(where === 'end' ? 'Control+End' : 'Control+Home');
+  if (where === 'end') await page.keyboard.press('Enter');
+  await page.keyboard.type(sentence, { delay: msPerKey });
+  if (where === 'beginning') await page.keyboard.press('Enter');
+  const marks = marksIn(sentence);
+  return page.evaluate((wanted) => wanted.every((mark) => window.marksShown?.has(mark)), marks);
+}
+
+export async function rename(page: Page, title: string): Promise<string> {
+  const isDone = await happens(async () => {
+    await titleField(page).fill(title, PATIENCE);
+    await page.keyboard.press('Tab');
+  });
+  return isDone ? title : 'not possible';
+}
+
+/** Presses the row of the open note, as who doesn't know whether it is open. */
+export async function openAgain(page: Page): Promise<string> {
+  return pressed(rows(page).and(page.locator('[aria-current]')));
+}
+
+async function pressed(button: Locator): Promise<string> {
+  return (await press(button)) ? 'done' : 'not possible';
+}
+
+export const removeNote = (page: Page) => pressed(page.getByRole('button', { name: 'Delete' }));
+export const archiveNote = (page: Page) => pressed(page.getByRole('button', { name: 'Archive' }));
+export const undoMove = (page: Page) => pressed(page.getByRole('button', { name: 'Undo the move' }));
+
+export async function newNote(page: Page, title: string): Promise<string> {
+  if (!(await press(page.getByRole('button', { name: 'New note' })))) return 'not possible';
+  await happens(() => page.waitForFunction(showsTitle, '', PATIENCE));
+  return rename(page, title);
+}
+
+/** Into the cloud, or into one of the vault's folders. */
+export async function moveNote(page: Page, choice: number): Promise<string> {
+  const folders = page.getByRole('combobox', { name: 'Move to' });
+  const places = await folders.locator('option').allTextContents();
+  const place = places[1 + (choice % Math.max(1, places.length - 1))] ?? '';
+  return (await happens(() => folders.selectOption({ label: place }, PATIENCE))) ? place : 'not possible';
+}
+
+/** The text of the open note as this window shows it. */
+export async function shownText(page: Page): Promise<string> {
+  return (await page.locator('.ProseMirror').allTextContents()).join('\n');
+}
+
+/** Looks at another page of the workbench, and comes back. */
+export async function leaveAndReturn(page: Page): Promise<string> {
+  await page.getByRole('link', { name: 'Tasks' }).click();
+  await page.getByRole('link', { name: 'Notes', exact: true }).click();
+  return '';
+}
+
+/** Ends when notes are listed. */
+export async function connectVault(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Connect a vault' }).click();
+  await lookAgain(page);
+  await happens(() => rows(page).first().waitFor(PATIENCE));
+}
+
+/** Ana goes away from the desk and Ben comes, or the reverse. Each of them connects the vault for themselves. */
+export async function changePerson(page: Page, hasVault: boolean): Promise<string> {
+  const name = (await signedIn(page)) === 'Ana' ? 'Ben' : 'Ana';
+  await signIn(page, name);
+  if (hasVault) await connectVault(page);
+  return name;
+}
+
+export async function signedIn(page: Page): Promise<string> {
+  return page.getByRole('radio', { checked: true }).evaluate((radio) => radio.closest('label')?.textContent ?? '');
+}
+
+export async function signIn(page: Page, name: string): Promise<void> {
+  await page.getByRole('radio', { name }).click();
+  await page.getByRole('radio', { name, checked: true }).waitFor();
+}

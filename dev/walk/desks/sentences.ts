@@ -1,0 +1,70 @@
+/**
+ * The sentences of a walk, each with a mark that no other has, and what became of them. Whoever deletes a sentence, be it a
+ * person or another program, allows that it is gone; all others must be found in the end.
+ */
+
+/** Texts by the names of their places. */
+export type Places = ReadonlyMap<string, string>;
+
+export interface Sentences {
+  /** The next one. It counts from the moment at which `wrote` is told of it. */
+  next(): string;
+  /** `by` which window or program, and who was signed in there. */
+  wrote(text: string, by: string, person?: string): void;
+  /** Allows that all that stands in this text is gone, except what stands in the text after it. */
+  deleted(text: string, after?: string): void;
+  /** Allows that what was written there lately is gone. */
+  broke(by: string, withinMs: number): void;
+
+  /** The marks that stand nowhere. */
+  lost(places: Places): readonly string[];
+  /** Those that stand more than once in a text, with its place. */
+  doubled(places: Places): readonly string[];
+  /** Those that others wrote than this person. */
+  notBy(person: string, places: Places): readonly string[];
+}
+
+interface Written {
+  readonly by: string;
+  readonly person: string | undefined;
+  readonly at: number;
+}
+
+export function marksIn(text: string): readonly string[] {
+  return text.match(/q\d+q/g) ?? [];
+}
+
+export function createSentences(): Sentences {
+  let count = 0;
+  const written = new Map<string, Written>();
+  return {
+    next: () => `Say q${++count}q.`,
+    wrote(text, by, person) {
+      for (const mark of marksIn(text)) written.set(mark, { by, person, at: Date.now() });
+    },
+    deleted(text, after = '') {
+      for (const mark of marksIn(text)) if (!after.includes(mark)) written.delete(mark);
+    },
+    broke(by, withinMs) {
+      for (const [mark, sentence] of written) {
+        if (sentence.by === by && Date.now() - sentence.at < withinMs) written.delete(mark);
+      }
+    },
+
+    lost(places) {
+      const found = new Set([...places.values()].flatMap(marksIn));
+      return [...written.keys()].filter((mark) => !found.has(mark));
+    },
+    doubled: (places) =>
+      [...places].flatMap(([place, text]) => {
+        const marks = marksIn(text);
+        const twice = marks.filter((mark, index) => marks.indexOf(mark) !== index);
+        return twice.length > 0 ? [`${twice.join(' ')} in ${place}`] : [];
+      }),
+    notBy: (person, places) =>
+      [...places].flatMap(([place, text]) => {
+        const others = marksIn(text).filter((mark) => (written.get(mark)?.person ?? person) !== person);
+        return others.length > 0 ? [`${others.join(' ')} in ${place}`] : [];
+      }),
+  };
+}

@@ -1,0 +1,123 @@
+/**
+ * Opens the workbench's notes on several devices of one person, each with as many windows as wanted, and a vault on the first
+ * desk, in whose files other programs can write.
+ */
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, chromium, type Page, type WebSocketRoute } from 'playwright-core';
+import { build, type InlineConfig, preview, type PreviewServer } from 'vite';
+import { CHROMIUM_FLAGS, findChromium } from '../../../scripts/chromium';
+import type { Cloud } from '../../cloud/cloud';
+import { startCloud } from '../../cloud/server';
+import { startVaultHost } from '../../host/vault/server';
+import { workbenchWithCloud } from '../../workbench/server';
+
+export interface Desk {
+  readonly hasVault: boolean;
+  /** A new window; it shares the storage with the others of its desk. */
+  open(): Promise<Page>;
+  /** Cuts the line to the cloud, or mends it. The app and the files of the vault are on the desk. */
+  setOnline(isOnline: boolean): Promise<void>;
+  close(): Promise<void>;
+}
+
+export interface DeskWorld {
+  readonly cloud: Cloud;
+  /** The folder of a new vault. */
+  newVault(): string;
+  /** `vault`: the folder of the vault that this desk has. `clockAhead`: by how many milliseconds its clock is wrong. */
+  desk(options: { readonly vault?: string; readonly clockAhead?: number }): Promise<Desk>;
+  close(): Promise<void>;
+}
+
+export async function openDesks(): Promise<DeskWorld> {
+  const base = mkdtempSync(join(tmpdir(), 'walked-vaults-'));
+  const cloud = await startCloud();
+  const vaults = await startVaultHost(base);
+  const server = await serveBuilt({ ...workbenchWithCloud(cloud.url, vaults), logLevel: 'error' });
+  const address = server.resolvedUrls?.local[0] ?? '';
+  vaults.admit(new URL(address).origin);
+  const browser: Browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+  let count = 0;
+  return {
+    cloud,
+    newVault() {
+      const folder = join(base, `Vault ${++count}`);
+      mkdirSync(folder);
+      return folder;
+    },
+    async desk({ vault, clockAhead = 0 }) {
+      const context = await browser.newContext();
+      await context.addInitScript(prepareWindow, { clockAhead, hasHost: vault !== undefined });
+      const setOnline = await lineTo(cloud.url, context);
+      const open = async () => {
+        const page = await context.newPage();
+        page.on('dialog', (dialog) => void dialog.accept(vault));
+        await page.goto(`${address}#Notes`);
+        return page;
+      };
+      return { hasVault: vault !== undefined, open, setOnline, close: () => context.close() };
+    },
+    async close() {
+      await browser.close();
+      await server.close();
+      await vaults.close();
+      await cloud.close();
+      rmSync(base, { recursive: true });
+    },
+  };
+}
+
+/** The browser's own switch would cut off the vault's process, too. */
+async function lineTo(url: string, context: BrowserContext): Promise<Desk['setOnline']> {
+  const { host } = new URL(url);
+  const sockets = new Set<WebSocketRoute>();
+  let isCut = false;
+  await context.route(`http://${host}/**`, (route) => (isCut ? route.abort('internetdisconnected') : route.fallback()));
+  await context.routeWebSocket(`ws://${host}/**`, (socket) => {
+    if (isCut) return void socket.close();
+    socket.connectToServer();
+    sockets.add(socket);
+  });
+  return async (isOnline) => {
+    isCut = !isOnline;
+    if (isCut) await Promise.all(Array.from(sockets, (socket) => socket.close()));
+    if (isCut) sockets.clear();
+    const tell = (name: string) => window.dispatchEvent(new Event(name));
+    await Promise.all(context.pages().map((page) => page.evaluate(tell, isOnline ? 'online' : 'offline')));
+  };
+}
+
+/** In one piece the page opens five times as quickly as from its sources, and walkers open many windows. */
+async function serveBuilt(config: InlineConfig): Promise<PreviewServer> {
+  const outDir = mkdtempSync(join(tmpdir(), 'walked-page-'));
+  const built = { ...config, build: { outDir, target: 'es2023', minify: false, chunkSizeWarningLimit: Infinity } };
+  await build(built);
+  const server = await preview({
+    ...built,
+    preview: { port: 0, headers: { 'cache-control': 'max-age=86400, immutable' } },
+  });
+  server.httpServer.once('close', () => rmSync(outDir, { recursive: true }));
+  return server;
+}
+
+declare global {
+  interface Window {
+    /** Every mark that stood in an editor of this window, for however short a time. */
+    marksShown?: Set<string>;
+  }
+}
+
+function prepareWindow({ clockAhead, hasHost }: { readonly clockAhead: number; readonly hasHost: boolean }): void {
+  const { now } = Date;
+  Date.now = () => now() + clockAhead;
+  if (hasHost) localStorage.setItem('workbench.host', 'on');
+  const marks = new Set<string>();
+  window.marksShown = marks;
+  const look = () => {
+    const text = Array.from(document.querySelectorAll('.ProseMirror'), ({ textContent }) => textContent).join();
+    for (const mark of text.match(/q\d+q/g) ?? []) marks.add(mark);
+  };
+  new MutationObserver(look).observe(document, { subtree: true, childList: true, characterData: true });
+}

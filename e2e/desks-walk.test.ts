@@ -1,0 +1,34 @@
+/** A person writes at several windows while all goes wrong that can, and each sentence is found again. */
+import { afterAll, beforeAll, test } from 'vitest';
+import { walkDesks } from '../dev/walk/desks/walk';
+import { type DeskWorld, openDesks } from '../dev/walk/desks/world';
+import { walkedSeeds, walkedSteps } from '../dev/walk/settings';
+
+let world: DeskWorld;
+
+beforeAll(async () => {
+  world = await openDesks();
+});
+afterAll(() => world.close());
+
+const PLACES = ['cloud', 'vault', 'both'] as const;
+
+/**
+ * Taken by hand so far, with `WALK_SEED=1` or `WALK_SEED=1-40`: where people change at one desk, it still finds a fault over notes in
+ * the cloud. `WALK_WITHOUT=crash,rename` leaves out what hides a fault, and `WALK_TELL=1` tells each step as it is taken.
+ */
+const { WALK_WITHOUT = '', WALK_TELL } = process.env;
+
+test.skipIf(!process.env['WALK_SEED']).each(walkedSeeds(1).flatMap((seed) => PLACES.map((notes) => ({ seed, notes }))))(
+  'whatever happens to notes in $notes, each sentence is there in the end, once (seed $seed)',
+  async (each) => {
+    const tell = WALK_TELL ? console.log : undefined;
+    await walkDesks(world, {
+      ...each,
+      steps: walkedSteps(60),
+      without: WALK_WITHOUT.split(','),
+      ...(tell && { tell }),
+    });
+  },
+  600_000,
+);
