@@ -1,5 +1,5 @@
 /**
- * A long press asks for the menu of what lies under the finger, and the app shows it. On plain text and on links the browser
+ * A long press asks for the menu of what lies under the finger, and the app shows it. On plain text and on links Chromium
  * selects a word instead, and brings up its own menu.
  */
 import { NodeSelection } from '@milkdown/kit/prose/state';
@@ -13,7 +13,7 @@ import { transcriptContextFields, transcriptSectionOfElement } from '../transcri
 import { PICTURE, placeCaretAt, selectDrawnNode } from './drawn-nodes';
 import { isHeld } from './held-press';
 
-/** By then the browser has selected what is under the finger, if it does, and the editor knows. */
+/** By then Chromium has selected what is under the finger, if it does, and the editor knows. */
 const SELECTION_MS = 60;
 
 export function answerLongPresses(view: EditorView): void {
@@ -43,7 +43,7 @@ function askForBlockMenu(view: EditorView, event: MouseEvent, target: Element): 
   const isAlone = !view.editable && document.getSelection()?.isCollapsed !== false;
   if (isAlone) event.preventDefault();
   setTimeout(() => {
-    // The browser moves the caret only where something can be typed.
+    // Chromium moves the caret only where something can be typed.
     if (isAlone) placeCaretAt(view, event);
     if (view.state.selection.empty) sendMenu(view, kind, target);
   }, SELECTION_MS);

@@ -45,7 +45,7 @@ function retryButton(image: HTMLImageElement, container: Element): HTMLElement {
   return button;
 }
 
-/** Another address, or the browser would remember the failure. A picture in the note's own text has only one. */
+/** Another address, or Chromium would remember the failure. A picture in the note's own text has only one. */
 function withRetry(src: string, retry: number): string {
   if (/^(?:data|blob):/i.test(src)) return src;
   const [, address = '', fragment = ''] = /^([^#]*)(.*)$/s.exec(src) ?? [];

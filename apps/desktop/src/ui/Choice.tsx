@@ -15,7 +15,7 @@ interface CheckboxProps extends ChoiceProps {
 export function Checkbox({ indeterminate = false, onChange, ref, ...props }: CheckboxProps) {
   const input = useRef<HTMLInputElement>(null);
   useImperativeHandle<HTMLInputElement | null, HTMLInputElement | null>(ref, () => input.current);
-  // Every time, because a click makes the browser forget it.
+  // Every time, because a click makes Chromium forget it.
   useLayoutEffect(() => {
     if (input.current) input.current.indeterminate = indeterminate;
   });

@@ -50,7 +50,7 @@ export function animateBlockReorder(view: EditorView, container: ChildrenAt, top
 }
 
 /**
- * Of blocks that have just come in, the browser only guesses the height until it is about to paint them. That is when it
+ * Of blocks that have just come in, Chromium only guesses the height until it is about to paint them. That is when it
  * tells of sizes, too.
  */
 export function beforePaint(view: EditorView, work: () => void): void {

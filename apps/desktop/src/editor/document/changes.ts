@@ -52,7 +52,7 @@ export function applyAndFocus(view: EditorView | null, change: Change): void {
  * keyboard would write the whole word once more with its next letter.
  */
 export function endComposition(view: EditorView): void {
-  // Only a lost focus makes a browser end one.
+  // Only a lost focus makes Chromium end one.
   view.dom.blur();
   view.focus();
 }

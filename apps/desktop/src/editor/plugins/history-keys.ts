@@ -1,5 +1,5 @@
 /**
- * The keys for undo and redo. They are taken also when nothing is left to do, for the browser would undo what it knows of the
+ * The keys for undo and redo. They are taken also when nothing is left to do, for Chromium would undo what it knows of the
  * page. Each line is a step.
  */
 import { closeHistory, redo, undo } from '@milkdown/kit/prose/history';

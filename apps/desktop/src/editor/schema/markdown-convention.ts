@@ -72,7 +72,7 @@ export function withoutConventionMarks(marks: readonly Mark[]): Mark[] {
   return marks.filter((mark) => !isMark(mark, CONVENTION) && !isMark(mark, ESCAPED_CONVENTION));
 }
 
-/** A formula's line breaks are nodes: the browser makes a blank of one in a text as soon as somebody types beside it. */
+/** A formula's line breaks are nodes: Chromium makes a blank of one in a text as soon as somebody types beside it. */
 function addLines(state: ParserState, text: string): void {
   const { hardbreak } = noteTypes(state);
   text.split('\n').forEach((line, index) => {

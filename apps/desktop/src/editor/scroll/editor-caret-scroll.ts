@@ -52,7 +52,7 @@ export function restoreScrollPosition(view: EditorView, snapshot: ScrollSnapshot
 
 /**
  * For a change from outside: answers what to call after it. A caret in sight then stays at its height on the screen;
- * without one the browser holds on to the text that it shows.
+ * without one Chromium holds on to the text that it shows.
  */
 export function holdCaretHeight(view: EditorView, scroller: Element): () => void {
   const before = isCaretInScroller(view, scroller, 0) && caretBox(view);

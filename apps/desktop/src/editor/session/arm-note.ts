@@ -38,7 +38,7 @@ export async function armNote(session: SessionParts, view: EditorView): Promise<
   if (!isArmed || !isCurrent()) return false;
   note.usedReplay = crashJournalReplay;
   session.refreshEditable();
-  // The browser styles all of a long note anew when it becomes editable. What follows gets a turn of its own.
+  // Chromium styles all of a long note anew when it becomes editable. What follows gets a turn of its own.
   if (isLong) await new Promise((resolve) => setTimeout(resolve));
   if (!isCurrent()) return false;
   if (replay) emitter.flush();

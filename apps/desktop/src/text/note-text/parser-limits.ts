@@ -34,7 +34,7 @@ export function exceedsParserLimits(markdown: string): boolean {
 const DEEPEST_DOCUMENT = 300;
 const MOST_PIECES_OF_TEXT = 20_000;
 
-/** Documents that no page can show: the browser runs out of stack, or draws a single paragraph for many seconds. */
+/** Documents that no page can show: Chromium runs out of stack, or draws a single paragraph for many seconds. */
 export function exceedsViewLimits(document: Node): boolean {
   let level = [document];
   for (let depth = 0; level.length > 0; depth += 1) {

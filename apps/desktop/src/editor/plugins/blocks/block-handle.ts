@@ -151,7 +151,7 @@ function createBlockHandle(view: EditorView): PluginView {
     startBlockHandleDrag(view, () => (isStillThere(view, held) ? held.pos : null), event);
   });
   handle.addEventListener('click', (event) => {
-    // A drag that ends on the handle is a click for the browser.
+    // A drag that ends on the handle is a click for Chromium.
     const isDragged = press !== null && event.detail > 0 && distance(press, event) > BLOCK_DRAG_THRESHOLD;
     press = null;
     if (isDragged) event.stopPropagation();

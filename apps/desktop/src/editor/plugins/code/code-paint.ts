@@ -1,5 +1,5 @@
 /**
- * Paints the tokens of the code that is near the screen. The browser colours stretches of the text as it stands, so the
+ * Paints the tokens of the code that is near the screen. Chromium colours stretches of the text as it stands, so the
  * page's markup stays as the editor drew it, and a word that is being composed is safe. Spans in the text would cost the
  * editor more than half a second for each key in a long block.
  */
@@ -67,7 +67,7 @@ function paint(): void {
   }
 }
 
-/** Of a long block one screen above and below, too. The browser looks at every painted stretch after each key. */
+/** Of a long block one screen above and below, too. Chromium looks at every painted stretch after each key. */
 function partNearScreen(element: Element): { readonly from: number; readonly to: number } {
   const lines = (element.textContent ?? '').split('\n');
   const { top, height } = element.getBoundingClientRect();

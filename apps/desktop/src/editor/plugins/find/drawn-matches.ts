@@ -9,7 +9,7 @@ import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { firstIndexFrom, matchAt, type Matches, type MatchRule, NO_MATCHES, updateMatches } from './matches';
 
 const FIND_DECORATE_ALL_LIMIT = 300;
-/** With more, the browser takes longer for each key stroke. What is scrolled into sight is drawn in the next frame. */
+/** With more, Chromium takes longer for each key stroke. What is scrolled into sight is drawn in the next frame. */
 const FIND_WINDOW_MARGIN = 1000;
 
 export interface ShownMatches {

@@ -1,5 +1,5 @@
 /**
- * ArrowLeft before the first letter of a heading or a task. The browser takes the button or the box there, which holds no
+ * ArrowLeft before the first letter of a heading or a task. Chromium takes the button or the box there, which holds no
  * text, for a place of the caret, and by itself the key would never get past it.
  */
 import { keydownHandler } from '@milkdown/kit/prose/keymap';

@@ -2,9 +2,9 @@
  * Writing and deleting beside a picture. Backspace and Delete select it before they take it away, for the text there has
  * nothing to join. A selected picture stays when somebody writes: by itself the first letter would take its place, and on a
  * phone each tap on a picture selects it. What is typed goes on below the picture. A word that a keyboard composes stands
- * above it, because the browser counts the place of such a word from the note's start, and that must not change under it.
+ * above it, because Chromium counts the place of such a word from the note's start, and that must not change under it.
  * An attached file is no part of a text that could hold the word: there the caret goes below before the keyboard begins, or
- * into a new line above where no key announces the word. Such a word needs a text somewhere in the note, or the browser
+ * into a new line above where no key announces the word. Such a word needs a text somewhere in the note, or Chromium
  * keeps it to itself.
  */
 import {

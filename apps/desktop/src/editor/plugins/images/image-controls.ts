@@ -116,7 +116,7 @@ export function imageControls({ editor, position, image, dom, drawn }: Controlle
   dom.addEventListener('pointerdown', ({ pointerType, target }) => {
     if (pointerType === 'mouse' && target !== picture && editor.editable && !editor.hasFocus()) editor.focus();
   });
-  // Each is a block. Right behind one, the browser breaks off a word that is composed.
+  // Each is a block. Right behind one, Chromium breaks off a word that is composed.
   drawn.frame.before(...buttons.elements, badge, ...handles.elements);
   update();
 

@@ -232,7 +232,7 @@ function deleteInside(view: EditorView, key: 'Backspace' | 'Delete'): boolean {
   while (isOfficeNode(nodeBeside(doc, place, direction))) place += direction;
   if (place <= segment.from - 1 || place >= segment.to + 1) return refuse();
   if (place === selection.from) return false;
-  // The browser would take the anchor between the caret and the letter along.
+  // Chromium would take the anchor between the caret and the letter along.
   const end = place + direction * letterSize(nodeBeside(doc, place, direction), direction);
   view.dispatch(tr.delete(Math.min(place, end), Math.max(place, end)).scrollIntoView());
   return true;

@@ -1,7 +1,7 @@
 /**
- * Takes what is selected away before a composed word takes its place, where that is more than text. By itself the browser
+ * Takes what is selected away before a composed word takes its place, where that is more than text. By itself Chromium
  * writes the word into a selected chip, where it is lost, or beside a selected line, where its letters double.
- * The browser can still lose such a word after its first letters, for it counted their place before. The keyboard then sends
+ * Chromium can still lose such a word after its first letters, for it counted their place before. The keyboard then sends
  * the whole word again, and what is there already gives way to it.
  */
 import type { ResolvedPos } from '@milkdown/kit/prose/model';

@@ -1,5 +1,5 @@
 /**
- * Keeps a selection in sight. The browser stops painting it when the editor loses the focus, and it paints neither the
+ * Keeps a selection in sight. Chromium stops painting it when the editor loses the focus, and it paints neither the
  * other stretches of a selection nor images inside one.
  */
 import type { Node } from '@milkdown/kit/prose/model';

@@ -1,6 +1,6 @@
 /**
- * A keyboard on the screen often presses no keys: it asks the browser for a new line, to delete what stands before the
- * caret, or to write what was copied, all its lines at once. Left to itself the browser joins blocks in its own way,
+ * A keyboard on the screen often presses no keys: it asks Chromium for a new line, to delete what stands before the
+ * caret, or to write what was copied, all its lines at once. Left to itself Chromium joins blocks in its own way,
  * and loses lines in headings and cells. What is selected beyond one text it deletes as it is drawn: the block below would
  * come into a selected table, and looks of a block would become formats.
  */
@@ -29,17 +29,17 @@ export const screenKeyboardPlugin = $prose(() => {
   });
 });
 
-/** Null within a text, where the browser deletes as the key would. */
+/** Null within a text, where Chromium deletes as the key would. */
 function keyFor({ state: { selection } }: EditorView, { inputType, data }: InputEvent): string | null {
   if (inputType === 'insertParagraph' || (inputType === 'insertText' && data === '\n')) return 'Enter';
-  // Where no text is, the browser knows no paragraphs.
+  // Where no text is, Chromium knows no paragraphs.
   if (inputType === 'insertLineBreak' && !isInOneText(selection)) return 'Enter';
   const [, direction] = /^delete\w+(Backward|Forward)$/.exec(inputType) ?? [];
   const key = direction === 'Backward' ? 'Backspace' : 'Delete';
   return direction && (isAtEdge(selection, key) || !isInOneText(selection)) ? key : null;
 }
 
-/** Empty for what the browser writes as it should: letters within one text. */
+/** Empty for what Chromium writes as it should: letters within one text. */
 function textOf({ state: { selection } }: EditorView, { inputType, data }: InputEvent): string {
   if (inputType !== 'insertText' || !data) return '';
   return data.includes('\n') || !isInOneText(selection) ? data : '';

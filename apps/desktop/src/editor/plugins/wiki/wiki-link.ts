@@ -25,7 +25,7 @@ const pressPlugin = $prose(
             if (writes(event)) leaveChip(view, 'to');
             return false;
           },
-          // Without a key before it the browser has already counted where the word begins: at the link's start.
+          // Without a key before it Chromium has already counted where the word begins: at the link's start.
           compositionstart: (view) => leaveChip(view, 'from'),
           // Phone keyboards write some words without a key or a composition.
           beforeinput: (view, { inputType }) => inputType === 'insertText' && leaveChip(view, 'to'),
