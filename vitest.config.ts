@@ -65,7 +65,7 @@ export default defineConfig({
           },
         },
       },
-      pages('e2e', { include: ['e2e/**/*.test.ts'], exclude: MEETINGS, maxWorkers: 4 }),
+      pages('e2e', { include: ['e2e/**/*.test.ts'], exclude: MEETINGS, maxWorkers: 3 }),
       // One after another: many browsers at once starve the ones that wait for a camera.
       pages('meetings', { include: MEETINGS, maxWorkers: 1, sequence: { groupOrder: 1 } }),
     ],
