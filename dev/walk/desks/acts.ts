@@ -141,7 +141,9 @@ async function write(
 ): Promise<string> {
   const sentence = sentences.next();
   const isThere = await person.write(page, sentence, { where, msPerKey });
-  if (isThere) sentences.wrote(sentence, name, await person.signedIn(page));
+  const who = await person.signedIn(page);
+  // Right after a reload the page shows the notes of whoever was here, and nobody's name yet.
+  if (isThere) sentences.wrote(sentence, name, who === 'Nobody' ? undefined : who);
   return isThere ? sentence : `${sentence} (not taken)`;
 }
 
