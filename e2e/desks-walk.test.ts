@@ -14,7 +14,8 @@ afterAll(() => world.close());
 const PLACES = ['cloud', 'vault', 'both'] as const;
 
 /**
- * Taken by hand so far, with `WALK_SEED=1` or `WALK_SEED=1-40`. `WALK_WITHOUT=crash,rename` leaves out what hides a fault, and `WALK_TELL=1` tells each step as it is taken.
+ * Taken by hand so far, with `WALK_SEED=1` or `WALK_SEED=1-40`. `WALK_WITHOUT=crash,rename` leaves out what hides a fault, and
+ * `WALK_TELL=1` tells each step as it is taken.
  */
 const { WALK_WITHOUT = '', WALK_TELL } = process.env;
 
