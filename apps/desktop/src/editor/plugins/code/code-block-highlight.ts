@@ -3,6 +3,8 @@ import { codeBlockSchema } from '@milkdown/kit/preset/commonmark';
 import { $view } from '@milkdown/kit/utils';
 import { attributesOf, setAttributes } from '@/text/note-schema/note-types';
 import { applyAsOwnStep } from '../../document/changes';
+import { hideUntilGathered } from '../lazy/block-runs';
+import { isLongText } from '../lazy/text-runs';
 import { createCodeBlockToolbar } from './code-block-toolbar';
 import { createCodeColouring } from './code-colouring';
 
@@ -26,8 +28,12 @@ export const codeBlockHighlightPlugin = $view(codeBlockSchema.node, () => (first
   const box = document.createElement('pre');
   // Nothing marks or mends the spelling of code.
   box.spellcheck = false;
-  const contentDOM = document.createElement('code');
-  box.append(contentDOM);
+  const contentDOM = document.createElement('span');
+  contentDOM.className = 'qv-code-lines';
+  if (isLongText(first)) hideUntilGathered(contentDOM);
+  const code = document.createElement('code');
+  code.append(contentDOM);
+  box.append(code);
   // The toolbar comes last: behind it a word composed at the code's start would double.
   dom.append(box, toolbar.element);
 

@@ -3,8 +3,6 @@
  * page's markup stays as the editor drew it, and a word that is being composed is safe. Spans in the text would cost the
  * editor more than half a second for each key in a long block.
  */
-import { clamp } from '@/domain/numbers';
-
 /** Where two meet, the later one shows. The sheet gives each its colour, "qv-code-comment" and so on. */
 const CODE_COLOURS = ['comment', 'text', 'plain', 'number', 'name', 'variable', 'keyword'] as const;
 
@@ -56,39 +54,51 @@ for (const [colour, highlight] of highlights) CSS.highlights.set(`qv-code-${colo
 function paint(): void {
   for (const highlight of highlights.values()) highlight.clear();
   for (const { element, tokens } of nearScreen) {
-    const placeOf = textPlaces(element);
-    const { from, to } = partNearScreen(element);
+    const near = textsIn(element).filter(({ node }) => isNear(boxAround(node, element)));
+    const [first, last] = [near[0], near.at(-1)];
+    if (!first || !last) continue;
+    const end = last.start + last.node.data.length;
     for (const token of tokens()) {
-      if (token.to <= from || token.from >= to) continue;
-      const [startContainer, startOffset] = placeOf(token.from);
-      const [endContainer, endOffset] = placeOf(token.to);
+      if (token.to <= first.start || token.from >= end) continue;
+      const [startContainer, startOffset] = placeIn(near, Math.max(token.from, first.start));
+      const [endContainer, endOffset] = placeIn(near, Math.min(token.to, end));
       highlights.get(token.colour)?.add(new StaticRange({ startContainer, startOffset, endContainer, endOffset }));
     }
   }
 }
 
-/** Of a long block one screen above and below, too. Chromium looks at every painted stretch after each key. */
-function partNearScreen(element: Element): { readonly from: number; readonly to: number } {
-  const lines = (element.textContent ?? '').split('\n');
-  const { top, height } = element.getBoundingClientRect();
-  const offsetAt = (y: number) => {
-    const line = clamp(Math.ceil(((y - top) / height) * lines.length), 0, lines.length);
-    return lines.slice(0, line).reduce((length, { length: own }) => length + own + 1, 0);
-  };
-  return { from: offsetAt(-innerHeight), to: offsetAt(2 * innerHeight) };
+interface PlacedText {
+  readonly node: Text;
+  readonly start: number;
 }
 
-/** Other marks, such as those of a search, may divide the text. */
-function textPlaces(element: Element): (offset: number) => readonly [Node, number] {
-  const texts: { readonly node: Node; readonly start: number }[] = [];
+/** Long code is divided, and so is what a search found. */
+function textsIn(element: Element): PlacedText[] {
+  const texts: PlacedText[] = [];
   const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
-  let length = 0;
+  let start = 0;
   while (walker.nextNode()) {
-    texts.push({ node: walker.currentNode, start: length });
-    length += walker.currentNode.nodeValue?.length ?? 0;
+    const node = walker.currentNode as Text;
+    texts.push({ node, start });
+    start += node.data.length;
   }
-  return (offset) => {
-    const place = texts.findLast(({ start }) => start < offset) ?? texts[0];
-    return place ? [place.node, offset - place.start] : [element, 0];
-  };
+  return texts;
+}
+
+/** The run that holds a text. The text itself would be laid out if it were asked, wherever it is. */
+function boxAround(text: Text, element: Element): DOMRect {
+  let child: Element | Text = text;
+  while (child.parentElement && child.parentElement !== element) child = child.parentElement;
+  return (child.assignedSlot ?? element).getBoundingClientRect();
+}
+
+/** One screen above and below, too. Chromium looks at every painted stretch after each key. */
+function isNear({ top, bottom }: DOMRect): boolean {
+  return bottom > -innerHeight && top < 2 * innerHeight;
+}
+
+function placeIn(texts: readonly PlacedText[], offset: number): readonly [Node, number] {
+  const place = texts.findLast(({ start }) => start < offset) ?? texts[0];
+  if (!place) throw new Error('There is no text to paint.');
+  return [place.node, offset - place.start];
 }

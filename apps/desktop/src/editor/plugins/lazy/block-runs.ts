@@ -7,10 +7,23 @@ interface Run {
   /** Stands directly in the shadow tree: Chromium extends no selection from a slot in one element to one in another. */
   readonly slot: HTMLSlotElement;
   blocks: readonly ChildNode[];
+  /** What its slot holds: with some rules also the blocks of the runs that follow, or none. */
+  shown: readonly ChildNode[];
 }
 
-const NEW_RUN_BLOCKS = 32;
-const LONGEST_RUN_BLOCKS = 64;
+/** What a run may hold. */
+export interface RunRule {
+  /** Where new nodes begin another run. Those that come into it later make it up to twice as large. */
+  readonly newSize: number;
+  readonly sizeOf: (node: ChildNode) => number;
+  readonly mayEndWith: (node: ChildNode) => boolean;
+  /** Nobody sees where a run ends. Then those around the selection are drawn as one, for keys can't tell a run from a block. */
+  readonly isSeamless?: boolean;
+  /** Tells on the slot of a run what the height of its nodes can be guessed from, as long as they aren't laid out. */
+  readonly measure?: (slot: HTMLElement, nodes: readonly ChildNode[]) => void;
+}
+
+export const blocks: RunRule = { newSize: 32, sizeOf: () => 1, mayEndWith: () => true };
 
 export interface BlockRuns {
   /** For when blocks came or went, before the caret goes there. */
@@ -20,19 +33,17 @@ export interface BlockRuns {
   readonly stop: () => void;
 }
 
-/** Tells on the slot of a run what the height of its blocks can be guessed from, as long as they aren't laid out. */
-type MeasureRun = (slot: HTMLElement, blocks: readonly ChildNode[]) => void;
-
 /** `container` is the editor, or an element in it. */
-export function gatherRuns(container: HTMLElement, measure?: MeasureRun): BlockRuns {
-  const shadow = container.shadowRoot ?? container.attachShadow({ mode: 'open', slotAssignment: 'manual' });
+export function gatherRuns(container: HTMLElement, rule = blocks): BlockRuns {
+  const shadow = container.shadowRoot ?? hideUntilGathered(container);
   shadow.replaceChildren();
   const runOf = new WeakMap<Node, Run>();
   let runs: readonly Run[] = [];
   let kept: ReadonlySet<Run | undefined> = new Set();
+  let joined: readonly Run[] = [];
 
   const gather = () => {
-    const next = inRuns(container.childNodes, runOf, measure);
+    const next = inRuns(container.childNodes, runOf, rule);
     const stay = new Set(next);
     for (const run of runs) if (!stay.has(run)) run.slot.remove();
     let place = shadow.firstChild;
@@ -43,20 +54,32 @@ export function gatherRuns(container: HTMLElement, measure?: MeasureRun): BlockR
     runs = next;
   };
 
-  /** Keys move a selection only through what is laid out: the runs around its ends, and those at the note's ends. */
-  const keep = () => {
+  const runsAtSelection = () => {
     // To tell where a selection is, the browser lays out the page: not while a long note is still coming in.
     const isOpen = container.closest<HTMLElement>('[contenteditable]')?.contentEditable === 'true';
     const selection = isOpen ? getSelection() : null;
-    const next = new Set([runs[0], runs.at(-1)]);
+    const near = new Set<Run>();
     for (const end of [selection?.anchorNode, selection?.focusNode]) {
       const own = runOf.get(blockAround(end, container) ?? container);
       const at = own ? runs.indexOf(own) : 0;
-      for (const near of runs.slice(Math.max(0, at - 1), at + 2)) next.add(near);
+      for (const run of runs.slice(Math.max(0, at - 1), at + 2)) near.add(run);
     }
+    return near;
+  };
+
+  /** Keys move a selection only through what is laid out: the runs around its ends, and those at the note's ends. */
+  const keep = () => {
+    let near = runsAtSelection();
+    if (rule.isSeamless && !isSame([...near], joined)) {
+      // Lines may have come together while nobody saw that runs ended there.
+      gather();
+      near = runsAtSelection();
+    }
+    const next = new Set([runs[0], ...near, runs.at(-1)]);
     for (const run of kept) if (!next.has(run)) run?.slot.part.remove('kept');
     for (const run of next) if (!kept.has(run)) run?.slot.part.add('kept');
     kept = next;
+    if (rule.isSeamless) joined = joinRuns(runs, near, joined);
   };
 
   const changes = new MutationObserver(() => {
@@ -80,25 +103,55 @@ export function gatherRuns(container: HTMLElement, measure?: MeasureRun): BlockR
   };
 }
 
-/** Blocks stay in the run where they are; new ones join the run before them while it has room. */
-function inRuns(nodes: Iterable<ChildNode>, runOf: WeakMap<Node, Run>, measure?: MeasureRun): Run[] {
+/** What is in no run yet is drawn nowhere, so the browser doesn't lay out all of it first. */
+export function hideUntilGathered(container: HTMLElement): ShadowRoot {
+  return container.attachShadow({ mode: 'open', slotAssignment: 'manual' });
+}
+
+/** Draws those of the runs that are to be together as one. Answers all of these. */
+function joinRuns(runs: readonly Run[], together: ReadonlySet<Run>, before: readonly Run[]): Run[] {
+  for (const run of before) if (!together.has(run)) show(run, run.blocks);
+  const groups: Run[][] = [];
+  for (const [index, run] of runs.entries()) {
+    if (!together.has(run)) continue;
+    const above = runs[index - 1];
+    if (above && groups.at(-1)?.includes(above)) groups.at(-1)?.push(run);
+    else groups.push([run]);
+  }
+  for (const [first, ...others] of groups) {
+    if (first)
+      show(
+        first,
+        [first, ...others].flatMap(({ blocks }) => blocks),
+      );
+    for (const other of others) show(other, []);
+  }
+  return groups.flat();
+}
+
+/** Nodes stay in the run where they are; new ones join the run before them while it has room. */
+function inRuns(nodes: Iterable<ChildNode>, runOf: WeakMap<Node, Run>, rule: RunRule): Run[] {
   const gathered = new Map<Run, ChildNode[]>();
   let run: Run | undefined;
-  let blocks: ChildNode[] = [];
+  let held: ChildNode[] = [];
+  let size = 0;
   for (const node of nodes) {
     const own = runOf.get(node);
-    const hasRoom = blocks.length < (own || hasSpaceAbove(node) ? LONGEST_RUN_BLOCKS : NEW_RUN_BLOCKS);
+    const hasRoom = size < (own || hasSpaceAbove(node) ? 2 * rule.newSize : rule.newSize);
     const joins = hasRoom && (!own || gathered.has(own));
-    if (!run || !joins) {
+    const last = held.at(-1);
+    if (!run || !last || (!joins && rule.mayEndWith(last))) {
       run = own && !gathered.has(own) ? own : createRun();
-      blocks = [];
-      gathered.set(run, blocks);
+      held = [];
+      size = 0;
+      gathered.set(run, held);
     }
     runOf.set(node, run);
-    blocks.push(node);
+    held.push(node);
+    size += rule.sizeOf(node);
   }
   for (const [changed, next] of gathered) {
-    if (fill(changed, next)) measure?.(changed.slot, next);
+    if (fill(changed, next)) rule.measure?.(changed.slot, next);
   }
   return [...gathered.keys()];
 }
@@ -111,16 +164,25 @@ function hasSpaceAbove(node: ChildNode): boolean {
 function createRun(): Run {
   const slot = document.createElement('slot');
   slot.part.add('run');
-  return { slot, blocks: [] };
+  return { slot, blocks: [], shown: [] };
 }
 
 /** Answers whether the run had other blocks before. */
 function fill(run: Run, blocks: readonly ChildNode[]): boolean {
-  const isSame = blocks.length === run.blocks.length && blocks.every((block, index) => block === run.blocks[index]);
-  if (isSame) return false;
+  if (isSame(blocks, run.blocks)) return false;
   run.blocks = blocks;
-  run.slot.assign(...blocks.filter((block) => block instanceof Element || block instanceof Text));
+  show(run, blocks);
   return true;
+}
+
+function show(run: Run, blocks: readonly ChildNode[]): void {
+  if (isSame(blocks, run.shown)) return;
+  run.shown = blocks;
+  run.slot.assign(...blocks.filter((block) => block instanceof Element || block instanceof Text));
+}
+
+function isSame<T>(one: readonly T[], other: readonly T[]): boolean {
+  return one.length === other.length && one.every((item, index) => item === other[index]);
 }
 
 function blockAround(place: Node | null | undefined, container: Element): Node | null {

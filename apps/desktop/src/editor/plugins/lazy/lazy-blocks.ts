@@ -1,8 +1,10 @@
 /** Long notes, and long blocks in them, lay out and paint only what is near the screen. */
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
-import type { EditorView } from '@milkdown/kit/prose/view';
+import { DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { type BlockRuns, gatherRuns } from './block-runs';
+import { cutLongTextsQuickly, followLongTexts, longTextsIn, longTextsOf } from './long-texts';
+import { codeText, flowingText } from './text-runs';
 
 /** Fewer blocks are laid out as fast as they are. */
 const LONG_NOTE_BLOCKS = 100;
@@ -10,17 +12,33 @@ const LONG_NOTE_BLOCKS = 100;
 /** Of the note itself, and of the blocks in it that are long themselves. */
 const runsOf = new WeakMap<EditorView, Set<BlockRuns>>();
 
+const KEY = new PluginKey<DecorationSet>('qv-lazy-blocks');
+
 export const lazyBlocksPlugin = $prose(
   () =>
-    new Plugin({
-      key: new PluginKey('qv-lazy-blocks'),
+    new Plugin<DecorationSet>({
+      key: KEY,
+      state: {
+        init: (_config, { doc }) => longTextsOf(doc),
+        apply: (transaction, texts) => followLongTexts(texts, transaction),
+      },
+      props: { decorations: (state) => KEY.getState(state) },
       view: (view) => {
+        const known = new WeakSet<Element>();
+        cutLongTextsQuickly(view.state.schema);
         const { dom } = view;
         let isLong = false;
         const update = () => {
           if (!isLong && dom.childElementCount >= LONG_NOTE_BLOCKS) {
             isLong = true;
             keepLazy(view, gatherRuns(dom));
+          }
+          for (const position of longTextsIn(KEY.getState(view.state) ?? DecorationSet.empty)) {
+            const block = view.nodeDOM(position);
+            if (!(block instanceof HTMLElement) || known.has(block)) continue;
+            known.add(block);
+            const code = block.querySelector<HTMLElement>('.qv-code-lines');
+            keepLazy(view, code ? gatherRuns(code, codeText) : gatherRuns(block, flowingText));
           }
           for (const runs of runsOf.get(view) ?? []) runs.update();
         };

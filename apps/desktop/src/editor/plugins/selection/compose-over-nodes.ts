@@ -13,7 +13,9 @@ import {
   TextSelection,
   type Transaction,
 } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
+import { isInRuns } from '../lazy/delete-in-runs';
 
 export const composeOverNodesPlugin = $prose(() => {
   let shown = '';
@@ -25,7 +27,8 @@ export const composeOverNodesPlugin = $prose(() => {
         compositionstart: (view) => {
           // The word before has not ended.
           lost = shown;
-          if (view.editable && selectsNodes(view.state)) view.dispatch(clearSelection(view.state));
+          if (view.editable && (selectsNodes(view.state) || selectsRuns(view)))
+            view.dispatch(clearSelection(view.state));
           return false;
         },
         compositionupdate: (view, { data }) => {
@@ -59,6 +62,11 @@ function selectsNodes({ doc, selection }: EditorState): boolean {
     found ||= node.isInline && !node.isText;
   });
   return found;
+}
+
+/** The browser would take whole runs of a long text away. */
+function selectsRuns(view: EditorView): boolean {
+  return !view.state.selection.empty && isInRuns(view, view.state.selection);
 }
 
 function isCode({ parent }: ResolvedPos): boolean {

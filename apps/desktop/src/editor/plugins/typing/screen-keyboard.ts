@@ -9,14 +9,23 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { endComposition } from '../../document/changes';
 import { watchComposition } from '../../document/composition-watch';
+import { isInRuns, rangeToDelete } from '../lazy/delete-in-runs';
 import { isAtEdge, pressKey } from './join-keys';
 
 export const screenKeyboardPlugin = $prose(() => {
   const composition = watchComposition();
   const answer = (view: EditorView, event: InputEvent): boolean => {
     if (!event.cancelable || !view.editable || view.composing) return false;
+    const isRunText = isInRuns(view, view.state.selection);
+    const deleted = isRunText ? rangeToDelete(view, event.inputType) : null;
+    if (deleted) {
+      if (composition.isOn()) endComposition(view);
+      view.dispatch(view.state.tr.delete(deleted.from, deleted.to).scrollIntoView());
+      event.preventDefault();
+      return true;
+    }
     const key = keyFor(view, event);
-    const text = key ? '' : textOf(view, event);
+    const text = key ? '' : textOf(view, event, isRunText);
     if (!key && !text) return false;
     if (composition.isOn()) endComposition(view);
     const isTaken = key ? pressKey(view, key) : write(view, text);
@@ -40,9 +49,10 @@ function keyFor({ state: { selection } }: EditorView, { inputType, data }: Input
 }
 
 /** Empty for what Chromium writes as it should: letters within one text. */
-function textOf({ state: { selection } }: EditorView, { inputType, data }: InputEvent): string {
+function textOf({ state: { selection } }: EditorView, { inputType, data }: InputEvent, isRunText: boolean): string {
   if (inputType !== 'insertText' || !data) return '';
-  return data.includes('\n') || !isInOneText(selection) ? data : '';
+  const isOverRuns = isRunText && !selection.empty;
+  return data.includes('\n') || !isInOneText(selection) || isOverRuns ? data : '';
 }
 
 function isInOneText(selection: Selection): boolean {

@@ -2,7 +2,7 @@
  * Of a long transcript the browser draws only what is near the screen. It reserves the height that the other turns will
  * have, as far as that can be told from how many letters they hold and how many stand in a line.
  */
-import { gatherRuns } from '../../lazy/block-runs';
+import { blocks, gatherRuns } from '../../lazy/block-runs';
 import { keepLazy } from '../../lazy/lazy-blocks';
 import type { SectionPart, ShownSection } from './shown-section';
 
@@ -31,7 +31,7 @@ export function longTranscript({ editor, element, turns, node }: ShownSection): 
     element.toggleAttribute('data-qv-long', isLong);
     if (isLong) sizes.observe(turns);
     else sizes.disconnect();
-    endRuns ??= keepLazy(editor, gatherRuns(turns, measureTurns));
+    endRuns ??= keepLazy(editor, gatherRuns(turns, { ...blocks, measure: measureTurns }));
   };
   return {
     refresh,

@@ -1,0 +1,89 @@
+/** Finds the blocks of a note that hold very much text, and where that may be divided to be drawn in runs. */
+import type { Node, Schema } from '@milkdown/kit/prose/model';
+import type { Transaction } from '@milkdown/kit/prose/state';
+import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
+import type { TextRange } from '@/domain/text-ranges';
+import { changedRangesOfTransaction } from '../../document/changed-ranges';
+import { bordersIn, isLongText } from './text-runs';
+
+const LONG = { isLong: true };
+const BORDER = { isBorder: true };
+
+/** The decorations change nothing that one could see. */
+export function longTextsOf(doc: Node): DecorationSet {
+  return withLongTexts(DecorationSet.empty, doc, { from: 0, to: doc.content.size });
+}
+
+export function followLongTexts(before: DecorationSet, transaction: Transaction): DecorationSet {
+  if (!transaction.docChanged) return before;
+  const { doc, mapping } = transaction;
+  const moved = before === DecorationSet.empty ? before : before.map(mapping, doc);
+  return changedRangesOfTransaction(transaction, doc).reduce((texts, range) => withLongTexts(texts, doc, range), moved);
+}
+
+/** Where the long blocks begin. */
+export function longTextsIn(texts: DecorationSet): number[] {
+  if (texts === DecorationSet.empty) return [];
+  return texts.find(undefined, undefined, (spec) => spec === LONG).map(({ from }) => from);
+}
+
+function withLongTexts(texts: DecorationSet, doc: Node, { from, to }: TextRange): DecorationSet {
+  const found: Decoration[] = [];
+  doc.nodesBetween(from, to, (block, position) => {
+    if (!block.isTextblock) return true;
+    if (!isLongText(block)) return false;
+    const end = position + block.nodeSize;
+    const isKnown = texts.find(position, position, (spec) => spec === LONG).some((known) => known.from === position);
+    if (!isKnown) found.push(Decoration.node(position, end, {}, LONG));
+    const inside = isKnown ? { from, to } : { from: position, to: end };
+    found.push(...newBorders(texts, block, position + 1, inside));
+    return false;
+  });
+  return found.length > 0 ? texts.add(doc, found) : texts;
+}
+
+/** In the texts that a change touched. */
+function newBorders(texts: DecorationSet, block: Node, start: number, { from, to }: TextRange): Decoration[] {
+  const isCode = block.type.spec.code === true;
+  const found: Decoration[] = [];
+  let size = 0;
+  block.nodesBetween(Math.max(0, from - start), Math.min(block.content.size, to - start), (child, offset) => {
+    const at = start + offset;
+    const known = child.isText ? texts.find(at, at + child.nodeSize, (spec) => spec === BORDER) : [];
+    const ends = [...known.map((border) => border.from - at), child.nodeSize];
+    let begin = 0;
+    for (const [index, end] of ends.entries()) {
+      const borders = bordersIn((child.text ?? '').slice(begin, end), isCode, size);
+      for (const border of borders) {
+        found.push(Decoration.inline(at + begin + border.from, at + begin + border.to, {}, BORDER));
+      }
+      size = index < known.length ? 0 : size + end - (borders.at(-1)?.to ?? 0);
+      begin = (known[index]?.to ?? at) - at;
+    }
+    return false;
+  });
+  return found;
+}
+
+const LONG_CUT_CHARS = 1_000;
+
+/**
+ * Lets the framework cut long texts quickly. It looks each piece up among all texts of the page, so that a letter that the
+ * history keeps doesn't hold the whole text in memory; of a long text, drawn in hundreds of parts, that takes a second.
+ */
+export function cutLongTextsQuickly(schema: Schema): void {
+  const text = Object.getPrototypeOf(schema.text(' ')) as CuttableText;
+  const { cut } = text;
+  if (cut.name === 'cutQuickly') return;
+  text.cut = function cutQuickly(this: CuttableText, from = 0, to = this.text.length) {
+    const length = to - from;
+    if (length < LONG_CUT_CHARS || length === this.text.length) return cut.call(this, from, to);
+    return this.withText(this.text.slice(from, to));
+  };
+}
+
+interface CuttableText {
+  readonly text: string;
+  withText(text: string): Node;
+  cut(from?: number, to?: number): Node;
+}
