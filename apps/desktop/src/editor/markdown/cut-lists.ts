@@ -1,16 +1,16 @@
 /**
  * Cuts a piece of a note further, between the items of a long list: to the parser thousands of them are one block. Each
- * piece but the first then begins with the rest of that list (`continuesBlock`). Lists are cut that begin at the left edge,
+ * piece but the first then begins with the rest of that list (`restLevels`). Lists are cut that begin at the left edge,
  * as far as each line is surely one of their items or inside of one.
  */
 import { type FreeLine, freeLines } from '@/domain/markdown-blocks/split';
 import { linesOf } from '@/domain/markdown-blocks/tokenize';
 import { cutPiece, STANDS_ALONE } from './cut-markdown';
-import { asRestOfList } from './own-text';
+import { asRest } from './own-text';
 
 /** Each piece but the last has at least `minChars` characters. */
 export function cutLists(piece: string, minChars: number): string[] {
-  return cutPiece(piece, minChars, itemsToCutBefore).map((part, index) => (index > 0 ? asRestOfList(part) : part));
+  return cutPiece(piece, minChars, itemsToCutBefore).map((part, index) => (index > 0 ? asRest(part, 1) : part));
 }
 
 interface Item {

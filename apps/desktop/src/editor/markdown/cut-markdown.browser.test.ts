@@ -4,7 +4,7 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { cutMarkdown } from './cut-markdown';
 import { cutTranscripts } from './cut-transcripts';
-import { continuesBlock, ownTextOf } from './own-text';
+import { ownTextOf, restLevels } from './own-text';
 
 const { parse } = await noteMarkdown();
 
@@ -89,7 +89,7 @@ test('the pieces of a transcript parse to the transcript', () => {
       const blocks: Node[] = [];
       for (const piece of pieces) {
         const [first, ...others] = parse(piece).children;
-        const open = continuesBlock(piece) ? blocks.pop() : undefined;
+        const open = restLevels(piece) > 0 ? blocks.pop() : undefined;
         cuts += open ? 1 : 0;
         if (first) blocks.push(open ? open.copy(open.content.append(first.content)) : first, ...others);
       }

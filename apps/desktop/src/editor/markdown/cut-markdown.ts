@@ -48,7 +48,7 @@ export function cutPiece(piece: string, minChars: number, linesIn: (text: string
 /** Lines with which no list goes on, wherever a blank line is above them. */
 export const STANDS_ALONE = /^(?![-*+](?:[ \t]|$)|\d{1,9}[.)](?:[ \t]|$))\S/;
 /** HTML may belong to what is around it, and a definition gives no block. */
-const BEGINS_BLOCK = /^(?:[ \t]*\r?\n)*(?:[^\s<[]|\[(?:\\.|[^\\\]])+\](?!:))/;
+export const BEGINS_BLOCK = /^(?:[ \t]*\r?\n)*(?:[^\s<[]|\[(?:\\.|[^\\\]])+\](?!:))/;
 
 const parser = unified().use(remarkParse).use(remarkGfm);
 
@@ -56,7 +56,7 @@ const parser = unified().use(remarkParse).use(remarkGfm);
 const WORDS_AFTER_LABEL = /\[[^[\]^][^[\]]*\]:[ \t]*[^\s<[][^\s[]*[ \t]+[^\s"'(]/g;
 
 /** Those of a text that is cut into stretches. */
-function definitionsOf(stretches: readonly string[]): Definitions {
+export function definitionsOf(stretches: readonly string[]): Definitions {
   const holding = stretches.filter((stretch) => stretch.replace(WORDS_AFTER_LABEL, '').includes(']:'));
   return definitionsByLabel(
     holding.flatMap((stretch) => {

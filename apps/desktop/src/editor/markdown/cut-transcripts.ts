@@ -1,6 +1,6 @@
 /**
  * Cuts a piece of a note further, between the speaker turns of a transcript: to the parser thousands of them are one block.
- * Each piece but the first then begins with the rest of that transcript (`continuesBlock`).
+ * Each piece but the first then begins with the rest of that transcript (`restLevels`).
  */
 import { type FreeLine, freeLines } from '@/domain/markdown-blocks/split';
 import { cutPiece } from './cut-markdown';

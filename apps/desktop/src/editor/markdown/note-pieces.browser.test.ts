@@ -4,7 +4,7 @@ import { EditorState } from '@milkdown/kit/prose/state';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { appendPieces, cutNote, readPiece } from './note-pieces';
-import { continuesBlock, ownTextOf } from './own-text';
+import { ownTextOf, restLevels } from './own-text';
 import { joinSourceRecords, rememberLastSourceRecord } from './source-record';
 
 const { parse, write } = await noteMarkdown();
@@ -89,27 +89,84 @@ function edited(document: Node, part: number): Node {
   return place === undefined ? document : EditorState.create({ doc: document }).tr.insertText('q', place).doc;
 }
 
-test('a list that is read in pieces is the one that the whole text gives, and is written like it', () => {
-  let cuts = 0;
-  fc.assert(
-    fc.property(note, fc.double({ min: 0, max: 0.99, noNaN: true }), (markdown, part) => {
-      const pieces = cutNote(markdown, 10);
-      cuts += pieces.filter(continuesBlock).length;
-      expect(pieces.map(ownTextOf).join('')).toBe(markdown);
-
-      const [first, ...rest] = pieces.map((piece) => readPiece(parse, piece));
-      const whole = parse(markdown);
-      const { tr } = EditorState.create({ doc: whole.type.create(null, first?.blocks) });
-      appendPieces(tr, rest);
-      joinSourceRecords(tr.doc, first ? [first, ...rest] : []);
-      expect(tr.doc.toJSON()).toEqual(whole.toJSON());
-      const [written, wanted] = [tr.doc, whole].map((document) => {
-        rememberLastSourceRecord(document);
-        return [write(document), write(edited(document, part))];
-      });
-      expect(written).toEqual(wanted);
+/** One of the usual words mostly, and now and then signs that may have a partner somewhere. */
+const inText = fc.oneof(
+  { weight: 12, arbitrary: fc.constantFrom('some', 'word', 'and 7', 'a, b.', '(x)') },
+  {
+    weight: 6,
+    arbitrary: fc.constantFrom(
+      ...['*x*', '**b c**', '_e f_', '~~s t~~', '==h i==', '`code x`', '<u>u v</u>', '$a b$', '$5', '#tag', 'a_b_c'],
+      ...['[a b](c)', '[info]', '[[N o]]', '<a@b.c>', 'https://x.org/a_b', '![i](s)'],
+    ),
+  },
+  {
+    weight: 2,
+    arbitrary: fc.constantFrom(
+      ...['*', '**', '***q', '*o', 'c*', 'a*b', '_o', 'c_', '~', '==', '`', '``', '$', '$$', '\\', '\\*', '|'],
+      ...['[', ']', '](u)', '*[', '`]`', '[b]', '[^1]', '<', '>', '<u>', '</u>', '<br>', '<!-- c', '-->', '&amp;'],
+    ),
+  },
+);
+const textLine = fc.tuple(
+  mostly(
+    16,
+    [''],
+    ['# ', '- ', '1. ', '> ', '===\n', '---\n', '    ', '\t', '```\n', '| - |\n', '<div>', '$$\n', '[b]: /u\n'],
+  ),
+  fc.array(inText, { minLength: 1, maxLength: 5 }).map((texts) => texts.join(' ')),
+  mostly(14, ['\n'], ['  \n', '\\\n', '\n\n', '\t\n']),
+);
+const joinedLines = (lines: readonly (readonly string[])[]) => lines.flat().join('');
+const paragraph = fc.array(textLine, { minLength: 2, maxLength: 8 }).map(joinedLines);
+const cell = mostly(9, ['a', 'b c', '*d*', '1', ''], ['x | y', '\\|', '`|`', '[a][b]']);
+const table = fc
+  .tuple(fc.array(fc.tuple(cell, cell), { minLength: 1, maxLength: 8 }), mostly(3, [''], ['more\n', '- a\n']))
+  .map(([rows, end]) => `| h | i |\n| - | :-: |\n${rows.map(([one, two]) => `| ${one} | ${two} |\n`).join('')}${end}`);
+const code = fc
+  .tuple(
+    fc.constantFrom('```js', '~~~', '````'),
+    fc.array(fc.constantFrom('let a = 1;', '', '  b', '> q', '~~~ ', '# c', 'a long line of data, and more'), {
+      maxLength: 9,
     }),
-    { numRuns: 2_000, seed: 1 },
-  );
-  expect(cuts).toBeGreaterThan(1_000);
-}, 60_000);
+    mostly(2, ['end'], ['']),
+  )
+  .map(([fence, lines, end]) => `${fence}\n${lines.join('\n')}\n${end && `${fence.charAt(0).repeat(4)}\n`}`);
+const several = (block: fc.Arbitrary<string>) =>
+  fc.array(fc.tuple(block, mostly(3, ['\n'], [''])), { minLength: 1, maxLength: 3 }).map(joinedLines);
+const flat = several(fc.oneof({ weight: 4, arbitrary: paragraph }, table, code));
+const quoted = (text: string) => text.replace(/^(?=.)/gm, '> ').replace(/^\n/gm, '>\n');
+const quote = fc.tuple(flat, fc.constantFrom('', '', 'lazy\n')).map(([text, end]) => quoted(text) + end);
+const deepQuote = fc.tuple(flat, quote, flat).map(([above, inside, below]) => quoted(`${above}${inside}\n${below}`));
+const longBlocks = several(fc.oneof({ weight: 4, arbitrary: paragraph }, table, code, quote, deepQuote));
+
+test.each([
+  ['a list', note, 1_000],
+  ['a paragraph, a quote, a table or code', longBlocks, 2_500],
+])(
+  '%s that is read in pieces is the one that the whole text gives, and is written like it',
+  (_name, text, least) => {
+    let cuts = 0;
+    fc.assert(
+      fc.property(text, fc.double({ min: 0, max: 0.99, noNaN: true }), (markdown, part) => {
+        const pieces = cutNote(markdown, 10);
+        cuts += pieces.filter((piece) => restLevels(piece) > 0).length;
+        expect(pieces.map(ownTextOf).join('')).toBe(markdown);
+
+        const [first, ...rest] = pieces.map((piece) => readPiece(parse, piece));
+        const whole = parse(markdown);
+        const { tr } = EditorState.create({ doc: whole.type.create(null, first?.blocks) });
+        appendPieces(tr, rest);
+        joinSourceRecords(tr.doc, first ? [first, ...rest] : []);
+        expect(tr.doc.toJSON()).toEqual(whole.toJSON());
+        const [written, wanted] = [tr.doc, whole].map((document) => {
+          rememberLastSourceRecord(document);
+          return [write(document), write(edited(document, part))];
+        });
+        expect(written).toEqual(wanted);
+      }),
+      { numRuns: 2_000, seed: 1 },
+    );
+    expect(cuts).toBeGreaterThan(least);
+  },
+  120_000,
+);

@@ -8,7 +8,7 @@ const KEY = `qv-own-text-${Math.random().toString(36).slice(2)}`;
 /** Definitions show nowhere, wherever they stand. */
 const FRONT_END = `[${KEY}]: #`;
 const CONTINUED = `<section class="qv-transcription-block" id="${KEY}">`;
-const CONTINUED_LIST = `[${KEY}-list]: #`;
+const REST = `[${KEY}-rest]: #`;
 const TO_BE_CONTINUED = `\n\n</section>\n\n[${KEY}-end]: #`;
 
 /** Puts lines in front of a text, each of them a block of its own. */
@@ -22,21 +22,28 @@ export function insideTranscript(text: string, isOpenBefore: boolean, isOpenBehi
   return isOpenBehind ? opened + TO_BE_CONTINUED : opened;
 }
 
-/** A list reads the same without the items before it; the mark is for who joins the two. */
-export function asRestOfList(text: string): string {
-  return withLastInFront(CONTINUED_LIST, text);
+/** A text that goes on in a block reads so behind this letter, which who joins the two takes away. */
+export const STAND_IN = 'x';
+
+/**
+ * Makes a stretch read as the rest of the block that was open before it. That is `levels` deep, the outermost block among
+ * them; `opening` begins it again: the signs of a quote and a letter, or the header of a table.
+ */
+export function asRest(text: string, levels: number, opening = ''): string {
+  const own = ownTextStart(text);
+  return withLastInFront(`${REST}${levels}-${opening.length}`, text.slice(0, own) + opening + text.slice(own));
 }
 
 function withLastInFront(line: string, text: string): string {
-  const own = ownTextStart(text);
-  const front = own > 0 ? [text.slice(0, text.indexOf(FRONT_END)).trimEnd()] : [];
-  return withFront([...front, line], text.slice(own));
+  const end = frontEnd(text);
+  const front = end > 0 ? [text.slice(0, text.indexOf(FRONT_END)).trimEnd()] : [];
+  return withFront([...front, line], text.slice(end));
 }
 
-/** Whether the first block of a piece is the rest of the last one before it, a transcript or a list. */
-export function continuesBlock(text: string): boolean {
-  const front = text.slice(0, ownTextStart(text));
-  return front.includes(CONTINUED) || front.includes(CONTINUED_LIST);
+/** How deep the first block of a piece goes on in the last one before it: 0 when it is a block of its own. */
+export function restLevels(text: string): number {
+  const front = text.slice(0, frontEnd(text));
+  return front.includes(CONTINUED) ? 1 : Number(REST_MARK.exec(front)?.[1] ?? 0);
 }
 
 /** The text without all that was put around it. */
@@ -45,6 +52,13 @@ export function ownTextOf(text: string): string {
 }
 
 export function ownTextStart(text: string): number {
+  const end = frontEnd(text);
+  return end + Number(REST_MARK.exec(text.slice(0, end))?.[2] ?? 0);
+}
+
+const REST_MARK = new RegExp(`\\[${KEY}-rest\\]: #(\\d+)-(\\d+)`);
+
+function frontEnd(text: string): number {
   const end = text.startsWith('[') || text.startsWith(CONTINUED) ? text.indexOf(FRONT_END) : -1;
   return end < 0 ? 0 : end + FRONT_END.length + 2;
 }

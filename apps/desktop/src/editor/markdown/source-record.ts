@@ -174,8 +174,8 @@ function register(source: Pick<SourceRecord, 'text' | 'children' | 'blocks' | 'd
 /** A piece of a note as it was read. */
 export interface ReadPiece {
   readonly blocks: readonly Node[];
-  /** The first block is the rest of the last one before it. */
-  readonly isContinued: boolean;
+  /** How deep its first block is the rest of the last one before it, as `asRest` says. */
+  readonly levels: number;
   readonly isBelowBlank: boolean;
 }
 
@@ -187,8 +187,9 @@ export function joinSourceRecords(document: Node, pieces: readonly ReadPiece[]):
   const records: SourceRecord[] = [];
   const blocks: SourceBlock[] = [];
   const children: Node[] = [];
+  const joined = new Set<Node>();
   let offset = 0;
-  for (const { blocks: own, isContinued } of pieces) {
+  for (const { blocks: own, levels } of pieces) {
     const record = own[0] && registrationOf(own[0])?.record;
     if (!record || !sameObjects(record.children, own)) return;
     records.push(record);
@@ -197,22 +198,45 @@ export function joinSourceRecords(document: Node, pieces: readonly ReadPiece[]):
 
     const [open, rest] = [blocks.at(-1), moved[0]];
     const whole = document.maybeChild(children.length - 1);
-    if (isContinued && open && rest && whole) {
+    if (levels > 0 && open && rest && whole) {
       const definitions = [...open.definitions, ...rest.definitions];
       movePlaces(rest.parsed, rest.start - open.start);
+      joined.add(whole);
       blocks.splice(-1, 1, { nodes: [whole], parsed: [whole], start: open.start, end: rest.end, definitions });
       children.splice(-1, 1, whole);
     }
-    blocks.push(...moved.slice(isContinued ? 1 : 0));
-    children.push(...own.slice(isContinued ? 1 : 0));
+    blocks.push(...moved.slice(levels > 0 ? 1 : 0));
+    children.push(...own.slice(levels > 0 ? 1 : 0));
   }
   if (records.length < 2 || !sameObjects(children, document.children)) return;
+  for (const block of joined) placeJoined(block);
 
   const text = records.map((record) => record.text).join('');
   // Of two definitions with the same label the first one counts.
   const definitions = new Map(records.toReversed().flatMap((record) => [...record.definitions]));
   register({ text, children, blocks, definitions });
   rememberLastSourceRecord(document);
+}
+
+/** Of a text that was read in pieces: what each of them gave. */
+const parts = new WeakMap<Node, readonly Node[]>();
+
+/** `whole` is the text `before` with the one behind it. */
+export function rememberParts(whole: Node, before: Node, next: Node): void {
+  parts.set(whole, [...(parts.get(before) ?? [before]), next]);
+}
+
+/** A block that pieces were joined to begins where the first of them did. */
+function placeJoined(node: Node): Place | undefined {
+  const known = places.get(node);
+  if (known) return known;
+  const inside = parts.get(node) ?? (node.isTextblock ? [] : node.children);
+  const found = inside.flatMap((part) => placeJoined(part) ?? []);
+  const [first, last] = [found[0], found.at(-1)];
+  if (!first || !last) return undefined;
+  const place = { start: first.start, end: last.end };
+  places.set(node, place);
+  return place;
 }
 
 /** They count from the beginning of a block, and now another one holds these nodes. */

@@ -87,13 +87,41 @@ test('a note that is one long list opens item by item, and an edit changes nothi
   note.close();
 });
 
+const words = (index: number) => `Word ${index} and *some* [more](https://example.org/${index})`;
+
+test.each([
+  ['lines without an empty one between', (index: number) => `${words(index)}\n`, ''],
+  ['a paragraph of one line', (index: number) => `${words(index)} `, ''],
+  ['a quote in a quote', (index: number) => `> > ${words(index)}\n${index % 9 ? '' : '> >\n'}`, ''],
+  ['a table', (index: number) => `| ${index}  |${words(index)}|\n`, '| a | b |\n|---|:-:|\n'],
+  ['code', (index: number) => `  ${words(index)}\n${index % 9 ? '' : '\n'}`, '~~~js\n'],
+])('%s opens in pieces, and an edit changes nothing else in it', async (_name, line, start) => {
+  const text = `${start}${Array.from({ length: 600 }, (_, index) => line(index)).join('')}`.replace(/ ?$/, '');
+  const { first, rest } = splitForProgressiveOpen(text) ?? { first: '', rest: [] };
+  expect(first.length).toBeLessThan(7_000);
+  expect(rest.length).toBeGreaterThan(2);
+  const note = await openNote(text);
+  expect(note.text()).toBe(text);
+  expect(note.view.state.doc.firstChild?.textContent).toContain('Word 599');
+
+  // In a table the columns get new widths with every edit.
+  const lettersOf = (saved: string) => (start.startsWith('|') ? saved.replace(/[ -]+/g, '') : saved);
+  for (const words of ['Word 3 ', 'Word 400 ', 'Word 3x ']) {
+    const before = note.text();
+    note.select(words.trimEnd(), 'after');
+    await note.type('x');
+    expect(lettersOf(note.text())).toBe(lettersOf(before.replace(words, `${words.trimEnd()}x `)));
+  }
+  note.close();
+});
+
 test('only a long Markdown note without blocks of an office document opens in pieces', () => {
   const text = 'A line.\n\n'.repeat(1_000);
   expect(splitForProgressiveOpen(text.slice(0, 7_999))).toBeNull();
   const { first, rest } = splitForProgressiveOpen(text.slice(0, 8_000)) ?? { first: '', rest: [] };
   expect(first + rest.join('')).toBe(text.slice(0, 8_000));
   expect(splitForProgressiveOpen(`${text}<!-- quenvarlis-office:v2 -->`)).toBeNull();
-  expect(splitForProgressiveOpen('word '.repeat(30_000))).toBeNull();
+  expect(splitForProgressiveOpen('word'.repeat(30_000))).toBeNull();
 });
 
 test('what comes in later passes no filter, answers no undo and leaves the person where they read', async () => {

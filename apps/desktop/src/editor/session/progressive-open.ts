@@ -47,7 +47,7 @@ export async function openDocumentProgressively(
   };
   // The first screen comes before all else.
   await frameDrawn();
-  const shown: ReadPiece[] = [{ blocks: view.state.doc.children, isContinued: false, isBelowBlank: false }];
+  const shown: ReadPiece[] = [{ blocks: view.state.doc.children, levels: 0, isBelowBlank: false }];
   while (shown.length <= rest.length) {
     const pieces: ReadPiece[] = [];
     const next = rest.slice(shown.length - 1, shown.length - 1 + Math.min(shown.length, MOST_PIECES_AT_ONCE));
