@@ -6,8 +6,14 @@ import type { EditorDocument } from './contract';
 const records = new WeakMap<Node, BlockRecord>();
 const texts = new WeakMap<BlockRecord, string>();
 
-/** They can be as long as a note itself, so their turns and items are kept one by one. */
-const IN_PARTS: ReadonlySet<string> = new Set<NodeName>(['transcription_block', 'bullet_list', 'ordered_list']);
+/** They can be as long as a note itself, so their turns, items, rows and words are kept one by one. */
+const IN_PARTS: ReadonlySet<string> = new Set<NodeName>([
+  'transcription_block',
+  'bullet_list',
+  'ordered_list',
+  'blockquote',
+  'table',
+]);
 
 interface BlockRecord {
   readonly type: string;

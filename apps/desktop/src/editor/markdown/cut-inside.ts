@@ -167,7 +167,7 @@ function cutsInText(lines: readonly Line[], whole: string, minChars: number): Cu
   const open = openStretches(whole).values();
   let stretch = open.next().value;
   const isClosed = (place: number) => {
-    while (stretch && first.start + stretch.to < place) stretch = open.next().value;
+    while (stretch && first.start + stretch.to <= place) stretch = open.next().value;
     return !stretch || first.start + stretch.from >= place;
   };
   const cuts: Cut[] = [];

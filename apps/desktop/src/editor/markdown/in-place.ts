@@ -6,6 +6,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import { commonEdges } from '@/domain/common-edges';
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
+import { writeInParts } from './in-place-parts';
 import { blockText, type Place, placeOf, type SourceRecord } from './source-record';
 
 export interface InPlaceTools {
@@ -21,7 +22,7 @@ interface Change {
 }
 
 /** The words that take the place of a stretch of the block's text. */
-interface Replacement {
+export interface Replacement {
   readonly start: number;
   readonly end: number;
   readonly text: string;
@@ -79,6 +80,8 @@ function replacementOf(
 ): Replacement | null {
   const known = proven.get(change.now);
   if (known?.old === change.old) return known.replacement;
+  const inParts = writeInParts(change.old, change.now, text, record, tools);
+  if (inParts) return inParts;
   const written = writeWords(change, text, record, tools);
   const replacement = written && readsSo(change, written, text, block, record, tools) ? written : null;
   proven.set(change.now, { old: change.old, replacement });
@@ -96,7 +99,7 @@ function writeWords({ old, now }: Change, text: string, record: SourceRecord, to
 }
 
 /** Each line begins as it did before; new ones, as the quotes and lists around them want it. */
-function indentLike(old: string, now: string, signs: string): string {
+export function indentLike(old: string, now: string, signs: string): string {
   const [before, [first = '', ...others]] = [old.split('\n'), now.split('\n')];
   const isSameCount = before.length === others.length + 1;
   const container = signs.replace(/\[[ xX]\][ \t]+$/, '').replace(/[^\s>]/g, ' ');
@@ -160,7 +163,7 @@ function readsSo(
 }
 
 /** Blanks at the ends of lines are never written. */
-function lettersOf(node: Node): string {
+export function lettersOf(node: Node): string {
   return node.textContent.replace(/\s+/g, '');
 }
 

@@ -120,6 +120,7 @@ function edgeText(text: string, [block, ...others]: readonly Node[], side: Side)
     const row = side === 'head' ? rows[0] : rows.at(-1);
     return [header, delimiters, row ?? ''].join('\n');
   }
+  if (block.isTextblock || isNode(block, 'blockquote')) return textEdge(text, side);
   if (!isList(block)) return text;
   const starts = itemStarts(text);
   const cut =
@@ -128,6 +129,18 @@ function edgeText(text: string, [block, ...others]: readonly Node[], side: Side)
       : starts.findLast((start) => start <= text.length - PROBE_CHARS);
   if (!cut) return text;
   return side === 'head' ? text.slice(0, cut).trimEnd() : text.slice(cut);
+}
+
+/** Of code only its fences meet a neighbour; of text and quotes the lines, or words, at the edge. */
+function textEdge(text: string, side: Side): string {
+  const fenced = /^(?:`{3}|~{3}).*\r?\n/.exec(text)?.[0];
+  if (fenced) return fenced + text.slice(text.lastIndexOf('\n') + 1);
+  if (/^(?: {4}|\t)/.test(text)) return text;
+  const border = /\n(?=[>\p{L}])|(?<=\S) (?=\p{L})/gu;
+  border.lastIndex = side === 'head' ? PROBE_CHARS : text.length - PROBE_CHARS;
+  const cut = border.exec(text);
+  if (!cut) return text;
+  return side === 'head' ? text.slice(0, cut.index) : text.slice(cut.index + 1);
 }
 
 /**

@@ -226,6 +226,11 @@ export function rememberParts(whole: Node, before: Node, next: Node): void {
   parts.set(whole, [...(parts.get(before) ?? [before]), next]);
 }
 
+/** What was read of a long text, piece by piece. All but the first begin with the letter that made them go on. */
+export function partsOf(text: Node): readonly Node[] | undefined {
+  return parts.get(text);
+}
+
 /** A block that pieces were joined to begins where the first of them did. */
 function placeJoined(node: Node): Place | undefined {
   const known = places.get(node);
