@@ -4,7 +4,7 @@ import type { Transaction } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
 import { changedRangesOfTransaction } from '../../document/changed-ranges';
-import { bordersIn, isLongText } from './text-runs';
+import { bordersIn, isLongText, NODE_CHARS } from './text-runs';
 
 const LONG = { isLong: true };
 const BORDER = { isBorder: true };
@@ -42,23 +42,29 @@ function withLongTexts(texts: DecorationSet, doc: Node, { from, to }: TextRange)
   return found.length > 0 ? texts.add(doc, found) : texts;
 }
 
+/** What a person types at once is too little for another border. */
+const SHORT_CHANGE = 200;
+
 /** In the texts that a change touched. */
 function newBorders(texts: DecorationSet, block: Node, start: number, { from, to }: TextRange): Decoration[] {
   const isCode = block.type.spec.code === true;
+  const isTyped = to - from < SHORT_CHANGE;
+  const above = isTyped ? undefined : texts.find(start, from, (spec) => spec === BORDER).at(-1);
   const found: Decoration[] = [];
-  let size = 0;
+  let size = isTyped ? 0 : from - (above?.to ?? start);
   block.nodesBetween(Math.max(0, from - start), Math.min(block.content.size, to - start), (child, offset) => {
     const at = start + offset;
     const known = child.isText ? texts.find(at, at + child.nodeSize, (spec) => spec === BORDER) : [];
-    const ends = [...known.map((border) => border.from - at), child.nodeSize];
     let begin = 0;
-    for (const [index, end] of ends.entries()) {
-      const borders = bordersIn((child.text ?? '').slice(begin, end), isCode, size);
-      for (const border of borders) {
-        found.push(Decoration.inline(at + begin + border.from, at + begin + border.to, {}, BORDER));
+    for (const border of [...known, null]) {
+      const text = (child.text ?? '').slice(begin, border ? border.from - at : undefined);
+      const borders = bordersIn(text, isCode, { before: size, isTyped });
+      for (const place of borders) {
+        found.push(Decoration.inline(at + begin + place.from, at + begin + place.to, {}, BORDER));
       }
-      size = index < known.length ? 0 : size + end - (borders.at(-1)?.to ?? 0);
-      begin = (known[index]?.to ?? at) - at;
+      const last = borders.at(-1);
+      size = border ? 0 : (last ? text.length - last.to : size + text.length) + NODE_CHARS;
+      begin = border ? border.to - at : begin;
     }
     return false;
   });

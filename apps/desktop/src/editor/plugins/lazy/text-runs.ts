@@ -11,7 +11,7 @@ const CODE_RUN_CHARS = 2_000;
 /** Letters in a line, as long as nobody knows its width. */
 const LETTERS_IN_LINE = 50;
 /** What a node weighs besides its letters: the browser looks at each. */
-const NODE_CHARS = 10;
+export const NODE_CHARS = 10;
 
 /** A run ends with a text, for beside another element Chromium loses the caret. */
 export const flowingText: RunRule = {
@@ -60,18 +60,25 @@ export interface Border {
   readonly to: number;
 }
 
-/** `size` is what stands before the text without a border. */
-export function bordersIn(text: string, isCode: boolean, size = 0): Border[] {
+/** `before` is what stands before the text without a border. While somebody types, a run may grow to twice its size. */
+export function bordersIn(
+  text: string,
+  isCode: boolean,
+  { before, isTyped }: { readonly before: number; readonly isTyped: boolean },
+): Border[] {
   const runSize = isCode ? CODE_RUN_CHARS : FLOWING_RUN_CHARS;
   const unit = isCode ? /(?<=\n)[^\n]*\n/g : /(?<=\s)\S+\s+/g;
   const borders: Border[] = [];
-  let start = -size;
-  while (text.length - start > 2 * runSize) {
+  let start = -before;
+  while (text.length - start > (isTyped ? 2 : 1) * runSize) {
     const least = Math.max(0, start + runSize);
     unit.lastIndex = least;
     const found = unit.exec(text.slice(0, least + runSize));
+    // The next text may have a better place.
+    if (!found && text.length < runSize) break;
     const from = found?.index ?? least;
-    const to = from + (found?.[0].length ?? SHORT_CHARS);
+    const to = Math.min(text.length, from + (found?.[0].length ?? SHORT_CHARS));
+    if (from >= to) break;
     borders.push({ from, to });
     start = to;
   }
