@@ -3,7 +3,7 @@
  * may be as long as a whole note.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import { indentLike, type InPlaceTools, lettersOf, type Replacement } from './in-place';
+import { indentLike, type InPlaceTools, lettersOf, type Replacement } from './in-place-words';
 import { openStretches } from './open-signs';
 import { STAND_IN } from './own-text';
 import { partsOf, placeOf, type SourceRecord } from './source-record';

@@ -7,25 +7,12 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { commonEdges } from '@/domain/common-edges';
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { writeInParts } from './in-place-parts';
+import { indentLike, type InPlaceTools, lettersOf, type Replacement } from './in-place-words';
 import { blockText, type Place, placeOf, type SourceRecord } from './source-record';
-
-export interface InPlaceTools {
-  /** Reads a stretch of the note; null when it can't be read. */
-  readonly read: (text: string, record: SourceRecord) => readonly Node[] | null;
-  /** Writes blocks in the note's style. */
-  readonly write: (nodes: readonly Node[], record: SourceRecord) => string;
-}
 
 interface Change {
   readonly old: Node;
   readonly now: Node;
-}
-
-/** The words that take the place of a stretch of the block's text. */
-export interface Replacement {
-  readonly start: number;
-  readonly end: number;
-  readonly text: string;
 }
 
 /** Null when more changed than words, or when they can't stand there. */
@@ -98,17 +85,6 @@ function writeWords({ old, now }: Change, text: string, record: SourceRecord, to
   return { start, end, text: indentLike(text.slice(start, end), written, signs) };
 }
 
-/** Each line begins as it did before; new ones, as the quotes and lists around them want it. */
-export function indentLike(old: string, now: string, signs: string): string {
-  const [before, [first = '', ...others]] = [old.split('\n'), now.split('\n')];
-  const isSameCount = before.length === others.length + 1;
-  const container = signs.replace(/\[[ xX]\][ \t]+$/, '').replace(/[^\s>]/g, ' ');
-  const indented = others.map((line, index) =>
-    isSameCount ? (/^[ \t>]*/.exec(before[index + 1] ?? '')?.[0] ?? '') + line.trimStart() : container + line,
-  );
-  return [first, ...indented].join('\n');
-}
-
 /** The words of a heading, without the signs before or behind them or the line below. */
 function titlePlace(text: string, { start, end }: Place): Place {
   const heading = text.slice(start, end);
@@ -160,11 +136,6 @@ function readsSo(
   if (!changes || changes.length > 1) return false;
   const [change = { old, now: old }] = changes;
   return lettersOf(change.old) === lettersOf(old) && lettersOf(change.now) === lettersOf(now);
-}
-
-/** Blanks at the ends of lines are never written. */
-export function lettersOf(node: Node): string {
-  return node.textContent.replace(/\s+/g, '');
 }
 
 function stretchAround(start: number, end: number, text: string, block: Node) {

@@ -17,6 +17,9 @@ const SIGNS = /\\[^]|`+|\$+|==+|\*+|_+|~+|\[|\]|<\/?[a-z][a-z\d-]*(?=[\s/>])|<[!
 
 /** Signs that nobody closes are letters, but each of them would have to be looked through. */
 const MOST_OPEN = 200;
+/** For each kind of end the text is read once: there is one for each name of a tag. */
+const MOST_PATTERNS = 50;
+const LONGEST_SIGN = 40;
 
 /** Stretches inside of which something is open, in their order. */
 export function openStretches(text: string): TextRange[] {
@@ -24,7 +27,8 @@ export function openStretches(text: string): TextRange[] {
   if (text.includes('\\`') || /<(?:\?|!(?!--))/.test(text)) return everything;
   const stretches: TextRange[] = [];
   const open: OpenSign[] = [];
-  const nextPlace = placeFinder(text);
+  const patterns: Patterns = new Map();
+  const nextPlace = placeFinder(text, patterns);
   let unsureUntil = 0;
 
   const openSign = (kind: string, at: number, length: number, isSure: boolean) => {
@@ -42,6 +46,7 @@ export function openStretches(text: string): TextRange[] {
   SIGNS.lastIndex = 0;
   for (let match = SIGNS.exec(text); match; match = SIGNS.exec(text)) {
     const [sign] = match;
+    if (sign.length > LONGEST_SIGN || open.length > MOST_OPEN || patterns.size > MOST_PATTERNS) return everything;
     const [at, behind] = [match.index, match.index + sign.length];
     const kind = sign.charAt(0);
     if (kind === '`' || kind === '$' || kind === '=') {
@@ -79,7 +84,6 @@ export function openStretches(text: string): TextRange[] {
       if (canClose) closeSign(kind, at, sign.length, behind, !canOpen);
       if (canOpen) openSign(kind, at, sign.length, !canClose);
     }
-    if (open.length > MOST_OPEN) return everything;
   }
   // Behind a bracket that nobody closes the parser finds addresses in another way.
   const bracket = open.find((sign) => sign.kind === '[');
@@ -115,9 +119,10 @@ function groupOf(letter: string): 'blank' | 'punctuation' | 'letter' {
   return /[\p{P}\p{S}]/u.test(letter) ? 'punctuation' : 'letter';
 }
 
+type Patterns = Map<string, { readonly pattern: RegExp; place: number }>;
+
 /** Says where a pattern occurs next, or -1. Asked from growing places only, it reads the text once for each pattern. */
-function placeFinder(text: string): (pattern: string, from: number) => number {
-  const known = new Map<string, { readonly pattern: RegExp; place: number }>();
+function placeFinder(text: string, known: Patterns): (pattern: string, from: number) => number {
   return (source, from) => {
     const search = known.get(source) ?? { pattern: new RegExp(source, 'gi'), place: -1 };
     known.set(source, search);

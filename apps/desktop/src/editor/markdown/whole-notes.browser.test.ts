@@ -70,7 +70,6 @@ test.each([
   ['100,000 brackets', '['.repeat(100_000)],
   ['footnotes and quotes in each other', `${'[^a]: > '.repeat(700)}word\n`],
   ['the same at the end of a long note', `${'Some words\n\n'.repeat(10_000)}${'[^a]: > '.repeat(700)}word\n`],
-  ['one paragraph of 50,000 lines', 'word '.repeat(2) + 'a\n'.repeat(50_000) + 'words'],
   ['front matter without an end', '---\ntags: [a]\n\n# Title\n'],
 ])('%s: the note can be read and stays as it is', async (_name, text) => {
   const open = await openNote(text);
@@ -81,11 +80,16 @@ test.each([
   open.close();
 });
 
-test('a log of 5,000 lines in one paragraph can be edited', async () => {
-  const text = '[12:30] [some info] words\n'.repeat(5_000);
+test.each([
+  ['a log of 5,000 lines', '[12:30] [some info] words\n'.repeat(5_000)],
+  ['50,000 short lines', `some words\n${'a\n'.repeat(50_000)}the end\n`],
+])('%s in one paragraph can be edited, also after a change on another device', async (_name, text) => {
   const note = await openNote(text);
   note.select('words', 'after');
   await note.type('!');
   expect(note.text()).toBe(text.replace('words', 'words!'));
+  await note.give({ content: `${note.text()}and more\n` });
+  expect(note.view.editable).toBe(true);
+  expect(note.text()).toBe(`${text.replace('words', 'words!')}and more\n`);
   note.close();
 });

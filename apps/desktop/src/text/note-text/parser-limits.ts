@@ -32,20 +32,15 @@ export function exceedsParserLimits(markdown: string): boolean {
 }
 
 const DEEPEST_DOCUMENT = 300;
-const MOST_PIECES_OF_TEXT = 20_000;
 
-/** Documents that no page can show: Chromium runs out of stack, or draws a single paragraph for many seconds. */
+/** Documents that no page can show: Chromium runs out of stack. */
 export function exceedsViewLimits(document: Node): boolean {
   let level = [document];
   for (let depth = 0; level.length > 0; depth += 1) {
-    if (depth > DEEPEST_DOCUMENT || level.some(holdsTooMuchText)) return true;
+    if (depth > DEEPEST_DOCUMENT) return true;
     level = level.flatMap((node) => (node.isTextblock ? [] : node.children));
   }
   return false;
-}
-
-function holdsTooMuchText(node: Node): boolean {
-  return node.isTextblock && node.childCount > MOST_PIECES_OF_TEXT;
 }
 
 /** The signs of a paragraph so far. */

@@ -19,9 +19,12 @@ export const correctedAddressPlugin = $prose(() =>
     const isCorrection = edits.every((change) => isPlainEdit(change) && stepsStayInTextblocks(change));
     if (!first || edits.length === 0 || !isCorrection) return null;
     const back = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert();
-    for (const { from } of ranges) {
-      const links = linksAround(doc, from);
-      const before = textsByAddress(links.length > 0 ? linksAround(first.before, back.map(from, -1)) : []);
+    for (const { from, to } of ranges) {
+      // Thousands of others may stand in the same paragraph.
+      const links = linksAround(doc, from).filter((link) => link.from <= to && from <= link.to);
+      const addresses = new Set(links.map(({ link }) => link.attrs['href']));
+      const earlier = links.length > 0 ? linksAround(first.before, back.map(from, -1)) : [];
+      const before = textsByAddress(earlier.filter(({ link }) => addresses.has(link.attrs['href'])));
       for (const { link, text, ...range } of links) {
         const same = before.get(link.attrs['href']);
         if (!same || same.has(text)) continue;

@@ -2,7 +2,7 @@
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { DecorationSet, type EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import { type BlockRuns, gatherRuns } from './block-runs';
+import { type BlockRuns, blocks, gatherRuns } from './block-runs';
 import { cutLongTextsQuickly, followLongTexts, longTextsIn, longTextsOf } from './long-texts';
 import { codeText, flowingText } from './text-runs';
 
@@ -35,10 +35,11 @@ export const lazyBlocksPlugin = $prose(
           }
           for (const position of longTextsIn(KEY.getState(view.state) ?? DecorationSet.empty)) {
             const block = view.nodeDOM(position);
-            if (!(block instanceof HTMLElement) || known.has(block)) continue;
+            if (!(block instanceof HTMLElement) || known.has(block) || block.matches('ul, ol')) continue;
             known.add(block);
-            const code = block.querySelector<HTMLElement>('.qv-code-lines');
-            keepLazy(view, code ? gatherRuns(code, codeText) : gatherRuns(block, flowingText));
+            const code = block.querySelector<HTMLElement>(':scope .qv-code-lines');
+            const rule = block.matches('.qv-long-quote') ? blocks : flowingText;
+            keepLazy(view, code && rule !== blocks ? gatherRuns(code, codeText) : gatherRuns(block, rule));
           }
           for (const runs of runsOf.get(view) ?? []) runs.update();
         };

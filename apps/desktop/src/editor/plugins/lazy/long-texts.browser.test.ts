@@ -56,7 +56,7 @@ test.each(Object.entries(TEXTS))('%s: keys change what they should, also where t
   }
 
   // From one run into the next but one.
-  const [from = 0, to = 0] = [(places[0] ?? 0) - 5, (places[1] ?? 0) + 5];
+  const [from, to] = [(places[0] ?? 0) - 5, (places[1] ?? 0) + 5] as const;
   for (const replace of [() => note.type('x'), () => note.compose('k', 'ko'), () => note.press('Delete')]) {
     note.pause();
     const { size } = view.state.doc.content;
@@ -67,6 +67,32 @@ test.each(Object.entries(TEXTS))('%s: keys change what they should, also where t
     expect([textAt(from - 20, from), textAt(from + written, from + written + 20)]).toEqual([before, after]);
     expect(view.state.doc.content.size).toBe(size - (to - from) + written);
     while (view.state.doc.content.size !== size) await note.press('Control+z');
+  }
+  note.close();
+});
+
+test.each(Object.entries(TEXTS))('%s: arrows lead from one run into the next, line by line', async (_name, text) => {
+  const note = await openNote(`before\n\n${text}\n\nafter\n`);
+  const { view } = note;
+  const [place = 0] = borders(note);
+  const headAfter = async (start: number, key: string) => {
+    view.focus();
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, start)).scrollIntoView());
+    await note.press(key);
+    return view.state.selection.head - start;
+  };
+  const lineLength = 250;
+  for (const offset of [-3, 3]) {
+    for (const [key, direction] of [
+      ['ArrowDown', 1],
+      ['ArrowUp', -1],
+      ['Shift+ArrowDown', 1],
+      ['Shift+ArrowUp', -1],
+    ] as const) {
+      const moved = direction * (await headAfter(place + offset, key));
+      expect(moved, `${key} from ${offset}`).toBeGreaterThan(0);
+      expect(moved, `${key} from ${offset}`).toBeLessThan(lineLength);
+    }
   }
   note.close();
 });

@@ -3,6 +3,7 @@ import type { Node, Schema } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
 import type { TextRange } from '@/domain/text-ranges';
+import { isList, isNode } from '@/text/note-schema/note-types';
 import { changedRangesOfTransaction } from '../../document/changed-ranges';
 import { bordersIn, isLongText, NODE_CHARS } from './text-runs';
 
@@ -21,7 +22,7 @@ export function followLongTexts(before: DecorationSet, transaction: Transaction)
   return changedRangesOfTransaction(transaction, doc).reduce((texts, range) => withLongTexts(texts, doc, range), moved);
 }
 
-/** Where the long blocks begin. */
+/** Where the blocks begin that are drawn in runs, and long lists. */
 export function longTextsIn(texts: DecorationSet): number[] {
   if (texts === DecorationSet.empty) return [];
   return texts.find(undefined, undefined, (spec) => spec === LONG).map(({ from }) => from);
@@ -30,16 +31,26 @@ export function longTextsIn(texts: DecorationSet): number[] {
 function withLongTexts(texts: DecorationSet, doc: Node, { from, to }: TextRange): DecorationSet {
   const found: Decoration[] = [];
   doc.nodesBetween(from, to, (block, position) => {
-    if (!block.isTextblock) return true;
-    if (!isLongText(block)) return false;
+    const name = longBlockClass(block);
+    if (!name) return !block.isTextblock;
     const end = position + block.nodeSize;
     const isKnown = texts.find(position, position, (spec) => spec === LONG).some((known) => known.from === position);
-    if (!isKnown) found.push(Decoration.node(position, end, {}, LONG));
-    const inside = isKnown ? { from, to } : { from: position, to: end };
-    found.push(...newBorders(texts, block, position + 1, inside));
+    if (!isKnown) found.push(Decoration.node(position, end, { class: name }, LONG));
+    if (!block.isTextblock) return true;
+    found.push(...newBorders(texts, block, position + 1, isKnown ? { from, to } : { from: position, to: end }));
     return false;
   });
   return found.length > 0 ? texts.add(doc, found) : texts;
+}
+
+const LONG_BLOCK_CHILDREN = 100;
+
+/** For the sheet. Empty for all other blocks, which are laid out as fast as they are. */
+function longBlockClass(block: Node): string {
+  if (block.isTextblock) return isLongText(block) ? 'qv-long-text' : '';
+  if (block.childCount < LONG_BLOCK_CHILDREN) return '';
+  if (isList(block)) return 'qv-long-list';
+  return isNode(block, 'blockquote') ? 'qv-long-quote' : '';
 }
 
 /** What a person types at once is too little for another border. */

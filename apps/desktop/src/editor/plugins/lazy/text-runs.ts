@@ -5,7 +5,9 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { RunRule } from './block-runs';
 
-const FLOWING_RUN_CHARS = 8_000;
+const LONG_TEXT_CHARS = 16_000;
+const FLOWING_RUN_CHARS = 4_000;
+const LONG_CODE_CHARS = 4_000;
 const CODE_RUN_CHARS = 2_000;
 
 /** Letters in a line, as long as nobody knows its width. */
@@ -13,12 +15,18 @@ const LETTERS_IN_LINE = 50;
 /** What a node weighs besides its letters: the browser looks at each. */
 export const NODE_CHARS = 10;
 
+const MANY_TABS = 500;
+
 /** A run ends with a text, for beside another element Chromium loses the caret. */
 export const flowingText: RunRule = {
   newSize: FLOWING_RUN_CHARS,
   sizeOf: (node) => NODE_CHARS + textOf(node).length,
   mayEndWith: (node) => node instanceof Text && (/\s$/.test(node.data) || node.length >= FLOWING_RUN_CHARS),
-  measure: (slot, nodes) => reserveLines(slot, nodes.map(textOf).join('').length / LETTERS_IN_LINE),
+  measure: (slot, nodes) => {
+    const text = nodes.map(textOf).join('');
+    slot.part.toggle('tabs', text.split('\t').length > MANY_TABS);
+    reserveLines(slot, text.length / LETTERS_IN_LINE);
+  },
 };
 
 export const codeText: RunRule = {
@@ -51,7 +59,7 @@ function reserveLines(slot: HTMLElement, lines: number): void {
 
 /** Whether a textblock is drawn in runs. */
 export function isLongText({ type, content }: Node): boolean {
-  return content.size >= 2 * (type.spec.code ? CODE_RUN_CHARS : FLOWING_RUN_CHARS);
+  return content.size >= (type.spec.code ? LONG_CODE_CHARS : LONG_TEXT_CHARS);
 }
 
 /** A line or word that gets a text of its own on the page, so that a run may end before or behind it. */

@@ -38,7 +38,7 @@ function drawRowsApart({ dom, table }: TableView, node: Node): void {
   // Where nothing is laid out yet, the next change comes soon enough.
   if (isApart && !(width > 0)) return;
   dom.classList.toggle('qv-table-long', isApart);
-  dom.style.setProperty('--qv-columns', cells.map((share) => `${share}fr`).join(' '));
+  dom.style.setProperty('--qv-columns', cells.map((share) => `${(100 * share) / width}%`).join(' '));
   dom.style.setProperty('--qv-least-width', width > dom.clientWidth ? `${width}px` : '0');
 }
 
