@@ -1,12 +1,14 @@
 /**
  * `npm run bench`: how long the hot paths take, as tables. A word after `--` picks the files whose name holds it;
- * `note-speed` is the long note beside the framework's own editor.
+ * `note-speed` is the long note beside the framework's own editor, `unusual-texts` other texts beside prose of their length.
  */
 import { spawnSync } from 'node:child_process';
-import { measureNoteSpeed } from '../dev/note-speed/measure';
+import { measureNoteSpeed, measureUnusualTexts } from '../dev/note-speed/measure';
 
 export default async function bench(names: readonly string[]): Promise<void> {
-  if (names.join() !== 'note-speed') runBenchmarks(names);
+  const isOfNotes = names.length > 0 && names.every((name) => name === 'note-speed' || name === 'unusual-texts');
+  if (!isOfNotes) runBenchmarks(names);
+  if (names.length === 0 || names.includes('unusual-texts')) await measureUnusualTexts();
   if (names.length === 0 || names.includes('note-speed')) await measureNoteSpeed();
 }
 

@@ -1,5 +1,6 @@
 /** The notes that are measured, by the names that the tables show. */
 import { longNote } from '@dev/testing/long-note';
+import { unusualTexts } from './unusual-texts';
 
 export const documents = {
   '1,000,000 characters': () => longNote(1_000_000),
@@ -12,6 +13,7 @@ export const documents = {
   'a list of 2,000 items': () => `A list.\n\n${lines(2_000, (item) => `- item ${item} with *some* words`)}\nIts end.\n`,
   'a table of 200 rows': () =>
     `A table.\n\n| Hour | Place | Words |\n| --- | --- | --- |\n${lines(200, (row) => `| ${row} | Mill | some *more* words |`)}\nIts end.\n`,
+  ...unusualTexts,
 } satisfies Record<string, () => string>;
 
 export type DocumentName = keyof typeof documents;

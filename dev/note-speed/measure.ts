@@ -13,6 +13,7 @@ import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
 import type { DocumentName } from './documents';
 import { type LargeEdits, measureLargeEdits } from './large-edits';
 import { openPhonePage } from './phone-page';
+import { unusualTexts } from './unusual-texts';
 
 /** Milliseconds of one opening. */
 interface Figures {
@@ -72,11 +73,58 @@ const FIGURES: Readonly<Record<keyof (Figures & LargeEdits), string>> = {
   paste: 'a paste of 50,000 more',
 };
 
+/** Beside prose of the same length: a text may need three times as much. */
+const MOST_TIMES = 3;
+
 const OPENINGS = 3;
 const PAUSES = 5;
 const KEYS = 4;
 
-export async function measureNoteSpeed(): Promise<void> {
+type AddressOf = (editor: EditorName, document: DocumentName) => string;
+
+export function measureNoteSpeed(): Promise<void> {
+  return withPage(async (browser, addressOf) => {
+    const known = new Map<string, Promise<Figures>>();
+    const measure: Measure = (editor, document, slowed = 1) => {
+      const address = addressOf(editor, document);
+      const key = `${address} ${slowed}`;
+      const figures = known.get(key) ?? mediansOf(() => measureOpening(browser, address, { slowed }));
+      known.set(key, figures);
+      return figures;
+    };
+    await compareWithFramework(measure);
+    await measureOnPhone(browser, measure);
+    const largeEdits = await mediansOf(() => measureLargeEdits(browser, addressOf('ours', CHANGED_LARGELY)));
+    const pace = (await measure('framework', PACE)).firstText;
+    console.table(sinceFirst('in ms', CHANGED_LARGELY, LARGE_EDITS, largeEdits, pace));
+  });
+}
+
+/** Text and prose in turn, so that a busy machine is as busy for both. */
+export function measureUnusualTexts(): Promise<void> {
+  return withPage(async (browser, addressOf) => {
+    const rows = [];
+    for (const name of Object.keys(unusualTexts) as (keyof typeof unusualTexts)[]) {
+      const address = addressOf('ours', name);
+      const text = await measureOpening(browser, address, { pauses: 1 });
+      const prose = await measureOpening(browser, `${address}&prose`, { pauses: 1 });
+      const times = { opens: ratio(text.canType, prose.canType), key: ratio(text.key, prose.key) };
+      rows.push({
+        'in ms': name,
+        opens: Math.round(text.canType),
+        prose: Math.round(prose.canType),
+        times: times.opens,
+        'a key': Math.round(text.key),
+        'in prose': Math.round(prose.key),
+        'times ': times.key,
+        'too slow': Math.max(times.opens, times.key) > MOST_TIMES ? '!' : '',
+      });
+    }
+    console.table(rows);
+  });
+}
+
+async function withPage(measure: (browser: Browser, addressOf: AddressOf) => Promise<void>): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'note-speed-'));
   const config: InlineConfig = {
     configFile: false,
@@ -89,22 +137,9 @@ export async function measureNoteSpeed(): Promise<void> {
   await build(config);
   const server = await preview({ ...config, preview: { port: 0 } });
   const browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
-  const known = new Map<string, Promise<Figures>>();
-  const addressOf = (editor: EditorName, document: DocumentName) =>
-    `${server.resolvedUrls?.local[0]}?${new URLSearchParams({ editor, document })}`;
-  const measure: Measure = (editor, document, slowed = 1) => {
-    const address = addressOf(editor, document);
-    const key = `${address} ${slowed}`;
-    const figures = known.get(key) ?? mediansOf(() => measureOpening(browser, address, slowed));
-    known.set(key, figures);
-    return figures;
-  };
   try {
-    await compareWithFramework(measure);
-    await measureOnPhone(browser, measure);
-    const largeEdits = await mediansOf(() => measureLargeEdits(browser, addressOf('ours', CHANGED_LARGELY)));
-    const pace = (await measure('framework', PACE)).firstText;
-    console.table(sinceFirst('in ms', CHANGED_LARGELY, LARGE_EDITS, largeEdits, pace));
+    const page = server.resolvedUrls?.local[0];
+    await measure(browser, (editor, document) => `${page}?${new URLSearchParams({ editor, document })}`);
   } finally {
     await browser.close();
     await server.close();
@@ -178,7 +213,11 @@ function mediansIn<Name extends string>(all: readonly Readonly<Record<Name, numb
   return Object.fromEntries(medians) as Record<Name, number>;
 }
 
-async function measureOpening(browser: Browser, address: string, slowed: number): Promise<Figures> {
+async function measureOpening(
+  browser: Browser,
+  address: string,
+  { slowed = 1, pauses: count = PAUSES }: { readonly slowed?: number; readonly pauses?: number },
+): Promise<Figures> {
   const page = await browser.newPage({ viewport: { width: 412, height: 800 } });
   page.setDefaultTimeout(0);
   const devTools = await page.context().newCDPSession(page);
@@ -186,12 +225,14 @@ async function measureOpening(browser: Browser, address: string, slowed: number)
   await page.goto(address);
   await page.evaluate(() => window.ready);
   await page.waitForTimeout(1_000);
-  for (let pause = 0; pause < PAUSES; pause += 1) {
+  for (let pause = 0; pause < count; pause += 1) {
     for (let key = 0; key < KEYS; key += 1) {
       await page.keyboard.press('x');
       await page.waitForFunction((count) => window.measured.keys.length > count, pause * KEYS + key);
     }
-    await page.waitForFunction((count) => window.measured.pauses.length > count, pause);
+    // What the parser can't take is only read, and nothing is written then.
+    const isEditable = await page.evaluate(() => document.querySelector('[contenteditable=true]') !== null);
+    if (isEditable) await page.waitForFunction((count) => window.measured.pauses.length > count, pause);
     await page.waitForTimeout(500);
   }
   const { firstText, canType, keys, pauses, longestTask } = await page.evaluate(() => window.measured);

@@ -1,6 +1,6 @@
 /**
  * Opens a note in our editor or in the framework's own, as the address says, and notes how long it takes until a person
- * sees the answer to a key: `?editor=framework&document=20,000 characters`.
+ * sees the answer to a key: `?editor=framework&document=20,000 characters`. With `prose` it is prose of that length.
  */
 import { defaultValueCtx, Editor, editorViewCtx, rootCtx } from '@milkdown/kit/core';
 import { history } from '@milkdown/kit/plugin/history';
@@ -10,6 +10,7 @@ import { gfm } from '@milkdown/kit/preset/gfm';
 import { TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { createRoot } from 'react-dom/client';
+import { longNote } from '@dev/testing/long-note';
 import { NoteEditor } from '@/editor/session/NoteEditor';
 import { type DocumentName, documents } from './documents';
 
@@ -124,7 +125,7 @@ function placeCaret(view: EditorView): void {
   const middle = doc.content.size / 2;
   let place = 0;
   doc.forEach((block, position) => {
-    if (block.type.name === 'paragraph' && position < middle) place = position + 10;
+    if (block.type.name === 'paragraph' && position < middle) place = position + Math.min(10, block.nodeSize - 1);
   });
   const $place = doc.resolve(place > middle / 2 ? place : Math.floor(middle));
   view.focus();
@@ -132,7 +133,8 @@ function placeCaret(view: EditorView): void {
 }
 
 const wanted = new URLSearchParams(location.search);
-const text = documents[(wanted.get('document') ?? '20,000 characters') as DocumentName]();
+const unusual = documents[(wanted.get('document') ?? '20,000 characters') as DocumentName]();
+const text = wanted.has('prose') ? longNote(unusual.length) : unusual;
 const root = document.getElementById('root') ?? document.body;
 window.measured = measured;
 watchTimers();

@@ -7,7 +7,10 @@ import { buildDocumentListing } from '@quenvarlis/api-client';
 import { fileStemOf } from '@host-shared/document-formats';
 import { expect, test } from 'vitest';
 import { assignImagesToTextBlocks } from '@/domain/markdown-blocks/assign-images';
+import { cutNote } from '@/editor/markdown/note-pieces';
+import { openStretches } from '@/editor/markdown/open-signs';
 import { findTokens } from '@/editor/plugins/code/code-tokens';
+import { bordersIn } from '@/editor/plugins/lazy/text-runs';
 import { needlesOf } from '@/editor/plugins/review/preview/needles';
 import { redactTechnical } from '@/foundation/failures/technical-text';
 import { collectExternalAssetReferences } from '@/text/images/asset-references';
@@ -46,6 +49,45 @@ const READERS: readonly [name: string, read: Read, ...signs: string[]][] = [
   ['C++', (text) => findTokens(text, 'cpp'), 'a<b(', 'a<b(\n', 'A_'],
   ['TypeScript', (text) => findTokens(text, 'typescript'), '(a', '(a\n', '_a'],
   ['a script', (text) => findTokens(text, 'shell'), '${', '${\n'],
+  [
+    'where a paragraph may be cut',
+    openStretches,
+    '*a ',
+    'a* ',
+    '*a _b ',
+    '[',
+    '[a](',
+    ']',
+    '`',
+    '<a ',
+    '<u>',
+    '$',
+    '==a ',
+    '~a ',
+  ],
+  [
+    'a note in pieces',
+    (text) => cutNote(text, 5_000),
+    '\n',
+    ' ',
+    '> ',
+    'a\n> ',
+    '>\n',
+    '| ',
+    '|\n',
+    '- ',
+    '-\n',
+    '\t',
+    '#',
+  ],
+  [
+    'where a long text may be divided',
+    (text) => bordersIn(text, false, { before: 0, isTyped: false }),
+    ' ',
+    'a ',
+    '\t',
+    'a',
+  ],
   ['any Markdown', parseMarkdownTree, '<!-- ', ']]', '>', '1. ', '<![CDATA['],
 ];
 
