@@ -8,7 +8,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
 import type { Cloud } from '../dev/cloud/cloud';
 import { startCloud } from '../dev/cloud/server';
-import { startVaultHost, type VaultHost } from '../dev/host/vault/server';
+import { startHostProcess, type HostProcess } from '../dev/host/server';
 import { type NotePlace, writtenWords } from '../dev/testing/written-words';
 import { workbenchWithCloud } from '../dev/workbench/server';
 
@@ -17,7 +17,7 @@ const file = (path: string) => join(base, 'Notes', path);
 const textOf = (path: string) => readFileSync(file(path), 'utf8');
 
 let cloud: Cloud;
-let vaults: VaultHost;
+let vaults: HostProcess;
 let server: ViteDevServer;
 let browser: Browser;
 let context: BrowserContext;
@@ -29,7 +29,7 @@ beforeAll(async () => {
   writeFileSync(file('Plan.md'), "---\r\n# Ours\r\nstatus: 'open'\r\n---\r\nBeans\r\n");
   writeFileSync(file('Trips/Sea.md'), 'Sun\n');
   cloud = await startCloud();
-  vaults = await startVaultHost(base);
+  vaults = await startHostProcess(base);
   const config = workbenchWithCloud(cloud.url, vaults);
   server = await createServer({
     ...config,

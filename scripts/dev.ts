@@ -8,7 +8,7 @@ import type { Server } from 'node:http';
 import { join, resolve } from 'node:path';
 import { createServer } from 'vite';
 import { startCloud } from '../dev/cloud/server';
-import { startVaultHost } from '../dev/host/vault/server';
+import { startHostProcess } from '../dev/host/server';
 import { runPhone } from '../dev/phone/run';
 import type { EditorPage } from '../dev/phone/server';
 import { workbenchWithCloud } from '../dev/workbench/server';
@@ -18,11 +18,11 @@ export default async function dev(options: string[]): Promise<void> {
   await runPhone(options, async () => serveSources);
   const cloud = await startCloud();
   console.log(`Cloud: ${cloud.url}`);
-  const vaultHost = await startVaultHost(sampleVaults());
-  const workbench = await createServer({ ...workbenchWithCloud(cloud.url, vaultHost), logLevel: 'error' });
+  const hostProcess = await startHostProcess(sampleVaults());
+  const workbench = await createServer({ ...workbenchWithCloud(cloud.url, hostProcess), logLevel: 'error' });
   await workbench.listen();
   const address = workbench.resolvedUrls?.local[0] ?? '';
-  vaultHost.admit(new URL(address).origin);
+  hostProcess.admit(new URL(address).origin);
   console.log(`Workbench: ${address}`);
 }
 

@@ -5,7 +5,7 @@
 import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 
 /** "notify", or with its family "vault.rename". */
-type HostMember = {
+export type HostMember = {
   [Name in keyof DesktopBridge]-?: NonNullable<DesktopBridge[Name]> extends string | Callable
     ? Name
     : Name | `${Name}.${keyof NonNullable<DesktopBridge[Name]> & string}`;
@@ -37,10 +37,11 @@ export function recordingHost(): RecordingHost {
   };
   const call =
     (member: HostMember) =>
-    async (...input: unknown[]) => {
+    (...input: unknown[]) => {
       calls.push({ member, input });
       const answer = answers.get(member);
-      return typeof answer === 'function' ? answer(...input) : answer;
+      const give = () => (typeof answer === 'function' ? answer(...input) : answer);
+      return ANSWERED_AT_ONCE.has(member) ? give() : (async () => give())();
     };
   const family = (prefix: string): object =>
     new Proxy(
@@ -75,6 +76,9 @@ const VALUES: ReadonlyMap<HostMember, unknown> = new Map<HostMember, unknown>([
   ['deepLinkScheme', 'quenvarlis-dev'],
   ['recovery.compatibleMode', false],
 ]);
+
+/** All others answer with a promise. */
+const ANSWERED_AT_ONCE: ReadonlySet<HostMember> = new Set<HostMember>(['transcriptionCheckpoint']);
 
 const FAMILIES: ReadonlySet<HostMember> = new Set<HostMember>([
   'assistantFiles',

@@ -5,10 +5,10 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { runnerImport } from 'vite';
 import type { BrowserCommand } from 'vitest/node';
-import type { VaultHost } from '../host/vault/server';
-import type * as VaultServer from '../host/vault/server';
+import type { HostProcess } from '../host/server';
+import type * as VaultServer from '../host/server';
 
-const running = new Map<string, VaultHost>();
+const running = new Map<string, HostProcess>();
 
 const startVaults: BrowserCommand<[origin: string]> = async (_, origin) => {
   const { module } = await runnerImport<typeof VaultServer>(join(import.meta.dirname, '../host/vault/server.ts'), {
@@ -16,17 +16,17 @@ const startVaults: BrowserCommand<[origin: string]> = async (_, origin) => {
     logLevel: 'error',
     resolve: { tsconfigPaths: true },
   });
-  const host = await module.startVaultHost(mkdtempSync(join(tmpdir(), 'vaults-')));
+  const host = await module.startHostProcess(mkdtempSync(join(tmpdir(), 'vaults-')));
   host.admit(origin);
   running.set(host.url, host);
-  return { url: host.url, base: host.base };
+  return { url: host.url, base: host.folder };
 };
 
 const stopVaults: BrowserCommand<[url: string]> = async (_, url) => {
   const host = running.get(url);
   running.delete(url);
   await host?.close();
-  if (host) await rm(host.base, { recursive: true });
+  if (host) await rm(host.folder, { recursive: true });
 };
 
 const writeVaultFile: BrowserCommand<[path: string, text: string]> = async (_, path, text) => {

@@ -4,6 +4,7 @@
  */
 import { afterAll } from 'vitest';
 import { commands } from 'vitest/browser';
+import { hostProcess } from '../host/process';
 import { vaultBridge } from '../host/vault/bridge';
 
 /** The files of the vault, by their paths. */
@@ -13,7 +14,7 @@ export async function connectToVault(files: Readonly<Record<string, string>>) {
   const root = `${base}/Garden`;
   const write = (path: string, text: string) => commands.writeVaultFile(`${root}/${path}`, text);
   await Promise.all(Object.entries(files).map(([path, text]) => write(path, text)));
-  const vault = vaultBridge(url, { choose: async () => root, confirmReconnect: async () => 'new' });
+  const vault = vaultBridge(hostProcess(url), { choose: async () => root, confirmReconnect: async () => 'new' });
   Object.assign(window, { quenvarlis: { vault } });
   return {
     root,

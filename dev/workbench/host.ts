@@ -4,6 +4,8 @@
  */
 import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 import { recordingHost } from '../host/recording-host';
+import { KEPT_MEMBERS } from '../host/kept-members';
+import { type HostProcessLine, hostProcess } from '../host/process';
 import { vaultBridge } from '../host/vault/bridge';
 import { answerForClipboard } from './system-clipboard';
 import { answerForSpelling } from './system-spelling';
@@ -19,13 +21,22 @@ if (host) {
   answerForWebPages(host);
 }
 
-/** With vaults on the disk, when a process serves them. */
-export const hostBridge = host && withVaults(host.bridge);
+const { VITE_HOST_PROCESS: url, VITE_VAULT_FOLDER: folder } = import.meta.env;
+const files = host && url ? hostProcess(url) : undefined;
 
-function withVaults(bridge: DesktopBridge): DesktopBridge {
-  const { VITE_VAULT_HOST: url, VITE_VAULT_FOLDER: folder } = import.meta.env;
-  if (!url) return bridge;
-  const vault = vaultBridge(url, {
+if (host && files) {
+  // What answers at once makes the page wait for the process.
+  for (const member of KEPT_MEMBERS) {
+    const call = member === 'transcriptionCheckpoint' ? files.callNow : files.call;
+    host.answers.set(member, (...input: unknown[]) => call(member, input));
+  }
+}
+
+/** With vaults on the disk, when a process serves them. */
+export const hostBridge = host && files ? withVaults(host.bridge, files) : host?.bridge;
+
+function withVaults(bridge: DesktopBridge, process: HostProcessLine): DesktopBridge {
+  const vault = vaultBridge(process, {
     choose: async () => prompt('The folder of the vault', `${folder}/Notes`),
     confirmReconnect: async ({ oldName, newName }) =>
       confirm(`Take "${newName}" in the place of "${oldName}"?`) ? 'replace' : 'cancel',

@@ -5,7 +5,7 @@
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import type { InlineConfig, Plugin } from 'vite';
-import type { VaultHost } from '../host/vault/server.ts';
+import type { HostProcess } from '../host/server.ts';
 import { drawPicture } from '../phone/picture.ts';
 import { ocrLanguages } from '../../scripts/ocr-languages.ts';
 import { whiteboard } from '../../scripts/whiteboard.ts';
@@ -35,14 +35,14 @@ function picturesFromWeb(): Plugin {
   };
 }
 
-export function workbenchWithCloud(url: string, vaultHost?: VaultHost): InlineConfig {
+export function workbenchWithCloud(url: string, hostProcess?: HostProcess): InlineConfig {
   const define = {
     'import.meta.env.VITE_API_URL': JSON.stringify(url),
     'import.meta.env.VITE_BACKEND_URL': JSON.stringify(url),
     'import.meta.env.VITE_BACKEND_HTTP_URL': JSON.stringify(url),
-    ...(vaultHost && {
-      'import.meta.env.VITE_VAULT_HOST': JSON.stringify(vaultHost.url),
-      'import.meta.env.VITE_VAULT_FOLDER': JSON.stringify(vaultHost.base),
+    ...(hostProcess && {
+      'import.meta.env.VITE_HOST_PROCESS': JSON.stringify(hostProcess.url),
+      'import.meta.env.VITE_VAULT_FOLDER': JSON.stringify(hostProcess.folder),
     }),
   };
   return { ...workbenchConfig, define };

@@ -1,6 +1,6 @@
 /** The page's end of the shell's `vault`: calls go to its process, and what that one sees on the disk comes back. */
 import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
-import { fromWire, toWire } from './wire';
+import type { HostProcessLine } from '../process';
 
 type Vault = NonNullable<DesktopBridge['vault']>;
 
@@ -14,19 +14,14 @@ export interface VaultQuestions {
   }): Promise<'cancel' | 'new' | 'replace'>;
 }
 
-export function vaultBridge(url: string, { choose, confirmReconnect }: VaultQuestions): Vault {
-  const changes = new EventSource(`${url}/events`);
+export function vaultBridge(process: HostProcessLine, { choose, confirmReconnect }: VaultQuestions): Vault {
   const here: Partial<Vault> = {
     choose: async () => {
       const path = await choose();
       return path === null ? null : { path, cloudSynced: false };
     },
     confirmReconnect: async (names: unknown) => confirmReconnect(names as Parameters<typeof confirmReconnect>[0]),
-    onChanged: (listener: (change: unknown) => void) => {
-      const hear = ({ data }: MessageEvent<string>) => listener(JSON.parse(data));
-      changes.addEventListener('message', hear);
-      return () => changes.removeEventListener('message', hear);
-    },
+    onChanged: (listener: (change: unknown) => void) => process.listen('vault.onChanged', listener),
     // Nothing here takes long enough to tell how far it is.
     onDocumentProgress: () => () => {},
   };
@@ -34,11 +29,11 @@ export function vaultBridge(url: string, { choose, confirmReconnect }: VaultQues
   let mounted: Promise<unknown> = Promise.resolve();
   const callInOrder = async (name: string, input: readonly unknown[]) => {
     if (name === 'setMounted') {
-      mounted = call(`${url}/call/${name}`, input);
+      mounted = process.call('vault.setMounted', input);
       return mounted;
     }
     await mounted.catch(() => undefined);
-    return call(`${url}/call/${name}`, input);
+    return process.call(`vault.${name}`, input);
   };
   return new Proxy(here, {
     get: (_, name) => {
@@ -48,11 +43,4 @@ export function vaultBridge(url: string, { choose, confirmReconnect }: VaultQues
       return Reflect.get(here, name) ?? ((...input: unknown[]) => callInOrder(name, input));
     },
   }) as Vault;
-}
-
-async function call(address: string, input: readonly unknown[]): Promise<unknown> {
-  const response = await fetch(address, { method: 'POST', body: toWire(input) });
-  const text = await response.text();
-  if (!response.ok) throw new Error(text || `The shell answered ${response.status}`);
-  return fromWire(text);
 }

@@ -10,7 +10,7 @@ import { build, type InlineConfig, preview, type PreviewServer } from 'vite';
 import { CHROMIUM_FLAGS, findChromium } from '../../../scripts/chromium';
 import type { Cloud } from '../../cloud/cloud';
 import { startCloud } from '../../cloud/server';
-import { startVaultHost } from '../../host/vault/server';
+import { startHostProcess } from '../../host/server';
 import { workbenchWithCloud } from '../../workbench/server';
 
 export interface Desk {
@@ -34,7 +34,7 @@ export interface DeskWorld {
 export async function openDesks(): Promise<DeskWorld> {
   const base = mkdtempSync(join(tmpdir(), 'walked-vaults-'));
   const cloud = await startCloud();
-  const vaults = await startVaultHost(base);
+  const vaults = await startHostProcess(base);
   const server = await serveBuilt({ ...workbenchWithCloud(cloud.url, vaults), logLevel: 'error' });
   const address = server.resolvedUrls?.local[0] ?? '';
   vaults.admit(new URL(address).origin);

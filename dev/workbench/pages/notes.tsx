@@ -23,7 +23,7 @@ import './notes.css';
 
 /** As the host's web view finds the files of a vault. */
 function vaultFileUrl(src: string): string {
-  const { VITE_VAULT_HOST: host } = import.meta.env;
+  const { VITE_HOST_PROCESS: host } = import.meta.env;
   const [, path, query = ''] = /^qv-vault:\/\/([^?#]*)(\?[^#]*)?/.exec(src) ?? [];
   if (path === undefined || !host) return src;
   return `${host}/file/${new URLSearchParams(query).get('v') ?? ''}/${path}${query}`;

@@ -3,13 +3,14 @@ import { mkdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { vaultMembers } from './members';
-import { startVaultHost, type VaultHost } from './server';
+import { jobLogMembers } from './job-log';
+import { vaultMembers } from './vault/members';
+import { startHostProcess, type HostProcess } from './server';
 import { fromWire, toWire } from './wire';
 
 let base: string;
 let root: string;
-let host: VaultHost | undefined;
+let host: HostProcess | undefined;
 
 beforeEach(async () => {
   base = mkdtempSync(join(tmpdir(), 'vaults-'));
@@ -71,15 +72,15 @@ test('no file takes the place of another, and the trash gives back what it took'
 });
 
 test('only the workbench may call, and it hears what changes on the disk', async () => {
-  host = await startVaultHost(base);
+  host = await startHostProcess(base);
   host.admit('http://workbench');
   const call = (member: string, input: unknown[], origin = 'http://workbench') =>
     fetch(`${host?.url}/call/${member}`, { method: 'POST', headers: { origin }, body: toWire(input) });
-  expect((await call('setMounted', [], 'http://elsewhere')).status).toBe(403);
-  expect((await fetch(`${new URL(host.url).origin}/call/list`, { method: 'POST' })).status).toBe(404);
+  expect((await call('vault.setMounted', [], 'http://elsewhere')).status).toBe(403);
+  expect((await fetch(`${new URL(host.url).origin}/call/vault.list`, { method: 'POST' })).status).toBe(404);
   expect((await fetch(`${new URL(host.url).origin}/%`)).status).toBe(404);
-  await call('setMounted', [{ sources: [{ vaultId: 'vlt_1', path: root }], activeId: 'vlt_1' }]);
-  const { bytes } = fromWire(await (await call('readBytes', ['One.md'])).text()) as { bytes: Uint8Array };
+  await call('vault.setMounted', [{ sources: [{ vaultId: 'vlt_1', path: root }], activeId: 'vlt_1' }]);
+  const { bytes } = fromWire(await (await call('vault.readBytes', ['One.md'])).text()) as { bytes: Uint8Array };
   expect(new TextDecoder().decode(bytes)).toContain('First');
 
   const events = await fetch(`${host.url}/events`, { headers: { origin: 'http://workbench' } });
@@ -89,4 +90,14 @@ test('only the workbench may call, and it hears what changes on the disk', async
   let heard = '';
   while (!heard.includes('New.md')) heard += (await reader?.read())?.value ?? '';
   expect(heard).toContain('"relPath":"Plans/New.md","vaultId":"vlt_1","kind":"add"');
+});
+
+test('the log of an account is its own, and a text that is written is whole', async () => {
+  const { transcriptionCheckpoint, transcriptionCheckpointSave } = jobLogMembers(join(base, 'logs'));
+  expect(await transcriptionCheckpoint('jobs', 'ana/../b')).toEqual({ ok: true, raw: null });
+  await Promise.all(['old', 'new'].map((text) => transcriptionCheckpointSave('jobs', 'ana/../b', text)));
+  await transcriptionCheckpoint('jobs', 'ana/../b', 'unreadable', true);
+  expect(await transcriptionCheckpoint('jobs', 'ana/../b')).toEqual({ ok: true, raw: 'new' });
+  expect(await transcriptionCheckpoint('jobs', 'b')).toEqual({ ok: true, raw: null });
+  expect(readdirSync(join(base, 'logs'))).toHaveLength(2);
 });

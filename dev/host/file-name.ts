@@ -1,0 +1,4 @@
+/** A name for a file, out of an id that a page gave: it never leaves its folder, and two ids have two names. */
+export function fileNameOf(id: string): string {
+  return encodeURIComponent(id).replaceAll('.', '%2E');
+}

@@ -1,0 +1,9 @@
+/** The members of the shell, besides those of vaults, that the process answers. */
+import type { HostMember } from './recording-host';
+
+export const KEPT_MEMBERS = [
+  'transcriptionCheckpoint',
+  'transcriptionCheckpointSave',
+] as const satisfies readonly HostMember[];
+
+export type KeptMember = (typeof KEPT_MEMBERS)[number];
