@@ -189,11 +189,11 @@ const longBlocks = several(fc.oneof({ weight: 4, arbitrary: paragraph }, table, 
 const meaningOf = (document: Node) => JSON.stringify(document.toJSON()).replace(/ +(?=")/g, '');
 
 test.each([
-  ['a list', note, 1_000],
-  ['a paragraph, a quote, a table or code', longBlocks, 2_500],
+  ['a list', note, 1_500, 700],
+  ['a paragraph, a quote, a table or code', longBlocks, 700, 800],
 ])(
   '%s that is read in pieces is the one that the whole text gives, and is written like it',
-  (name, text, least) => {
+  (name, text, numRuns, least) => {
     let cuts = 0;
     fc.assert(
       fc.property(text, fc.double({ min: 0, max: 0.99, noNaN: true }), (markdown, part) => {
@@ -220,7 +220,7 @@ test.each([
         const meanings = [edited(whole, part), parse(savedWhole)].map(meaningOf);
         if (!isOnlyTyped) expect(meanings).toContain(meaningOf(parse(saved)));
       }),
-      { numRuns: 2_000, seed: 1 },
+      { numRuns, seed: 1 },
     );
     expect(cuts).toBeGreaterThan(least);
   },

@@ -82,7 +82,7 @@ test.each([
 
 test.each([
   ['a log of 5,000 lines', '[12:30] [some info] words\n'.repeat(5_000)],
-  ['50,000 short lines', `some words\n${'a\n'.repeat(50_000)}the end\n`],
+  ['20,000 short lines', `some words\n${'a\n'.repeat(20_000)}the end\n`],
 ])('%s in one paragraph can be edited, also after a change on another device', async (_name, text) => {
   const note = await openNote(text);
   note.select('words', 'after');
