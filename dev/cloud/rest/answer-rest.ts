@@ -5,11 +5,12 @@ import { assistant } from './assistant';
 import { documents } from './documents';
 import { refuse, type RestFamily } from './family';
 import { ocr } from './ocr';
+import { speech } from './speech';
 import { transcribe } from './transcribe';
 import { usage } from './usage';
 
 /** A new family is a module beside this one, and its name here. */
-const FAMILIES: readonly RestFamily[] = [assistant, documents, ocr, transcribe, usage];
+const FAMILIES: readonly RestFamily[] = [assistant, documents, ocr, speech, transcribe, usage];
 
 const ROUTES = FAMILIES.flatMap((family) =>
   Object.entries(family).map(([route, answer]) => {

@@ -2,9 +2,10 @@
  * Stands in for the notes screen, and for the app that asks the page to get ready to quit. Two windows of one person show what
  * happens when both write. A text goes out whenever the writing pauses.
  */
-import { memo, useEffect, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { create } from 'zustand';
 import { isVaultId } from '@host-shared/vault-ids';
+import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle';
 import { EditorFrame } from '@/editor/session/EditorFrame';
 import { reportError } from '@/foundation/failures/report-error';
 import { useUiStore } from '@/foundation/screens/ui-store';
@@ -17,6 +18,7 @@ import type { DocumentPatch, DocumentRow } from '@/workspace/notes/rows/document
 import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
 import { openInternalReference } from '@/workspace/references/open-reference';
 import { Notices } from '../Notices';
+import { ReadAloud } from '../ReadAloud';
 import { useOpenEditor } from './notes/open-editor';
 import { VaultTools } from './notes/VaultTools';
 import './notes.css';
@@ -153,6 +155,7 @@ const NoteRow = memo(function NoteRow({ row, isOpen }: NoteRowProps) {
 function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Opening }) {
   const id = ids.at(-1) ?? note.id;
   const [title, setTitle] = useState(note.title);
+  const handle = useRef<EditorHandle>(null);
 
   // What fails is told by the store, and waits on this device.
   const save = (patch: DocumentPatch) =>
@@ -178,7 +181,9 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
         onChange={({ target }) => setTitle(target.value)}
         onBlur={() => title !== store().currentDocument?.title && void save({ title })}
       />
+      <ReadAloud view={() => getHandleView(handle.current)} />
       <EditorFrame
+        ref={handle}
         documentId={note.id}
         content={shown}
         readOnly={isLocked}

@@ -1,5 +1,6 @@
 /** Every table of texts of this floor that pages load only when they need it. */
 import { processingTexts } from './inline-processing/processing-texts';
+import { readingTexts } from './reading/reading-texts';
 import { mediaBatchTexts } from './transcription/media-batch-texts';
 
-export const RECORDING_TEXTS = { processing: processingTexts, mediaBatch: mediaBatchTexts };
+export const RECORDING_TEXTS = { processing: processingTexts, mediaBatch: mediaBatchTexts, reading: readingTexts };

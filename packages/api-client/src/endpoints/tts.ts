@@ -5,9 +5,16 @@ const SHORT_TEXT = 900;
 const PIECE = 450;
 const PIECES_AT_ONCE = 6;
 
+interface SpeechRequest {
+  readonly text: string;
+  /** Undefined: the cloud chooses. */
+  readonly voice?: string | undefined;
+  readonly language?: string | undefined;
+}
+
 export function createTtsApi(client: ApiClient) {
   return {
-    synthesize: (body: { readonly text: string }, { signal, idempotencyKey }: JsonOptions = {}) =>
+    synthesize: (body: SpeechRequest, { signal, idempotencyKey }: JsonOptions = {}) =>
       client.postJson('/v1/tts', body, { signal, idempotencyKey, timeoutMs: timeLimit(body.text.length) }),
     voices: () => client.get('/v1/tts/voices'),
   };

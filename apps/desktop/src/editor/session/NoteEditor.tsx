@@ -43,6 +43,7 @@ import {
   setVaultImageResolver,
 } from '../plugins/images/image-services';
 import { processingViewPlugin } from '../plugins/processing/processing-view';
+import { noteReadingPlugin } from '../plugins/reading/note-reading';
 import { assistantDiffPlugin } from '../plugins/review/view/assistant-diff';
 import { setTaskToggleEnabled } from '../plugins/tasks/task-access';
 import '../plugins/transcript/workspace-quality';
@@ -94,7 +95,13 @@ const windowPlugins: PluginList = (own) =>
     caretLists: [wikiSuggestPlugin()],
     hostPlugins: [linkPreviewPlugin(), ...own.hostPlugins],
     review: assistantDiffPlugin,
-    windowOnly: [processingViewPlugin, dictationRevealPlugin, inlineAiAnchorPlugin, selectionImprovePlugin].flat(),
+    windowOnly: [
+      processingViewPlugin,
+      dictationRevealPlugin,
+      inlineAiAnchorPlugin,
+      selectionImprovePlugin,
+      noteReadingPlugin,
+    ].flat(),
   });
 
 const WikiSuggestPopup = lazy(async () => ({

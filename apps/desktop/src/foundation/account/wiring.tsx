@@ -3,11 +3,12 @@
  * library exists for React alone. Whoever is signed in goes from there into the sign-in store, and from the store to
  * everything that follows an account.
  */
-import { ConvexAuthProvider, useAuthActions, useAuthToken } from '@convex-dev/auth/react';
+import { ConvexAuthProvider, useAuthActions, useAuthToken, useConvexAuth as useTokens } from '@convex-dev/auth/react';
 import { type ConvexReactClient, useConvexAuth } from 'convex/react';
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import { setSessionRefresh } from '@/foundation/cloud/api/session-renewal';
 import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
 import { getLiveBackendClient } from '@/foundation/cloud/backend/live-client';
 import { watchBackendQuery } from '@/foundation/cloud/backend/watch-query';
@@ -70,6 +71,10 @@ function SignIn({ startAnew }: { readonly startAnew: () => void }) {
   const { signIn, signOut } = useAuthActions();
   const token = useAuthToken();
   const { isLoading, isAuthenticated } = useConvexAuth();
+  const { fetchAccessToken } = useTokens();
+  useEffect(() => {
+    setSessionRefresh(() => fetchAccessToken({ forceRefreshToken: true }));
+  }, [fetchAccessToken]);
   /** True while the library's session counts for nothing: it only proves an address, or is about to end. */
   const [isPassing, setIsPassing] = useState(false);
 

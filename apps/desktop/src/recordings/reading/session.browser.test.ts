@@ -1,0 +1,128 @@
+import { connectToCloud } from '@dev/testing/cloud-page';
+import type { OpenNote } from '@dev/testing/editor';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+
+const cloud = await connectToCloud();
+const { openNote } = await import('@dev/testing/editor');
+const { useReadAlongStore } = await import('./read-along-store');
+const { pauseReading, readNoteAloud, resumeReading, seekReading, setReadingRate, stopReadAloud } =
+  await import('./session');
+const { useProcessesStore } = await import('@/workspace/processes/processes-store');
+
+/** Five words that fill a piece of their own, which is heard for a second and a half. */
+const piece = (name: string) => `${name}${'x'.repeat(100)} ${`${'y'.repeat(100)} `.repeat(3)}end.`;
+const pieces = (count: number) => Array.from({ length: count }, (_, index) => piece(`Piece${index}`)).join('\n\n');
+
+const state = useReadAlongStore.getState;
+const process = () => useProcessesStore.getState().localProcesses[0];
+
+/** What is marked as heard now, by its first letters. */
+function heard({ view }: OpenNote): string | undefined {
+  const { sentences, current } = state();
+  const place = sentences[current];
+  return place && view.state.doc.textBetween(place.from, place.to).slice(0, 6);
+}
+
+/** All that is heard from now on, in its order. */
+function listen(note: OpenNote): (string | undefined)[] {
+  const order: (string | undefined)[] = [];
+  const unfollow = useReadAlongStore.subscribe(() => {
+    const now = heard(note);
+    if (now && order.at(-1) !== now) order.push(now);
+  });
+  onTestFinished(unfollow);
+  return order;
+}
+
+let before = 0;
+/** What the cloud was asked to speak in this test. */
+async function spoken(): Promise<string[]> {
+  const all = (await cloud.requests()).filter(({ path }) => path === '/v1/tts');
+  return all.slice(before).map(({ body }) => (JSON.parse(body) as { text: string }).text.slice(0, 6));
+}
+
+beforeEach(async () => {
+  // A page that nobody has touched may not make a sound.
+  await userEvent.click(document.body);
+  await cloud.signIn('ana@example.com');
+  before = 0;
+  before = (await spoken()).length;
+});
+afterEach(() => stopReadAloud());
+
+const isPlaying = () => vi.waitFor(() => expect(state().status).toBe('playing'));
+const hasEnded = () => vi.waitFor(() => expect(state().status).toBe('idle'), { timeout: 20_000 });
+
+test('a long note is heard after one answer, sentence by sentence, and stays as it was', async () => {
+  const text = `${pieces(4)}\n`;
+  const note = await openNote(text);
+  const order = listen(note);
+  for (let press = 0; press < 10; press += 1) readNoteAloud(note.view);
+  await isPlaying();
+  await vi.waitFor(async () => expect(await spoken()).toEqual(['Piece0', 'Piece1', 'Piece2']));
+  expect(heard(note)).toBe('Piece0');
+  setReadingRate(2);
+  await hasEnded();
+  expect(order).toEqual(['Piece0', 'Piece1', 'Piece2', 'Piece3']);
+  expect(await spoken()).toHaveLength(4);
+  expect(process()).toMatchObject({ status: 'completed', pct: 100 });
+  expect(note.text()).toBe(text);
+  note.close();
+});
+
+test('what is written meanwhile is heard in its place', async () => {
+  const note = await openNote(pieces(3));
+  readNoteAloud(note.view);
+  await isPlaying();
+  const order = listen(note);
+  const edit = ({ from = '', insert = '' }) => {
+    const position = note.view.state.doc.textContent.indexOf(from);
+    expect(position).toBeGreaterThanOrEqual(0);
+    note.select(from, 'before');
+    note.view.dispatch(note.view.state.tr.insertText(insert));
+  };
+  edit({ from: 'Piece0', insert: 'Before. ' });
+  expect(heard(note)).toBe('Piece0');
+  edit({ from: 'Piece2', insert: 'Inserted words. ' });
+  setReadingRate(2);
+  await hasEnded();
+  expect(order).toEqual(['Piece0', 'Piece1', 'Insert', 'Piece2']);
+  note.close();
+});
+
+test('a part that can’t be spoken is waited for, and the reading goes on there', async () => {
+  const note = await openNote(pieces(4));
+  readNoteAloud(note.view);
+  await isPlaying();
+  setReadingRate(2);
+  await cloud.order({ call: '/v1/tts', status: 500, body: { detail: 'No voice' } });
+  await vi.waitFor(() => expect(state()).toMatchObject({ waiting: true }), { timeout: 20_000 });
+  const order = listen(note);
+  expect(process()?.status).toBe('paused');
+  resumeReading();
+  await hasEnded();
+  expect(order.at(-1)).toBe('Piece3');
+  expect(order).not.toContain('Piece0');
+  note.close();
+});
+
+test('somebody jumps and pauses, and silence is silence', async () => {
+  const note = await openNote(pieces(12));
+  readNoteAloud(note.view);
+  await isPlaying();
+  seekReading(state().duration - 1);
+  await vi.waitFor(() => expect([state().status, heard(note)]).toEqual(['playing', 'Piece1']));
+  expect((await spoken()).length).toBeLessThanOrEqual(5);
+  seekReading(0);
+  await vi.waitFor(() => expect([state().status, heard(note)]).toEqual(['playing', 'Piece0']));
+  pauseReading();
+  const { elapsed } = state();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(state()).toMatchObject({ status: 'paused', elapsed });
+  resumeReading();
+  await isPlaying();
+  await cloud.signIn('ben@example.com');
+  expect(state().status).toBe('idle');
+  note.close();
+});
