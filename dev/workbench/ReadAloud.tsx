@@ -42,6 +42,7 @@ export function ReadAloud({ view }: { readonly view: () => EditorView | null }) 
           <input
             type="range"
             aria-label="Place"
+            style={{ width: 160 }}
             min={0}
             max={Math.ceil(duration)}
             value={elapsed}

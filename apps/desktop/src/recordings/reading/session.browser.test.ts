@@ -8,6 +8,7 @@ const { openNote } = await import('@dev/testing/editor');
 const { useReadAlongStore } = await import('./read-along-store');
 const { pauseReading, readNoteAloud, resumeReading, seekReading, setReadingRate, stopReadAloud } =
   await import('./session');
+const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { useProcessesStore } = await import('@/workspace/processes/processes-store');
 
 /** Five words that fill a piece of their own, which is heard for a second and a half. */
@@ -107,12 +108,39 @@ test('a part that can’t be spoken is waited for, and the reading goes on there
   note.close();
 });
 
+test('a stream that breaks is gone on with from the same place, and where there are no words that is said', async () => {
+  const addBuffer = MediaSource.prototype.addSourceBuffer;
+  vi.spyOn(MediaSource.prototype, 'addSourceBuffer').mockImplementationOnce(function breaking(this: MediaSource, type) {
+    const buffer = addBuffer.call(this, type);
+    const own = buffer.appendBuffer.bind(buffer);
+    let parts = 0;
+    buffer.appendBuffer = (bytes) => {
+      parts += 1;
+      if (parts > 1) throw new Error('The stream broke');
+      own(bytes);
+    };
+    return buffer;
+  });
+  const note = await openNote(pieces(3));
+  readNoteAloud(note.view);
+  const order = listen(note);
+  await isPlaying();
+  setReadingRate(2);
+  await hasEnded();
+  expect(order).toEqual(['Piece0', 'Piece1', 'Piece2']);
+  await note.give({ content: '![A picture](https://example.org/a.png)' });
+  readNoteAloud(note.view);
+  expect(state().status).toBe('idle');
+  expect(useNotificationsStore.getState().items[0]?.message).toBe('There is nothing to read aloud here.');
+  note.close();
+});
+
 test('somebody jumps and pauses, and silence is silence', async () => {
   const note = await openNote(pieces(12));
   readNoteAloud(note.view);
   await isPlaying();
-  seekReading(state().duration - 1);
-  await vi.waitFor(() => expect([state().status, heard(note)]).toEqual(['playing', 'Piece1']));
+  seekReading(state().duration * 0.8);
+  await vi.waitFor(() => expect([state().status, heard(note)]).toEqual(['playing', 'Piece9']));
   expect((await spoken()).length).toBeLessThanOrEqual(5);
   seekReading(0);
   await vi.waitFor(() => expect([state().status, heard(note)]).toEqual(['playing', 'Piece0']));

@@ -35,7 +35,7 @@ export function readNoteAloud(view: EditorView, from = 0): void {
   if (isBeginning && session?.view === view && session.from === from) return;
   const plan = planReading(view.state.doc, from);
   if (plan.chunks.length === 0) {
-    useNotificationsStore.getState().push({ message: translateNow('reading.nothing'), context: 'reading' }, 'info');
+    useNotificationsStore.getState().push({ message: translateNow('reading.nothing'), context: 'reading' }, 'warning');
     return;
   }
   stopReadAloud();
