@@ -3,6 +3,7 @@ import { ConvexError, convexToJson, type JSONValue, jsonToConvex, type Value } f
 import type { Account } from '../accounts';
 import type { Cloud } from '../cloud';
 import type { BackendCall, BackendFunction, BackendModule } from './backend-module';
+import { actionExecutions } from './functions/action-executions';
 import { analytics } from './functions/analytics';
 import { auth } from './functions/auth';
 import { clipboardSync } from './functions/clipboard-sync';
@@ -12,6 +13,7 @@ import { documents } from './functions/documents';
 import { entityLinks } from './functions/entity-links';
 import { files } from './functions/files';
 import { folders } from './functions/folders';
+import { history } from './functions/history';
 import { memos } from './functions/memos';
 import { noteBookmarks } from './functions/note-bookmarks';
 import { processes } from './functions/processes';
@@ -26,6 +28,7 @@ import { users } from './functions/users';
 
 /** A new module is a file in `functions`, and its name here. */
 const MODULES: Readonly<Record<string, BackendModule>> = {
+  actionExecutions,
   analytics,
   auth,
   clipboardSync,
@@ -35,6 +38,7 @@ const MODULES: Readonly<Record<string, BackendModule>> = {
   entityLinks,
   files,
   folders,
+  history,
   memos,
   noteBookmarks,
   processes,

@@ -5,6 +5,7 @@
  */
 import type { ActionDefinition, JsonSchema, Schema } from '@quenvarlis/action-registry';
 import { z } from 'zod';
+import { ToolRefusal } from './results/tool-refusal';
 
 // Else zod makes code from text, which the content policy of a page may forbid and report.
 z.config({ jitless: true });
@@ -16,12 +17,12 @@ const MOST_ISSUES = 8;
 /** The input as its handler may trust it. Callers know a refusal by how its text begins: "Invalid input for ". */
 export function parseRegisteredActionInput<Input>({ id, inputSchema }: CheckedAction<Input>, input: unknown): Input {
   if (typeof input !== 'object' || input === null || Array.isArray(input)) {
-    throw new Error(`Invalid input for ${id}: expected an object`);
+    throw new ToolRefusal(`Invalid input for ${id}: expected an object`);
   }
   const result = inputValidator(inputSchema).safeParse(input);
   if (result.success) return result.data;
   const issues = result.error.issues.flatMap((issue) => describeIssue(issue));
-  throw new Error(`Invalid input for ${id}: ${issues.slice(0, MOST_ISSUES).join('; ')}`);
+  throw new ToolRefusal(`Invalid input for ${id}: ${issues.slice(0, MOST_ISSUES).join('; ')}`);
 }
 
 /** Compiling costs far more than a check, and a schema never changes. */

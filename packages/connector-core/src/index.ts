@@ -1,1 +1,2 @@
 export * from './action-input';
+export * from './dispatch';

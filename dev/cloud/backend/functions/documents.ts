@@ -1,6 +1,7 @@
 /**
  * Notes, with their transcripts and versions. A long text comes and goes as the id of a stored body; lists for display carry none.
  */
+import { isDeepStrictEqual } from 'node:util';
 import { type BackendModule, mutation, query } from '../backend-module';
 import type { Database, Row } from '../database';
 import { editEntity, type EntityEdit } from '../entity-edits';
@@ -53,6 +54,11 @@ export const documents: BackendModule = {
     rows: ids.flatMap((id) => notesOf(db).get(id) ?? []).map(metadataOf),
     missing: ids.filter((id) => !notesOf(db).get(id)),
   })),
+  /** For assistants, which read titles before they read notes. */
+  listConnectorPage: query(({ db }, request: ListRequest) => {
+    const list = paginate(listed(db, request), request.paginationOpts);
+    return { ...list, page: list.page.map(identityOf) };
+  }),
   /** Notes are never without their metadata here. */
   backfillMetadataBatch: mutation(() => ({ processed: 0, isDone: true })),
   backfillListingBatch: mutation(() => ({ processed: 0, isDone: true })),
@@ -72,9 +78,11 @@ export const documents: BackendModule = {
     const { db } = call;
     const before = noteOf(db, id);
     const edit = { id, operationId, expectedUpdatedAt, expectedContentHash, saveSessionId };
-    const answer = editEntity(call, 'note', notesOf(db), edit, received(db, sent));
+    const changes = received(db, sent);
+    const isUnchanged = operationId === undefined && isDeepStrictEqual({ ...before, ...changes }, before);
+    const answer = editEntity(call, 'note', notesOf(db), edit, changes);
     if (noteOf(db, id).contentHash !== before.contentHash) keepTextBefore(db, before, saveSessionId);
-    return recordOf(db, answer as Row<Note>);
+    return { ...recordOf(db, answer as Row<Note>), ...(isUnchanged && { unchanged: true }) };
   }),
   /** Looking at a note is no change of it. */
   touchViewed: mutation(({ cloud, db }, { id }: ById) => {
@@ -142,6 +150,10 @@ function listed(db: Database, { folderId, archived = false }: ListRequest): Row<
   return notesOf(db)
     .all()
     .filter((note) => Boolean(note.archivedAt) === archived && (folderId === undefined || note.folderId === folderId));
+}
+
+function identityOf({ _id: id, title, content, source, updatedAt }: Row<Note>): object {
+  return { id, title, totalChars: content.length, source, updatedAt };
 }
 
 /** The fields of a note as they are kept. */

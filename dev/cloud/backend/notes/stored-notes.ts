@@ -12,6 +12,8 @@ export interface Note {
   readonly createdAt: number;
   readonly tags?: readonly string[];
   readonly folderId?: string | null;
+  /** Where its text came from: "dictation". */
+  readonly source?: string;
   readonly archivedAt?: number;
   /** The folder with which it went to the archive. */
   readonly archivedWith?: string;

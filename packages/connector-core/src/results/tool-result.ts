@@ -12,6 +12,31 @@ export const OUTCOME_META_KEY = 'quenvarlis/outcome';
 /** Of a failure: whether the request may have taken effect, or surely hasn't and may be tried again later. */
 export type ToolOutcome = 'uncertain' | 'transient';
 
+/** An answer without the fields that could let somebody in or say who somebody is. */
+export function toolResult(answer: unknown): ToolResult {
+  const data = withoutCredentials(answer ?? null);
+  return { content: [{ type: 'text', text: JSON.stringify(data) }], structuredContent: { data } };
+}
+
+const CREDENTIAL_KEYS = new Set([
+  'bridgeToken',
+  'tokenHash',
+  'personalToken',
+  'refreshToken',
+  'accessToken',
+  'userId',
+  'user_id',
+  'access_token',
+  'refresh_token',
+]);
+
+function withoutCredentials(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutCredentials);
+  if (typeof value !== 'object' || value === null) return value;
+  const kept = Object.entries(value).filter(([key]) => !CREDENTIAL_KEYS.has(key));
+  return Object.fromEntries(kept.map(([key, field]) => [key, withoutCredentials(field)]));
+}
+
 /** True for a result after which something may have been written, although it says that it failed. */
 export function preserveWriteReceipt({ structuredContent }: Pick<ToolResult, 'structuredContent'>): boolean {
   const data = structuredContent?.data;

@@ -1,0 +1,104 @@
+/**
+ * Runs the actions of the catalog against any backend that it is handed. It keeps nothing between two calls: what became of an
+ * earlier one stands in the backend's ledger.
+ */
+import { type ActionSurface, actionBindingForId, actionBindingForTool } from '@quenvarlis/action-registry';
+import type { BackendCaller } from '@quenvarlis/api-client';
+import { parseRegisteredActionInput } from './action-input';
+import { reconcilesByRequestId, runOnce } from './execution-ledger';
+import { createDocumentsAdapter } from './notes/documents-adapter';
+import { createHistoryAdapter } from './notes/history-adapter';
+import { connectorErrorResult, refusalResult } from './results/connector-errors';
+import { ToolRefusal } from './results/tool-refusal';
+import { OUTCOME_META_KEY, type ToolResult } from './results/tool-result';
+import { applyWriteReceipt } from './results/write-receipts';
+import { type ApiProviders, createApiProviders } from './services/api-providers';
+import { TOOLS } from './tool-families';
+
+export { reconcilesByRequestId } from './execution-ledger';
+export { preserveWriteReceipt } from './results/tool-result';
+
+export interface ConnectorOptions {
+  readonly caller: BackendCaller;
+  readonly api: Partial<ApiProviders>;
+}
+
+export interface ConnectorDispatch {
+  /** Runs a tool with an input that was checked already, by its current name or an older one. Every failure is a result. */
+  dispatchTool(name: string, input: object): Promise<ToolResult>;
+  /**
+   * Checks an action and its input, and runs it. What is wrong with these is thrown before anything happens. A write with a
+   * `request_id` is done once, however often it is asked for.
+   */
+  runRegisteredAction(actionId: string, input: unknown, options?: RunOptions): Promise<ToolResult>;
+}
+
+export interface RunOptions {
+  /** Who asks. Without it, any action runs. */
+  readonly surface?: ActionSurface;
+}
+
+export function createInjectedConnectorDispatch({ caller, api }: ConnectorOptions): ConnectorDispatch {
+  const providers = createApiProviders(api, createDocumentsAdapter(caller), createHistoryAdapter(caller));
+  const services = { ...providers, backend: caller };
+
+  const dispatchTool: ConnectorDispatch['dispatchTool'] = async (name, input) => {
+    const tool = TOOLS.get(actionBindingForTool(name)?.handlerKey ?? name);
+    if (!tool) return refusalResult(`Unknown tool: ${name}`);
+    try {
+      // Each tool takes the input that its action's schema describes.
+      return applyWriteReceipt(name, { ...input }, await tool(input as never, services));
+    } catch (failure) {
+      return connectorErrorResult(failure);
+    }
+  };
+
+  return {
+    dispatchTool,
+    async runRegisteredAction(actionId, given, { surface } = {}) {
+      const action = actionBindingForId(actionId)?.action;
+      if (!action || action.handlerBackend === 'none') {
+        throw new ToolRefusal(`Unknown or non-executable action: ${actionId}`);
+      }
+      if (surface && !action.surfaces.includes(surface)) {
+        throw new ToolRefusal(`Action ${actionId} is not available on surface ${surface}`);
+      }
+      const { toolName, risk, handlerBackend } = action;
+      if (risk === 'read') {
+        return dispatchTool(toolName, parseRegisteredActionInput(action, withoutRequestId(given)));
+      }
+      const { request_id, ...input } = parseRegisteredActionInput(action, given);
+      const requestId = typeof request_id === 'string' ? request_id.trim() : '';
+      if (!requestId) return withoutPromise(await dispatchTool(toolName, input));
+      const takesRequestId = FORWARDS_REQUEST_ID.has(actionId) || reconcilesByRequestId(actionId);
+      return runOnce(caller, { actionId, requestId, input, handlerBackend }, () =>
+        dispatchTool(toolName, takesRequestId ? { ...input, request_id: requestId } : input),
+      );
+    },
+  };
+}
+
+/** The tools of these hand the id on. */
+const FORWARDS_REQUEST_ID = new Set([
+  'flow_cards.duplicate',
+  'notes.create_linked_to_card',
+  'notes.combine',
+  'notes.convert',
+  'reader.import_url',
+]);
+
+/** Models send one with everything, and are told to by an answer that was lost. Reading needs none. */
+function withoutRequestId(input: unknown): unknown {
+  if (typeof input !== 'object' || input === null || Array.isArray(input)) return input;
+  const { request_id: _, ...rest } = input as { request_id?: unknown };
+  return rest;
+}
+
+const MAY_BE_DONE =
+  'The connection to Quenvarlis was lost or it could not finish, so it is not known whether this was applied. Read the current state before you call the tool again: without a request_id, Quenvarlis would repeat the action.';
+
+/** A lost write is told to be safe to repeat. Without a request that isn't so. */
+function withoutPromise(result: ToolResult): ToolResult {
+  const isUncertain = result._meta?.[OUTCOME_META_KEY] === 'uncertain';
+  return isUncertain ? { ...result, content: [{ type: 'text', text: MAY_BE_DONE }] } : result;
+}
