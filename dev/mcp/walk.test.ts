@@ -1,12 +1,15 @@
 /**
  * Programs that repeat themselves, give up early, die and start again, on lines that lose answers. Whatever they are told is held
- * against the notes: nothing called saved is missing, nothing called unchanged was changed, and no request wrote twice.
+ * against the notes: nothing called saved is missing, nothing called unchanged was changed, and no request wrote twice. The same
+ * seed takes the same steps.
  */
 import { OUTCOME_META_KEY, type ToolResult } from '@quenvarlis/connector-core/results/tool-result';
 import fc from 'fast-check';
-import { expect, test, vi } from 'vitest';
-import type { Fault } from '../cloud/faults';
-import { notesOf } from '../cloud/backend/notes/stored-notes';
+import { afterEach, expect, test, vi } from 'vitest';
+import { answerFunction, readFunctionCall } from '../cloud/backend/answer-backend';
+import type { Row } from '../cloud/backend/database';
+import { type Note, notesOf } from '../cloud/backend/notes/stored-notes';
+import type { Cloud } from '../cloud/cloud';
 import { type McpWorld, mcpWorld, type Program } from '../testing/mcp';
 
 const SEED = 46;
@@ -21,114 +24,143 @@ interface Step {
   readonly choice: number;
 }
 
-interface Asked {
-  readonly tool: string;
-  readonly input: Readonly<Record<string, unknown>>;
-  /** Whether it has been seen in the notes. */
-  isDone: boolean;
+/** What happens to the next call of a function of the backend. */
+interface Fault {
+  readonly call: string;
+  readonly kind: 'answer lost' | 'answer replaced' | 'not reached' | 'refused' | 'late';
 }
 
-const BREAKS: readonly Omit<Fault, 'call'>[] = [
-  { cutAfterBytes: 0 },
-  { status: 503, body: 'upstream failed' },
-  { status: 560, body: { status: 'error', errorMessage: '[Request ID: 1] Server Error' } },
-  { delayMs: 5 },
-];
-const BREAKABLE = ['begin', 'complete', 'fail'].map((name) => `actionExecutions:${name}`);
-const anyFault = fc.record({
-  call: fc.constantFrom(...BREAKABLE, 'documents:create', 'documents:update', 'documents:get'),
-  kind: fc.constantFrom(...BREAKS),
+const anyFault: fc.Arbitrary<Fault> = fc.record({
+  call: fc.constantFrom(
+    'actionExecutions:begin',
+    'actionExecutions:complete',
+    'actionExecutions:fail',
+    'documents:create',
+    'documents:update',
+    'documents:get',
+  ),
+  kind: fc.constantFrom('answer lost', 'answer replaced', 'not reached', 'refused', 'late'),
 });
 const anyStep: fc.Arbitrary<Step> = fc.record({
   ask: fc.constantFrom('create', 'update', 'update', 'duplicate', 'same request', 'same request', 'same with a new id'),
   way: fc.constantFrom('once', 'once', 'once', 'twice', 'answer lost', 'not waited for', 'killed'),
-  fault: fc.option(
-    anyFault.map(({ call, kind }) => ({ call, ...kind })),
-    { freq: 2, nil: undefined },
-  ),
+  fault: fc.option(anyFault, { freq: 2, nil: undefined }),
   choice: fc.nat(999),
 });
 
-test('whatever gets lost, a program is told the truth about its notes', async () => {
+afterEach(() => vi.unstubAllGlobals());
+
+test('whatever gets lost, a program is told the truth about its notes', { timeout: 120_000 }, async () => {
   const world = await mcpWorld();
   vi.spyOn(console, 'error').mockReturnValue();
   const steps = fc.sample(anyStep, { numRuns: STEPS, seed: SEED });
-  const programs = Array.from({ length: PROGRAMS }, (_, index) =>
-    walk(world, `program-${index}`, steps.slice((index * STEPS) / PROGRAMS, ((index + 1) * STEPS) / PROGRAMS)),
-  );
-  const heard = (await Promise.all(programs)).flat();
+  const heard: string[] = [];
+  for (let index = 0; index < PROGRAMS; index += 1) {
+    const own = steps.slice((index * STEPS) / PROGRAMS, ((index + 1) * STEPS) / PROGRAMS);
+    heard.push(...(await walk(world, `program ${index}`, own)));
+  }
   // The walk has seen all there is to see.
-  for (const claim of ['saved', 'unchanged', 'unknown', 'nothing heard']) expect(heard).toContain(claim);
+  for (const claim of ['saved', 'unchanged', 'unknown', 'nothing']) expect(heard).toContain(claim);
 });
+
+interface Asked {
+  readonly tool: string;
+  readonly input: Readonly<Record<string, unknown>>;
+  /** Whether its work has been seen in the notes. */
+  isDone: boolean;
+}
 
 async function walk({ admit, cloud, connect, server }: McpWorld, name: string, steps: readonly Step[]) {
   const token = admit(name);
-  const notes = notesOf(cloud.databaseOf(cloud.accounts.byEmail(name)!));
-  const asked: Asked[] = [];
-  const heard: string[] = [];
+  const account = cloud.accounts.byEmail(name)!;
+  const notes = notesOf(cloud.databaseOf(account));
+  const faults: Fault[] = [];
+  // Looking at the token takes longer than all else.
+  const accounts = { ...cloud.accounts, byToken: () => Promise.resolve(account) };
+  vi.stubGlobal('fetch', lineTo({ ...cloud, accounts }, faults));
 
-  let line: Step['way'] = 'once';
+  let way: Step['way'] = 'once';
   let running: Promise<unknown>[] = [];
   const send: typeof fetch = async (url, init) => {
     const work = server.respond(new Request(url, { ...init, signal: null }));
     running.push(work);
-    if (line === 'not waited for') throw new TypeError('fetch failed');
+    if (way === 'not waited for') throw new TypeError('fetch failed');
     const response = await work;
-    if (line === 'answer lost') throw new TypeError('fetch failed');
+    if (way === 'answer lost') throw new TypeError('fetch failed');
     return response;
   };
   let program = await connect(token, send);
 
-  const choose = ({ ask, choice }: Step, index: number): Asked => {
-    const before = asked[choice % asked.length];
-    if (before && ask === 'same request') return before;
-    const request_id = `${name}:${index}`;
-    if (before && ask === 'same with a new id')
-      return { ...before, input: { ...before.input, request_id }, isDone: false };
-    const note = notes.all()[choice % notes.all().length];
-    const words = `words ${index}`;
-    if (note && ask === 'update')
-      return { tool: 'update_document', input: { id: note._id, content: words, request_id }, isDone: false };
-    if (note && ask === 'duplicate')
-      return { tool: 'duplicate_document', input: { id: note._id, request_id }, isDone: false };
-    return { tool: 'create_document', input: { title: words, content: words, request_id }, isDone: false };
-  };
-
+  const asked: Asked[] = [];
+  const heard: string[] = [];
   for (const [index, step] of steps.entries()) {
-    const request = choose(step, index);
+    const request = requestOf(step, `${name}, ${index}`, asked, notes.all());
     const isNew = !asked.includes(request);
     if (isNew) asked.push(request);
-    if (step.fault) cloud.order(step.fault);
-    const before = new Map(notes.all().map((note) => [note._id, textOf(note)]));
+    if (step.fault) faults.push(step.fault);
+    const before = new Map(notes.all().map((note) => [note._id, wordsOf(note)]));
 
-    line = step.way;
-    const answers = await ask(program, request, step.way);
-    line = 'once';
+    way = step.way;
+    const answers = await ask(program, request, way);
+    way = 'once';
     if (step.way === 'killed') program = await connect(token, send);
-    if (step.way === 'not waited for') answers.push(...(await ask(program, request, 'once')));
-    await Promise.allSettled(running);
+    if (step.way === 'not waited for') answers.push(...(await ask(program, request, way)));
+    await Promise.all(running);
     running = [];
 
-    const changed = notes.all().filter((note) => before.get(note._id) !== textOf(note));
+    const changed = notes.all().filter((note) => before.get(note._id) !== wordsOf(note));
+    const claims = answers.map(claimOf);
     const story = JSON.stringify({ program: name, index, step, request, answers, changed });
     expect(changed.length, `It wrote twice: ${story}`).toBeLessThanOrEqual(request.isDone ? 0 : 1);
     if (changed[0]) {
-      expect(isEffect(request, changed[0], before), `It wrote something else: ${story}`).toBe(true);
+      expect(isWorkOf(request, changed[0], before), `It wrote something else: ${story}`).toBe(true);
       request.isDone = true;
     }
-    const claims = answers.map(claimOf);
-    if (claims.includes('saved')) expect(request.isDone || isUnchanged(answers), `It isn't there: ${story}`).toBe(true);
+    const isThere = request.isDone || answers.some(wasThere);
+    if (claims.includes('saved')) expect(isThere, `It isn't there: ${story}`).toBe(true);
     if (claims.includes('unchanged')) expect(request.isDone, `It was changed: ${story}`).toBe(false);
     const isFirst = isNew && step.way === 'once';
     if (isFirst) expect(answers[0]?.content[0]?.text, story).not.toMatch(/previously failed|Keep this operation/);
-    heard.push(...(claims.length > 0 ? claims : ['nothing heard']));
+    heard.push(...claims, ...(claims.length === 0 ? ['nothing'] : []));
   }
   return heard;
 }
 
-const textOf = ({ title, content }: { title: string; content: string }) => `${title}\n${content}`;
+/** Runs the functions of the backend without a network between, which takes a third of the time. */
+function lineTo(cloud: Cloud, faults: Fault[]): typeof fetch {
+  return async (url, init) => {
+    const request = new Request(url, { ...init, signal: null });
+    const call = await readFunctionCall(request);
+    if (!call) throw new Error(`Nothing else is called here: ${request.url}`);
+    const index = faults.findIndex((fault) => fault.call === call.name);
+    const kind = index < 0 ? undefined : faults.splice(index, 1)[0]?.kind;
+    if (kind === 'not reached') return badGateway();
+    const errorMessage = '[Request ID: 1f] Server Error';
+    if (kind === 'refused') return Response.json({ status: 'error', errorMessage }, { status: 560 });
+    if (kind === 'late') await new Promise((resolve) => setTimeout(resolve, 5));
+    const answer = await answerFunction(cloud, request, call);
+    if (kind === 'answer lost') throw new TypeError('terminated');
+    return kind === 'answer replaced' ? badGateway() : answer;
+  };
+}
 
-/** What the program hears: nothing of an answer that was lost. */
+const badGateway = () => new Response('Bad gateway', { status: 502 });
+
+function requestOf({ ask, choice }: Step, id: string, asked: readonly Asked[], notes: readonly Row<Note>[]): Asked {
+  const earlier = asked[choice % asked.length];
+  if (earlier && ask === 'same request') return earlier;
+  const isDone = false;
+  if (earlier && ask === 'same with a new id')
+    return { ...earlier, input: { ...earlier.input, request_id: id }, isDone };
+  const note = notes[choice % notes.length];
+  const input = { content: id, request_id: id };
+  if (note && ask === 'update') return { tool: 'update_document', input: { ...input, id: note._id }, isDone };
+  if (note && ask === 'duplicate')
+    return { tool: 'duplicate_document', input: { id: note._id, request_id: id }, isDone };
+  return { tool: 'create_document', input: { ...input, title: id }, isDone };
+}
+
+/** What the program hears: nothing where an answer was lost. */
 async function ask(program: Program, { tool, input }: Asked, way: Step['way']): Promise<ToolResult[]> {
   const calls = Array.from({ length: way === 'twice' ? 2 : 1 }, () => program.call(tool, input));
   if (way === 'killed') await program.client.close();
@@ -138,22 +170,20 @@ async function ask(program: Program, { tool, input }: Asked, way: Step['way']): 
 
 function claimOf({ isError, content, structuredContent, _meta }: ToolResult) {
   if (!isError) return 'saved';
-  if (content[0]?.text.includes('could not look up this request_id')) return 'unknown';
-  const data = structuredContent?.data;
-  const isUnknown =
-    _meta?.[OUTCOME_META_KEY] === 'uncertain' || (data as { code?: string })?.code === 'unknown_outcome';
-  return isUnknown ? 'unknown' : 'unchanged';
+  const { code } = (structuredContent?.data ?? {}) as { code?: string };
+  const isUnknown = _meta?.[OUTCOME_META_KEY] === 'uncertain' || code === 'unknown_outcome';
+  return isUnknown || content[0]?.text.includes('could not look up this request_id') ? 'unknown' : 'unchanged';
 }
 
-const isUnchanged = (answers: readonly ToolResult[]) =>
-  answers.some(({ structuredContent }) => (structuredContent?.data as { unchanged?: boolean })?.unchanged);
+/** The note held the words already, from a call with another id. */
+function wasThere({ structuredContent }: ToolResult): boolean {
+  return (structuredContent?.data as { unchanged?: boolean } | undefined)?.unchanged === true;
+}
 
-function isEffect(
-  { tool, input }: Asked,
-  note: { _id: string; title: string; content: string },
-  before: Map<string, string>,
-) {
+const wordsOf = ({ title, content }: Note) => `${title}\n${content}`;
+
+function isWorkOf({ tool, input }: Asked, note: Row<Note>, before: ReadonlyMap<string, string>): boolean {
   if (tool === 'update_document') return note._id === input['id'] && note.content === input['content'];
-  if (tool === 'duplicate_document') return !before.has(note._id) && note.title.endsWith(' (copia)');
-  return !before.has(note._id) && note.title === input['title'];
+  const isNew = !before.has(note._id);
+  return isNew && (tool === 'duplicate_document' ? note.title.endsWith(' (copia)') : note.title === input['title']);
 }

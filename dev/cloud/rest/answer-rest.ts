@@ -2,15 +2,30 @@
 import type { Cloud } from '../cloud';
 import { bearerToken } from '../web-http';
 import { assistant } from './assistant';
+import { connectorTranscribe } from './connector-transcribe';
+import { dictation } from './dictation';
 import { documents } from './documents';
 import { refuse, type RestFamily } from './family';
+import { language } from './language';
 import { ocr } from './ocr';
+import { reader } from './reader';
 import { speech } from './speech';
 import { transcribe } from './transcribe';
 import { usage } from './usage';
 
 /** A new family is a module beside this one, and its name here. */
-const FAMILIES: readonly RestFamily[] = [assistant, documents, ocr, speech, transcribe, usage];
+const FAMILIES: readonly RestFamily[] = [
+  assistant,
+  connectorTranscribe,
+  dictation,
+  documents,
+  language,
+  ocr,
+  reader,
+  speech,
+  transcribe,
+  usage,
+];
 
 const ROUTES = FAMILIES.flatMap((family) =>
   Object.entries(family).map(([route, answer]) => {

@@ -7,6 +7,7 @@ import { Mp3Encoder } from '@breezystack/lamejs';
 import { fieldsOf, textOrNull } from '../../../apps/desktop/src/domain/unknown-value';
 import { FILES_PATH } from '../backend/stored-files';
 import { memory, refuse, type RestFamily } from './family';
+import { charge } from './usage';
 
 const RATE = 16_000;
 const KBITS = 32;
@@ -20,7 +21,8 @@ const spoken = memory(() => new Map<string, { readonly request: string; readonly
 export const speech: RestFamily = {
   'GET /v1/tts/voices': () => Response.json({ voices: VOICES.map((id) => ({ id, name: id })) }),
 
-  'POST /v1/tts': async ({ request, account, cloud }) => {
+  'POST /v1/tts': async (call) => {
+    const { request, account, cloud } = call;
     const body = await request.text();
     const fields = fieldsOf(JSON.parse(body));
     const text = textOrNull(fields['text'])?.trim() ?? '';
@@ -28,12 +30,14 @@ export const speech: RestFamily = {
     const voice = fields['voice'] ?? VOICES[0];
     if (!VOICES.some((known) => known === voice)) return refuse(422, 'UNKNOWN_VOICE', 'There is no such voice.');
 
-    const key = `${account.id} ${request.headers.get('idempotency-key') ?? randomUUID()}`;
+    const requestId = textOrNull(fields['request_id']) ?? request.headers.get('idempotency-key');
+    const key = `${account.id} ${requestId ?? randomUUID()}`;
     const known = spoken(cloud).get(key);
     if (known && known.request !== body) {
       return refuse(409, 'IDEMPOTENCY_CONFLICT', 'This key belongs to another request.');
     }
     const answer = known ?? { request: body, audio_url: addressOf(text) };
+    if (!known) charge(call, { module: 'tts', inputText: text });
     spoken(cloud).set(key, answer);
     return Response.json({ audio_url: answer.audio_url });
 

@@ -78,13 +78,16 @@ export function reconcilesByRequestId(actionId: string): boolean {
   return RECONCILED.has(actionId);
 }
 
-/** What these make stays in the workspace, although the REST API makes it: a second run would leave it there twice. */
-const LEAVES_NOTES = new Set(['voice.transcribe_url', 'voice.transcribe_attachment', 'reader.import_url']);
+const ENDS_IN_NOTE = new Set(['voice.transcribe_url', 'voice.transcribe_attachment', 'reader.import_url']);
 
-function dispatchOutcome({ actionId, handlerBackend }: LedgeredRun, result: ToolResult) {
-  const isUncertain = result._meta?.[OUTCOME_META_KEY] === 'uncertain';
-  if (isUncertain && (handlerBackend === 'backend' || LEAVES_NOTES.has(actionId))) return 'uncertain';
-  if (reconcilesByRequestId(actionId) && isUnknown(result)) return 'uncertain';
+/** What stays in the workspace would be there twice after a second run, whoever makes it. */
+function staysInWorkspace({ actionId, handlerBackend, input }: LedgeredRun): boolean {
+  return handlerBackend === 'backend' || (ENDS_IN_NOTE.has(actionId) && fieldsOf(input)['save'] !== false);
+}
+
+function dispatchOutcome(run: LedgeredRun, result: ToolResult) {
+  if (result._meta?.[OUTCOME_META_KEY] === 'uncertain' && staysInWorkspace(run)) return 'uncertain';
+  if (reconcilesByRequestId(run.actionId) && isUnknown(result)) return 'uncertain';
   return !result.isError || preserveWriteReceipt(result) ? 'complete' : 'fail';
 }
 

@@ -1,9 +1,12 @@
 /** Every tool there is. A family that isn't named here doesn't exist for anyone. */
 import { noteTools } from './notes/note-tools';
 import { accountTools } from './services/account-tools';
+import { importTools } from './services/import-tools';
+import { languageTools } from './services/language-tools';
+import { voiceTools } from './services/voice-tools';
 import type { Tool, ToolFamily } from './tool-family';
 
-const FAMILIES: readonly ToolFamily[] = [noteTools, accountTools];
+const FAMILIES: readonly ToolFamily[] = [noteTools, voiceTools, languageTools, importTools, accountTools];
 
 /** By the tool's current name. */
 export const TOOLS: ReadonlyMap<string, Tool> = new Map(FAMILIES.flatMap((family) => Object.entries(family)));

@@ -2,7 +2,7 @@
 import { type BackendModule, query } from '../backend-module';
 import type { Database } from '../database';
 
-interface Activity {
+export interface Activity {
   /** "tts", "dictate". */
   readonly module: string;
   readonly inputText?: string;

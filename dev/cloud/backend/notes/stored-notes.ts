@@ -1,5 +1,7 @@
 /** How notes lie in an account's database, and what clients get of them: a long text goes out as the id of its stored body. */
 import { buildDocumentListing } from '../../../../packages/api-client/src/document-content-projection';
+import type { Account } from '../../accounts';
+import type { Cloud } from '../../cloud';
 import type { Database, Row } from '../database';
 import type { EntityVersion } from '../entity-edits';
 import { bodiesOf, bodyText, sha256Of } from '../functions/document-bodies';
@@ -58,6 +60,17 @@ export function storedText(
 ): Partial<Pick<Note, 'content' | 'contentHash'>> {
   const text = contentBodyId === undefined ? content : bodyText(db, contentBodyId);
   return text === undefined ? {} : { content: text, contentHash: sha256Of(text) };
+}
+
+type NewNote = Pick<Note, 'title' | 'content' | 'source' | 'captureRequestId'>;
+
+/** What the services leave in an account. A request that comes again finds the note that it made. */
+export function addNote(cloud: Cloud, account: Account, note: NewNote): Row<Note> {
+  const notes = notesOf(cloud.databaseOf(account));
+  const request = note.captureRequestId;
+  const made = request && notes.all().find(({ captureRequestId }) => captureRequestId === request);
+  const contentHash = sha256Of(note.content);
+  return made || notes.insert({ ...note, contentHash, userId: account.id, createdAt: cloud.now() });
 }
 
 export function recordOf<Kept extends { readonly content: string }>(db: Database, row: Kept): object {

@@ -21,7 +21,7 @@ export interface ApiProviders {
     status(jobId: string): Answer;
     result(jobId: string): Answer;
   };
-  readonly tts: { synthesize(body: { text: string; request_id?: string }): Answer; voices(): Answer };
+  readonly tts: { synthesize(body: Speech): Answer; voices(): Answer };
   readonly translate: { translate(body: object): Answer };
   readonly aiEdit: { edit(body: object): Answer };
   readonly grammar: { check(body: object): Answer };
@@ -30,6 +30,13 @@ export interface ApiProviders {
   readonly usage: { get(): Answer };
   readonly documents: DocumentsAdapter;
   readonly history: HistoryAdapter;
+}
+
+export interface Speech {
+  readonly text: string;
+  readonly voice?: string | undefined;
+  readonly language?: string | undefined;
+  readonly request_id?: string;
 }
 
 export interface Conversion {
