@@ -2,6 +2,7 @@ import type { ToolResult } from '@quenvarlis/connector-core/results/tool-result'
 import { ConvexHttpClient } from 'convex/browser';
 import { makeFunctionReference } from 'convex/server';
 import { expect, test, vi } from 'vitest';
+import { addFieldValue } from '../cloud/backend/field-values';
 import { notesOf, noteVersionsOf } from '../cloud/backend/notes/stored-notes';
 import { type McpWorld, mcpWorld, type Program } from '../testing/mcp';
 
@@ -21,7 +22,9 @@ test('a long note is read in windows as it stands, and what is searched is found
   const line = 'İstanbul 🌧🌧🌧🌧🌧🌧🌧🌧🌧🌧, aquí ☀️\n';
   const content = `${line.repeat(16_000)}La llave está bajo la maceta. 🔑\n${line.repeat(300)}`;
   expect(Buffer.byteLength(content)).toBeGreaterThan(1_000_000);
-  await ana.read('create_document', { title: 'Diario', content });
+  const diary = { title: 'Diario', content, request_id: 'diary' };
+  await ana.read('create_document', diary);
+  expect(textOf(await ana.call('create_document', diary))).toMatch('too large to keep in the receipt');
   const { items } = (await ana.read('list_documents')) as { items: { id: string; totalChars: number }[] };
   expect(items).toMatchObject([{ totalChars: content.length }]);
 
@@ -173,6 +176,23 @@ test('a note whose text was not delivered is no empty one', async () => {
   }
   await ana.read('update_document', { id, title: 'New plan' });
   expect(notes()).toMatchObject([{ title: 'New plan', content: 'Monday' }]);
+});
+
+test('notes are found by the values of their fields', async () => {
+  const { ana, cloud } = await world();
+  const db = cloud.databaseOf(cloud.accounts.byEmail(ANA)!);
+  for (const [title, price] of [
+    ['Boat', 900],
+    ['Tent', 80],
+    ['Car', 9_000],
+  ] as const) {
+    const id = idOf(await ana.read('create_document', { title, content: '' }));
+    addFieldValue(db, { type: 'note', id }, { key: 'price', label: 'Price', kind: 'number' }, price);
+  }
+  const catalog = await ana.read('list_documents', { propertyCatalog: true });
+  const fieldId = idOf((catalog as { page: unknown[] }).page[0]);
+  const dear = { propertyFilters: [{ fieldId, op: 'gt', value: 100 }], propertySort: { fieldId, order: 'desc' } };
+  expect(await ana.read('list_documents', dear)).toMatchObject({ page: [{ title: 'Car' }, { title: 'Boat' }] });
 });
 
 test('forty notes with long titles fit one page, and the next page goes on behind them', async () => {

@@ -23,7 +23,9 @@ import { plainTextToMarkdown } from '@/workspace/files/txt-import/plain-text';
 import { extractPortableTranscriptionArtifacts } from '@/workspace/notes/transcription-portability';
 import { readNoteAppearance } from '@/workspace/vault/front-matter/metadata';
 import { redactSectionSource } from '../../packages/api-client/src/transcription-provenance-redaction';
+import { searchDocumentContent } from '../../packages/connector-core/src/notes/bounded-documents';
 import { sameNoteText } from '../../packages/connector-core/src/notes/note-text-compare';
+import { leaksInternalDetail } from '../../packages/connector-core/src/results/internal-details';
 
 const LENGTH = 200_000;
 const MOST_MS = 10_000;
@@ -32,6 +34,8 @@ type Read = (text: string) => unknown;
 
 const READERS: readonly [name: string, read: Read, ...signs: string[]][] = [
   ['whether two notes say the same', (text) => sameNoteText(text, `${text}.`), '\n', ' ', ' data-baseline="'],
+  ['what only concerns the servers', leaksInternalDetail, 'A_', 'at a (', 'at a (:', 'https'],
+  ['a search in a note', (text) => searchDocumentContent({ id: '', title: '', content: text }, { query: 'aa a' }), 'a'],
   ['the row of a note in a list', buildDocumentListing, 'a=', '![', '<a ', '<a =', 'data:a;', '[['],
   ['a transcript without its source', (text) => redactSectionSource(text, 'tx', null), '<section "', '<section '],
   ['a text file', plainTextToMarkdown, ' ', '\t', '\n', '@'],

@@ -2,6 +2,7 @@
 import { type BackendModule, mutation, query } from '../backend-module';
 import { showOwnField } from '../crm/own-fields';
 import { editReceipt } from '../entity-edits';
+import { fieldQueries } from '../field-queries';
 import {
   definitionFor,
   definitionsOf,
@@ -20,6 +21,7 @@ interface FieldWrite extends Omit<FieldValue, 'revision' | 'fieldId'> {
 }
 
 export const properties: BackendModule = {
+  ...fieldQueries,
   editReceipt: query(({ db }, { entity, operationId }: { entity: FieldEntity; operationId: string }) =>
     editReceipt(db, entity, operationId),
   ),

@@ -1,6 +1,7 @@
 /** The tools that read and write whole notes. */
 import type { ActionInput } from '@quenvarlis/action-registry';
 import { requireLoadedContent } from '@quenvarlis/api-client';
+import { runPropertyQuery, usesPropertyQuery } from '../entities/property-query';
 import { failureText, isNetworkLoss } from '../results/connector-errors';
 import { ToolRefusal } from '../results/tool-refusal';
 import { toolResult } from '../results/tool-result';
@@ -18,6 +19,9 @@ import { cutText } from './whole-characters';
 export const noteTools = {
   quenvarlis_list_documents: async (input: ActionInput<'notes.list'>, { documents }: ToolServices) => {
     const { folderId } = input;
+    if (usesPropertyQuery(input)) {
+      return toolResult(await runPropertyQuery(documents.properties, 'note', input, folderId));
+    }
     const { items, nextCursor } = await documents.listPage({ folderId, ...discoveryPageRequest(input) });
     return toolResult(boundedTitlePage(items, nextCursor));
   },
