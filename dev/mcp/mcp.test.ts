@@ -23,8 +23,10 @@ test('a long note is read in windows as it stands, and what is searched is found
   const content = `${line.repeat(16_000)}La llave está bajo la maceta. 🔑\n${line.repeat(300)}`;
   expect(Buffer.byteLength(content)).toBeGreaterThan(1_000_000);
   const diary = { title: 'Diario', content, request_id: 'diary' };
-  await ana.read('create_document', diary);
-  expect(textOf(await ana.call('create_document', diary))).toMatch('too large to keep in the receipt');
+  const saved = await ana.call('create_document', diary);
+  expect(saved.structuredContent?.data).toMatchObject({ totalChars: content.length, verified: true });
+  expect(textOf(saved)?.length).toBeLessThan(30_000);
+  expect(await ana.call('create_document', diary)).toEqual(saved);
   const { items } = (await ana.read('list_documents')) as { items: { id: string; totalChars: number }[] };
   expect(items).toMatchObject([{ totalChars: content.length }]);
 
@@ -82,6 +84,8 @@ test('a repeated call writes nothing anew, and says what is known of the first',
 
   cloud.order({ call: 'documents:create', cutAfterBytes: 0 });
   expect(textOf(await ana.call('create_document', { title: 'Plan', content: '' }))).toMatch('would repeat the action');
+  cloud.order({ call: 'documents:listConnectorPage', cutAfterBytes: 0 });
+  expect(textOf(await ana.call('list_documents', { request_id: 'any' }))).toMatch('call the tool again');
 });
 
 test('a write that never began can be asked for again', async () => {

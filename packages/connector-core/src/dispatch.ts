@@ -3,14 +3,16 @@
  * earlier one stands in the backend's ledger.
  */
 import { type ActionSurface, actionBindingForId, actionBindingForTool } from '@quenvarlis/action-registry';
-import type { BackendCaller } from '@quenvarlis/api-client';
+import { type BackendCaller, fieldsOf } from '@quenvarlis/api-client';
 import { parseRegisteredActionInput } from './action-input';
 import { reconcilesByRequestId, runOnce } from './execution-ledger';
+import { DOCUMENT_WINDOW_MAX_CHARS } from './notes/bounded-documents';
 import { createDocumentsAdapter } from './notes/documents-adapter';
 import { createHistoryAdapter } from './notes/history-adapter';
-import { connectorErrorResult, refusalResult } from './results/connector-errors';
+import { cutText } from './notes/whole-characters';
+import { connectorErrorResult, refusalResult, toolErrorResult } from './results/connector-errors';
 import { ToolRefusal } from './results/tool-refusal';
-import { OUTCOME_META_KEY, type ToolResult } from './results/tool-result';
+import { OUTCOME_META_KEY, toolResult, type ToolResult } from './results/tool-result';
 import { applyWriteReceipt } from './results/write-receipts';
 import { type ApiProviders, createApiProviders } from './services/api-providers';
 import { TOOLS } from './tool-families';
@@ -47,7 +49,7 @@ export function createInjectedConnectorDispatch({ caller, api }: ConnectorOption
     if (!tool) return refusalResult(`Unknown tool: ${name}`);
     try {
       // Each tool takes the input that its action's schema describes.
-      return applyWriteReceipt(name, { ...input }, await tool(input as never, services));
+      return withoutLongText(applyWriteReceipt(name, { ...input }, await tool(input as never, services)));
     } catch (failure) {
       return connectorErrorResult(failure);
     }
@@ -65,17 +67,27 @@ export function createInjectedConnectorDispatch({ caller, api }: ConnectorOption
       }
       const { toolName, risk, handlerBackend } = action;
       if (risk === 'read') {
-        return dispatchTool(toolName, parseRegisteredActionInput(action, withoutRequestId(given)));
+        const input = parseRegisteredActionInput(action, withoutRequestId(given));
+        return unlessLost(await dispatchTool(toolName, input), READ_AGAIN);
       }
       const { request_id, ...input } = parseRegisteredActionInput(action, given);
       const requestId = typeof request_id === 'string' ? request_id.trim() : '';
-      if (!requestId) return withoutPromise(await dispatchTool(toolName, input));
+      if (!requestId) return unlessLost(await dispatchTool(toolName, input), LOOK_FIRST);
       const takesRequestId = FORWARDS_REQUEST_ID.has(actionId) || reconcilesByRequestId(actionId);
       return runOnce(caller, { actionId, requestId, input, handlerBackend }, () =>
         dispatchTool(toolName, takesRequestId ? { ...input, request_id: requestId } : input),
       );
     },
   };
+}
+
+/** Who wrote a note gets it back. Of a long one, a window says enough, and fits a model's memory and the ledger. */
+function withoutLongText(result: ToolResult): ToolResult {
+  const data = fieldsOf(result.structuredContent?.data);
+  const { content } = data;
+  if (typeof content !== 'string' || content.length <= DOCUMENT_WINDOW_MAX_CHARS) return result;
+  const start = cutText(content, DOCUMENT_WINDOW_MAX_CHARS);
+  return toolResult({ ...data, content: start, totalChars: content.length, truncated: true });
 }
 
 /** The tools of these hand the id on. */
@@ -94,11 +106,17 @@ function withoutRequestId(input: unknown): unknown {
   return rest;
 }
 
-const MAY_BE_DONE =
-  'The connection to Quenvarlis was lost or it could not finish, so it is not known whether this was applied. Read the current state before you call the tool again: without a request_id, Quenvarlis would repeat the action.';
+// A lost answer promises that a repeated call does nothing twice. Without a request_id it must say something else.
 
-/** A lost write is told to be safe to repeat. Without a request that isn't so. */
-function withoutPromise(result: ToolResult): ToolResult {
-  const isUncertain = result._meta?.[OUTCOME_META_KEY] === 'uncertain';
-  return isUncertain ? { ...result, content: [{ type: 'text', text: MAY_BE_DONE }] } : result;
+const READ_AGAIN = toolErrorResult(
+  'The connection to Quenvarlis was lost before it answered. Reading changes nothing: call the tool again.',
+  'transient',
+);
+const LOOK_FIRST = toolErrorResult(
+  'The connection to Quenvarlis was lost or it could not finish, so it is not known whether this was applied. Read the current state before you call the tool again: without a request_id, Quenvarlis would repeat the action.',
+  'uncertain',
+);
+
+function unlessLost(result: ToolResult, lost: ToolResult): ToolResult {
+  return result._meta?.[OUTCOME_META_KEY] === 'uncertain' ? lost : result;
 }
