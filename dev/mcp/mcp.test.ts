@@ -19,8 +19,8 @@ const idOf = (note: unknown) => (note as { id: string }).id;
 
 test('a long note is read in windows as it stands, and what is searched is found at its place', async () => {
   const { ana } = await world();
-  const line = 'İstanbul 🌧🌧🌧🌧🌧🌧🌧🌧🌧🌧, aquí ☀️\n';
-  const content = `${line.repeat(16_000)}La llave está bajo la maceta. 🔑\n${line.repeat(300)}`;
+  const line = 'İ🌧 雨が降る雨が降る雨が降る雨が降る雨が降る\n';
+  const content = `${line.repeat(15_000)}La llave está bajo la maceta. 🔑\n${line.repeat(300)}`;
   expect(Buffer.byteLength(content)).toBeGreaterThan(1_000_000);
   const diary = { title: 'Diario', content, request_id: 'diary' };
   const saved = await ana.call('create_document', diary);
@@ -113,6 +113,7 @@ test('what is refused here never reaches the backend', async () => {
     [ana, 'trash_task', { id: '1' }, 'Unknown tool: quenvarlis_trash_task'],
     [ana, 'create_document', { ...note, Stripe: 1 }, 'Unrecognized key: "Stripe"'],
     [ana, 'list_documents', { cursor: 20 }, 'cursor: '],
+    [ana, 'create_document', { ...note, content: 'ñ'.repeat(2_100_000) }, 'content: Too big'],
   ];
   for (const [program, tool, input, answer] of cases) {
     const result = await program.call(tool, input);

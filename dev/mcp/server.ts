@@ -13,6 +13,9 @@ import { bearerToken, readRequest } from '../cloud/web-http';
 import { createTokens, type Grant, type Tokens } from './tokens';
 import { callTool, listTools } from './tools';
 
+/** In bytes: the longest recording that a tool takes, and what is around it. */
+const LARGEST_CALL = 40_000_000;
+
 export interface McpServer {
   readonly url: string;
   readonly tokens: Tokens;
@@ -21,9 +24,9 @@ export interface McpServer {
   close(): Promise<void>;
 }
 
-export async function startMcpServer(cloudUrl: string, port = 0): Promise<McpServer> {
+export async function startMcpServer(cloudUrl: string): Promise<McpServer> {
   const server = createServer();
-  server.listen(port, '127.0.0.1');
+  server.listen(0, '127.0.0.1');
   await once(server, 'listening');
   const tokens = createTokens();
   server.on('request', (incoming, outgoing) => {
@@ -59,7 +62,10 @@ export async function startMcpServer(cloudUrl: string, port = 0): Promise<McpSer
     if (request.method !== 'POST') return new Response(null, { status: 405, headers: { allow: 'POST' } });
     const grant = tokens.find(bearerToken(request));
     if (!grant) return new Response('Unknown token', { status: 401, headers: { 'www-authenticate': 'Bearer' } });
-    const transport = new WebStandardStreamableHTTPServerTransport({ enableJsonResponse: true });
+    const transport = new WebStandardStreamableHTTPServerTransport({
+      enableJsonResponse: true,
+      maxRequestBodySize: LARGEST_CALL,
+    });
     await protocolServer(cloudUrl, grant).connect(transport);
     return transport.handleRequest(request);
   }
