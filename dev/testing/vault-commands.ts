@@ -11,7 +11,7 @@ import type * as VaultServer from '../host/server';
 const running = new Map<string, HostProcess>();
 
 const startVaults: BrowserCommand<[origin: string]> = async (_, origin) => {
-  const { module } = await runnerImport<typeof VaultServer>(join(import.meta.dirname, '../host/vault/server.ts'), {
+  const { module } = await runnerImport<typeof VaultServer>(join(import.meta.dirname, '../host/server.ts'), {
     configFile: false,
     logLevel: 'error',
     resolve: { tsconfigPaths: true },
