@@ -109,6 +109,8 @@ function* elementsOf(bytes: Uint8Array): Generator<{ readonly id: number; readon
     const idLength = Math.clz32(bytes[at] ?? 0) - 23;
     const id = numberAt(bytes, at, idLength);
     at += idLength;
+    // Cut off between the two.
+    if (at >= bytes.length) return;
     const sizeLength = Math.clz32(bytes[at] ?? 0) - 23;
     if (idLength > 4 || sizeLength > 8) throw new Error('The recording is damaged.');
     const size = numberAt(bytes, at, sizeLength) - 2 ** (7 * sizeLength);

@@ -37,6 +37,9 @@ test('what a browser records is heard, also when it was broken off', async () =>
   const words = async (recording: Uint8Array) => (await listen(recording)).channels[0]?.map(({ word }) => word);
   expect(await words(bytes)).toEqual(['four', 'five', 'six']);
   expect(await words(bytes.subarray(0, bytes.length * 0.6))).toEqual(['four', 'five']);
+  // A recorder's pieces end anywhere, also after the first byte of a block.
+  const lastBlock = bytes.findLastIndex((byte, at) => byte === 0xa3 && bytes[at + 3] === 0x81);
+  expect(await words(bytes.subarray(0, lastBlock + 1))).toEqual(['four', 'five', 'six']);
 });
 
 /** Runs in the page: plays the recording into a recorder. */
