@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { jobLogMembers } from './job-log';
+import { recordingMembers } from './recordings';
 import { vaultMembers } from './vault/members';
 import { startHostProcess, type HostProcess } from './server';
 import { fromWire, toWire } from './wire';
@@ -100,4 +101,25 @@ test('the log of an account is its own, and a text that is written is whole', as
   expect(await transcriptionCheckpoint('jobs', 'ana/../b')).toEqual({ ok: true, raw: 'new' });
   expect(await transcriptionCheckpoint('jobs', 'b')).toEqual({ ok: true, raw: null });
   expect(readdirSync(join(base, 'logs'))).toHaveLength(2);
+});
+
+test('what a full disk refuses leaves a recording as it was, and no recording leaves its folder', async () => {
+  const { calls, setTrouble } = recordingMembers(join(base, 'recordings'));
+  const sound = (text: string) => ({ mimeType: 'audio/webm;codecs=opus', bytes: new TextEncoder().encode(text) });
+  const say = (text: string) => calls.streamDictationChunk({ sessionId: '../ana', ...sound(text) });
+  await say('one ');
+  await setTrouble('full');
+  await expect(say('two ')).rejects.toThrow('ENOSPC');
+  await expect(calls.saveDictationAudio({ processId: '../ana', ...sound('whole') })).rejects.toThrow('ENOSPC');
+  await setTrouble('none');
+  await say('two');
+  const [kept, ...others] = await calls.listRecoveryRecordings();
+  expect([readFileSync(kept?.path ?? '', 'utf8'), others, readdirSync(base)]).toEqual([
+    'one two',
+    [],
+    ['Notes', 'recordings', 'secret.txt'],
+  ]);
+  expect(await calls.readRecoveryRecording('../secret.txt')).toBeNull();
+  await calls.discardDictationStream('../ana');
+  expect(await calls.finalizeDictationStream('../ana')).toBeNull();
 });

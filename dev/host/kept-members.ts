@@ -4,6 +4,14 @@ import type { HostMember } from './recording-host';
 export const KEPT_MEMBERS = [
   'transcriptionCheckpoint',
   'transcriptionCheckpointSave',
+  'streamDictationChunk',
+  'finalizeDictationStream',
+  'discardDictationStream',
+  'saveDictationAudio',
+  'saveTranscriptRecovery',
+  'quitFlush.saveCopy',
+  'listRecoveryRecordings',
+  'readRecoveryRecording',
 ] as const satisfies readonly HostMember[];
 
 export type KeptMember = (typeof KEPT_MEMBERS)[number];

@@ -1,4 +1,6 @@
 /** The page's end of the process that keeps files. */
+import { KEPT_MEMBERS } from './kept-members';
+import type { RecordingHost } from './recording-host';
 import { fromWire, toWire } from './wire';
 
 export interface HostProcessLine {
@@ -29,6 +31,15 @@ export function hostProcess(url: string): HostProcessLine {
       return () => reports?.removeEventListener(member, hear);
     },
   };
+}
+
+/** Lets the process answer for all that is kept, besides vaults. */
+export function answerFromProcess({ answers }: RecordingHost, process: HostProcessLine): void {
+  // What answers at once makes the page wait for the process.
+  for (const member of KEPT_MEMBERS) {
+    const call = member === 'transcriptionCheckpoint' ? process.callNow : process.call;
+    answers.set(member, (...input: unknown[]) => call(member, input));
+  }
 }
 
 function read(text: string, isFine: boolean, status: number): unknown {

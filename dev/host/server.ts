@@ -1,7 +1,7 @@
 /**
  * The part of the desktop shell that keeps files, in a process of its own: vaults, and what the app keeps for itself beside them.
  * A page can reach any server on this machine, so this one answers only to who knows its address, and changes files only for
- * the workbench. `vault/` and `job-log.ts` are families of members; another one is a module beside them and a line below.
+ * the workbench. `vault/`, `job-log.ts` and `recordings.ts` are families of members; another one is a module beside them and a line below.
  */
 import { randomUUID } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
@@ -9,6 +9,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { KeptMember } from './kept-members';
 import { jobLogMembers } from './job-log';
+import { recordingMembers } from './recordings';
 import { vaultMembers } from './vault/members';
 import { sendVaultFile } from './vault/send-file';
 import { watchVaults } from './vault/watch';
@@ -38,10 +39,12 @@ export async function startHostProcess(folder: string): Promise<HostProcess> {
   const watched = watchVaults((change) => tell('vault.onChanged', change));
   const vaults = vaultMembers(folder, () => watched.follow(vaults.mounted));
   const own = join(folder, '.app');
-  const kept: Readonly<Record<KeptMember, HostCall>> = { ...jobLogMembers(join(own, 'logs')) };
+  const recordings = recordingMembers(join(own, 'recordings'));
+  const kept: Readonly<Record<KeptMember, HostCall>> = { ...jobLogMembers(join(own, 'logs')), ...recordings.calls };
   const calls = new Map<string, HostCall>([
     ...Object.entries(vaults.calls).map(([name, call]) => [`vault.${name}`, call] as const),
     ...Object.entries(kept),
+    ['setRecordingTrouble', recordings.setTrouble],
   ]);
 
   const server = createServer((request, response) => {

@@ -4,9 +4,9 @@
  */
 import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 import { recordingHost } from '../host/recording-host';
-import { KEPT_MEMBERS } from '../host/kept-members';
-import { type HostProcessLine, hostProcess } from '../host/process';
+import { type HostProcessLine, answerFromProcess, hostProcess } from '../host/process';
 import { vaultBridge } from '../host/vault/bridge';
+import { answerForMicrophones } from './microphone-access';
 import { answerForClipboard } from './system-clipboard';
 import { answerForSpelling } from './system-spelling';
 import { answerForWebPages } from './web-pages';
@@ -17,20 +17,16 @@ export const host = localStorage.getItem(CHOICE) === 'on' ? recordingHost() : un
 
 if (host) {
   answerForClipboard(host);
+  answerForMicrophones(host);
   answerForSpelling(host);
   answerForWebPages(host);
 }
 
 const { VITE_HOST_PROCESS: url, VITE_VAULT_FOLDER: folder } = import.meta.env;
-const files = host && url ? hostProcess(url) : undefined;
+/** The process that keeps files, when one runs. */
+export const files = host && url ? hostProcess(url) : undefined;
 
-if (host && files) {
-  // What answers at once makes the page wait for the process.
-  for (const member of KEPT_MEMBERS) {
-    const call = member === 'transcriptionCheckpoint' ? files.callNow : files.call;
-    host.answers.set(member, (...input: unknown[]) => call(member, input));
-  }
-}
+if (host && files) answerFromProcess(host, files);
 
 /** With vaults on the disk, when a process serves them. */
 export const hostBridge = host && files ? withVaults(host.bridge, files) : host?.bridge;

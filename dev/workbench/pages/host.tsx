@@ -23,7 +23,7 @@ export default function HostPage() {
               <tr key={index}>
                 <td>{member}</td>
                 <td>
-                  <code>{JSON.stringify(input)}</code>
+                  <code>{JSON.stringify(input, shortBytes)}</code>
                 </td>
               </tr>
             ))
@@ -32,4 +32,9 @@ export default function HostPage() {
       </table>
     </>
   );
+}
+
+/** A recording is sent in thousands of pieces. */
+function shortBytes(_: string, part: unknown): unknown {
+  return part instanceof Uint8Array ? `${part.length} bytes` : part;
 }
