@@ -6,6 +6,7 @@ import { cloudCommands } from './dev/testing/cloud-commands.ts';
 import { vaultCommands } from './dev/testing/vault-commands.ts';
 import { browserPackages } from './scripts/browser-packages.ts';
 import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.ts';
+import { voiceModelFiles } from './scripts/voice-model-files.ts';
 import { whiteboard } from './scripts/whiteboard.ts';
 
 const shared = { resolve: { tsconfigPaths: true } };
@@ -45,7 +46,7 @@ export default defineConfig({
       },
       {
         ...shared,
-        plugins: [react(), whiteboard()],
+        plugins: [react(), voiceModelFiles(), whiteboard()],
         optimizeDeps: { include: browserPackages() },
         test: {
           name: 'browser',

@@ -8,6 +8,7 @@ import type { InlineConfig, Plugin } from 'vite';
 import type { HostProcess } from '../host/server.ts';
 import { drawPicture } from '../phone/picture.ts';
 import { ocrLanguages } from '../../scripts/ocr-languages.ts';
+import { voiceModelFiles } from '../../scripts/voice-model-files.ts';
 import { whiteboard } from '../../scripts/whiteboard.ts';
 
 const pathOf = (relative: string): string => fileURLToPath(new URL(relative, import.meta.url));
@@ -18,7 +19,7 @@ export const workbenchConfig: InlineConfig = {
   // Of its own, because other servers of this repository run beside it.
   cacheDir: pathOf('../../node_modules/.vite/workbench'),
   resolve: { tsconfigPaths: true },
-  plugins: [react(), ocrLanguages(), whiteboard(), picturesFromWeb()],
+  plugins: [react(), ocrLanguages(), voiceModelFiles(), whiteboard(), picturesFromWeb()],
 };
 
 /** Answers `/media?u=` with a picture for any address, as the phone's stand-in does. */
