@@ -108,25 +108,48 @@ type MediaCall =
   | 'readRemoteImageChecked';
 
 interface AudioCapture extends Calls<
-  | 'microphoneAccessStatus'
-  | 'microphoneAccessPending'
   | 'chooseSystemAudioScope'
-  | 'streamDictationChunk'
-  | 'finalizeDictationStream'
-  | 'discardDictationStream'
   | 'reportNoteDictationFinal'
-  | 'saveDictationAudio'
-  | 'saveTranscriptRecovery'
   | 'listRecoveryRecordings'
   | 'readRecoveryRecording'
   | 'consolidateRecoveryRecording'
 > {
-  readonly audioCapture?: Calls<'begin' | 'end' | 'cancel' | 'recover'>;
-  readonly linuxAudio?: Calls<
-    'ensureSource' | 'prepareDuplex' | 'finishDuplex' | 'describeDefaultSource' | 'releaseSource' | 'routeMic'
-  > &
-    Events<'onSystemSourceLost'>;
-  readonly quitFlush?: Calls<'saveCopy'>;
+  /** "denied" and "restricted" mean that the system's privacy setting blocks the microphone. */
+  readonly microphoneAccessStatus?: () => unknown;
+  readonly microphoneAccessPending?: () => unknown;
+
+  readonly streamDictationChunk?: (chunk: RecordedSound & { readonly sessionId: string }) => unknown;
+  readonly finalizeDictationStream?: (sessionId: string) => unknown;
+  readonly discardDictationStream?: (sessionId: string) => unknown;
+  readonly saveDictationAudio?: (take: RecordedSound & { readonly processId: string }) => unknown;
+  readonly saveTranscriptRecovery?: (take: { processId: string; fileName: string; text: string }) => unknown;
+
+  /** Around every use of a microphone. `begin` gives the token that the others take. */
+  readonly audioCapture?: {
+    readonly begin?: () => unknown;
+    readonly end?: (token: unknown) => unknown;
+    readonly cancel?: (token: unknown) => unknown;
+    readonly recover?: (token: unknown) => unknown;
+  };
+  readonly linuxAudio?: Calls<'ensureSource' | 'prepareDuplex' | 'finishDuplex' | 'releaseSource'> &
+    Events<'onSystemSourceLost'> & {
+      readonly describeDefaultSource?: () => unknown;
+      readonly routeMic?: (isInUse: boolean) => unknown;
+    };
+  readonly quitFlush?: { readonly saveCopy?: (copy: QuitCopy) => unknown };
+}
+
+interface RecordedSound {
+  readonly mimeType: string;
+  readonly bytes: Uint8Array;
+}
+
+/** What isn't saved yet when the app quits. */
+interface QuitCopy {
+  readonly sessionId: string;
+  readonly kind: 'dictation' | 'text' | 'live';
+  readonly bytes: Uint8Array;
+  readonly offset?: number;
 }
 
 interface Meetings
