@@ -12,6 +12,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Actions: lazy(() => import('./pages/actions')),
   'Bar of a note': lazy(() => import('./pages/bar')),
   Processes: lazy(() => import('./pages/processes')),
+  Microphones: lazy(() => import('./pages/microphones')),
   Recordings: lazy(() => import('./pages/recordings')),
   Clipboard: lazy(() => import('./pages/clipboard')),
   Transcript: lazy(() => import('./pages/transcript')),
