@@ -1,8 +1,9 @@
 /**
  * The tables of texts that every page starts with, each under the name of its feature. Those of the workspace, the guide, the
- * drawing screen and the server's codes come with these, so that a note on a phone doesn't wait for them. `TextKey`, the type
- * of all their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
+ * assistant, the drawing screen and the server's codes come with these, so that a note on a phone doesn't wait for them.
+ * `TextKey`, the type of all their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
  */
+import type { ASSISTANT_TEXTS } from '@/assistant/assistant-texts';
 import { editorTexts } from '@/editor/editor-texts';
 import { autocompleteTexts } from '@/editor/plugins/autocomplete/autocomplete-texts';
 import type { menuTexts } from '@/editor/menus/menu-texts';
@@ -44,6 +45,7 @@ export const DICTIONARY_PARTS = {
 };
 
 type Parts = typeof DICTIONARY_PARTS &
+  typeof ASSISTANT_TEXTS &
   typeof RECORDING_TEXTS &
   typeof WORKSPACE_TEXTS & {
     readonly guide: typeof guideTexts;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ASSISTANT_TEXTS } from '@/assistant/assistant-texts';
 import { drawingTexts } from '@/editor/plugins/drawing/screen/drawing-texts';
 import { serverCodeTexts } from '@/foundation/failures/server-code-texts';
 import '@/foundation/failures/server-codes';
@@ -18,7 +19,13 @@ test('a key that does not exist does not compile, and shows itself', () => {
 });
 
 test('no key stands in two tables', () => {
-  const loadedLater = { ...WORKSPACE_TEXTS, ...RECORDING_TEXTS, drawing: drawingTexts, serverCodeTexts };
+  const loadedLater = {
+    ...WORKSPACE_TEXTS,
+    ...RECORDING_TEXTS,
+    ...ASSISTANT_TEXTS,
+    drawing: drawingTexts,
+    serverCodeTexts,
+  };
   expect(dictionaryPartCollisions({ ...DICTIONARY_PARTS, ...loadedLater })).toEqual([]);
   const table = { 'notes.new': ['New', 'Nueva'] } as const;
   expect(dictionaryPartCollisions({ notes: table, sidebar: table })).toEqual(['notes.new']);

@@ -1,0 +1,6 @@
+/** Every table of texts of this floor, each under the name of its feature. */
+import { activityTexts } from './activity/activity-texts';
+import { screenTexts } from './activity/screen/screen-texts';
+import { openNoteTexts } from './tools/open-note-texts';
+
+export const ASSISTANT_TEXTS = { activity: activityTexts, screen: screenTexts, openNote: openNoteTexts };
