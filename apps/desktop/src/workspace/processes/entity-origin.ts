@@ -89,7 +89,8 @@ export function registerEntityAccess(part: Partial<EntityLookup & EntityOpeners>
   known = { ...known, ...part };
 }
 
-function shownNote(id: string) {
+/** The note as the lists on the screen have it. */
+export function shownNote(id: string) {
   const { currentDocument, treeDocuments, documents } = useDocumentsStore.getState();
   const isMeant = (row: { readonly id: string }) => row.id === id;
   return currentDocument?.id === id ? currentDocument : (treeDocuments.find(isMeant) ?? documents.find(isMeant));
