@@ -10,6 +10,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Tasks: lazy(() => import('./pages/tasks')),
   Review: lazy(() => import('./pages/review')),
   Actions: lazy(() => import('./pages/actions')),
+  Calls: lazy(() => import('./pages/calls')),
   'Bar of a note': lazy(() => import('./pages/bar')),
   Processes: lazy(() => import('./pages/processes')),
   Microphones: lazy(() => import('./pages/microphones')),

@@ -82,7 +82,9 @@ export default function NotesPage() {
   const isClosed = opening === null && beingOpened === null;
   // A new one, and one that was open when somebody left this page, or when the cloud refused to archive it.
   useEffect(() => {
-    if (openId !== undefined && isClosed) void openNote(openId);
+    // Another one may have been asked for a moment ago.
+    const { wanted: next } = useOpening.getState();
+    if (openId !== undefined && isClosed && next === null) void openNote(openId);
   }, [openId, isClosed]);
   return (
     <>

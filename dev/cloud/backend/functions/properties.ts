@@ -1,4 +1,4 @@
-/** Custom fields of entities, and the receipts by which clients learn that an edit arrived. */
+/** Custom fields of entities, the views over them, and the receipts by which clients learn that an edit arrived. */
 import { type BackendModule, mutation, query } from '../backend-module';
 import { showOwnField } from '../crm/own-fields';
 import { editReceipt } from '../entity-edits';
@@ -12,6 +12,7 @@ import {
   isOf,
   valuesOf,
 } from '../field-values';
+import { savedViews } from '../saved-views';
 
 interface FieldWrite extends Omit<FieldValue, 'revision' | 'fieldId'> {
   readonly fieldId?: string;
@@ -22,6 +23,7 @@ interface FieldWrite extends Omit<FieldValue, 'revision' | 'fieldId'> {
 
 export const properties: BackendModule = {
   ...fieldQueries,
+  ...savedViews,
   editReceipt: query(({ db }, { entity, operationId }: { entity: FieldEntity; operationId: string }) =>
     editReceipt(db, entity, operationId),
   ),

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { bindOpenEditor, entityKey, noteTarget, unbindOpenEditor } from '@/workspace/open-editors/open-editors';
 import { useVaultDocumentCompatibility } from '@/workspace/vault/document-registry';
+import { useRevealAnswers } from './answer-reveals';
 
 interface OpenEditor {
   /** The text that the editor shows, by whomever it was changed. */
@@ -20,6 +21,8 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
   const [isPending, setPending] = useState(false);
   const file = useVaultDocumentCompatibility(id);
   const handle = useRef<SessionHandle>(null);
+  const [ready, setReady] = useState<SessionHandle | null>(null);
+  useRevealAnswers(id, ready);
   const texts = useRef({ sent: 0, saved: 0 });
   useEffect(() => {
     const adapter = {
@@ -42,7 +45,10 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
     content,
     isLocked: isPending || file?.lifecycle === 'read-only',
     ...(file && { documentFormat: file.format }),
-    onEditorReady: (ready) => (handle.current = ready),
+    onEditorReady: (editor) => {
+      handle.current = editor;
+      setReady(editor);
+    },
     sending,
   };
 }

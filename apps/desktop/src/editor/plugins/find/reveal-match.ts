@@ -30,7 +30,7 @@ export function revealMatch(
 }
 
 /** Folded headings and callouts open by themselves when the selection lands in them. */
-function openToggles(view: EditorView, place: ResolvedPos): void {
+export function openToggles(view: EditorView, place: ResolvedPos): void {
   const { tr } = view.state;
   for (let depth = place.depth; depth > 0; depth -= 1) {
     // Its first line is always shown.

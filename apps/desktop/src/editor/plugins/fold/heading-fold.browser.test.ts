@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { type OpenNote, openNote, phoneKeyboard } from '@dev/testing/editor';
+import { revealPlace } from '../../handle/reveal-place';
 
 // The buttons stand in the margin.
 document.body.style.paddingInline = '2rem';
@@ -146,5 +147,29 @@ test('a long fold hides its blocks by a rule that follows every change', async (
   expect(seen(note)).toEqual(['before', 'new', 'A', 'B', 'end']);
   await press(note);
   expect(seen(note)).toHaveLength(125);
+  note.close();
+});
+
+test('whoever is led to a heading or a moment sees it, whatever was folded around it', async () => {
+  const turn = (start: number, words: string) => `<div class="qv-turn" data-start="${start}">\n\n${words}\n\n</div>`;
+  const talk = `<section class="qv-transcription-block">\n\n${turn(0, 'Hello')}\n\n${turn(70, 'Sow the péas')}\n\n</section>`;
+  const note = await openNote(`one\n\n${folded('# A', 5)}two\n\n${folded('## B  b', 1)}three\n\n## C\n\n${talk}\n`);
+  expect(seen(note)).toEqual(['one', 'A']);
+  expect(revealPlace(note.view, { heading: 'D' })).toEqual({
+    status: 'heading_missing',
+    headings: ['A', 'B b', 'C'],
+  });
+  expect(revealPlace(note.view, { heading: 'b b', moment: '0:10' })).toEqual({
+    status: 'moment_missing',
+    reason: 'no_recording',
+  });
+  expect(revealPlace(note.view, { moment: 'beans' })).toEqual({ status: 'moment_missing', reason: 'not_said' });
+  expect(seen(note)).toEqual(['one', 'A']);
+
+  expect(revealPlace(note.view, { heading: 'b b' })).toEqual({ status: 'shown', heading: 'B b' });
+  expect(seen(note).slice(0, 5)).toEqual(['one', 'A', 'two', 'B  b', 'three']);
+  expect(revealPlace(note.view, { heading: 'C', moment: 'the peas' })).toMatchObject({ heading: 'C', seconds: 70 });
+  expect(revealPlace(note.view, { moment: '1:05' })).toMatchObject({ status: 'shown', seconds: 65 });
+  expect(note.view.state.selection.$from.parent.textContent).toBe('Hello');
   note.close();
 });

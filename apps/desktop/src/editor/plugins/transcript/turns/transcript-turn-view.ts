@@ -23,6 +23,12 @@ import { enclosingTranscriptionBlock, renameSpeakerInBlock } from './speaker-ope
 /** Asks a section to play its recording. The second from which it plays is the event's detail. */
 export const TRANSCRIPT_SEEK_EVENT = 'qv-transcript-seek';
 
+/** Plays the recording of the section in which the turn stands. */
+export function playFromTurn(turn: Element, seconds: number): void {
+  const section = turn.closest('.qv-transcription-block--diarized');
+  section?.dispatchEvent(new CustomEvent(TRANSCRIPT_SEEK_EVENT, { detail: seconds }));
+}
+
 type TurnNode = NoteNode<'transcript_turn'>;
 
 export const transcriptTurnView: NodeViewConstructor = (turn, editor, getPos) => {
@@ -43,9 +49,7 @@ export const transcriptTurnView: NodeViewConstructor = (turn, editor, getPos) =>
   const doubt = element('span', 'qv-turn-confidence');
   const time = document.createTextNode('');
   const timeButton = blockButton('qv-turn-play qv-turn-time', () => {
-    const detail = numberFrom(node.attrs.start) ?? 0;
-    const section = dom.closest('.qv-transcription-block--diarized');
-    section?.dispatchEvent(new CustomEvent(TRANSCRIPT_SEEK_EVENT, { detail }));
+    playFromTurn(dom, numberFrom(node.attrs.start) ?? 0);
   });
   timeButton.append(time, iconElement('play_arrow'));
 
