@@ -17,7 +17,7 @@ export function browserPackages(): string[] {
     .filter((file) => /\.tsx?$/.test(file) && !file.includes('node_modules'))
     .flatMap((file) => [
       ...readFileSync(file, 'utf8').matchAll(
-        /^(?:import|export|\}) (?!type)[^;]*?from '([^'.@][^']*|@[^'/][^']*)';$/gm,
+        /^(?:import|export|\}) (?!type\b)[^;]*?from '([^'.@][^']*|@[^'/][^']*)';$/gm,
       ),
     ])
     .map(([, name = '']) => name)
