@@ -14,6 +14,7 @@ export interface Account {
 export interface Accounts {
   add(email: string, name?: string): Account;
   byEmail(email: string): Account | undefined;
+  rename(id: string, name: string): Account | undefined;
   /** A token of a new session, or of the one that is named. */
   issueToken(account: Account, options?: { readonly session?: string; readonly lifetimeMs?: number }): Promise<string>;
   /** Undefined for a token that is forged, expired or of nobody here. */
@@ -32,6 +33,11 @@ export async function createAccounts(now: () => number, issuer: string): Promise
       const account = { id: `user_${randomUUID()}`, email, name, createdAt: now() };
       accounts.set(account.id, account);
       return account;
+    },
+    rename: (id, name) => {
+      const account = accounts.get(id);
+      if (account) accounts.set(id, { ...account, name });
+      return accounts.get(id);
     },
     byEmail: (email) => [...accounts.values()].find((account) => account.email === email),
     issueToken: ({ id }, { session = randomUUID(), lifetimeMs = TOKEN_LIFETIME_MS } = {}) =>

@@ -1,12 +1,14 @@
-/** Finds entities by the values of their custom fields, and lists the fields there are. So far notes can be found. */
+/** Finds entities by the values of their custom fields, and lists the fields there are. */
 import { hasPropertyValue, type PropertyValue } from '@quenvarlis/api-client';
 import { isDeepStrictEqual } from 'node:util';
 import { fieldsOf } from '../../../apps/desktop/src/domain/unknown-value';
 import { type BackendModule, query } from './backend-module';
-import type { Database } from './database';
+import { cardsOf, isShownCard } from './crm/stored-crm';
+import type { Database, Row } from './database';
 import { definitionsOf, valuesOf } from './field-values';
 import { notesOf } from './notes/stored-notes';
 import { type PageRequest, paginate } from './paginate';
+import { isLive as isLiveTask, tasksOf } from './tasks/stored-tasks';
 
 interface Filter {
   readonly fieldId: string;
@@ -16,8 +18,10 @@ interface Filter {
 }
 
 interface EntityQuery {
-  readonly entityType: string;
+  readonly entityType: 'note' | 'task' | 'lead';
+  /** The folder, project or flow. */
   readonly aggregatorId?: string;
+  readonly status?: string;
   readonly filters: readonly Filter[];
   readonly sort?: { readonly fieldId: string; readonly order?: 'asc' | 'desc' };
   readonly paginationOpts: PageRequest;
@@ -33,14 +37,11 @@ export const fieldQueries: BackendModule = {
       paginationOpts,
     );
   }),
-  queryEntities: query(({ db }, { entityType, aggregatorId, filters, sort, paginationOpts }: EntityQuery) => {
-    if (entityType !== 'note')
-      throw new Error(`Entities of the type ${entityType} can't be found by their fields yet.`);
-    const notes = notesOf(db)
-      .all()
-      .filter(({ archivedAt, folderId }) => !archivedAt && (aggregatorId === undefined || folderId === aggregatorId));
-    const valueOf = valuesOfNotes(db);
-    const found = notes.filter(({ _id }) => filters.every((filter) => holds(valueOf(_id, filter.fieldId), filter)));
+  queryEntities: query(({ db }, { entityType, aggregatorId, status, filters, sort, paginationOpts }: EntityQuery) => {
+    const valueOf = valuesOfType(db, entityType);
+    const found = ENTITIES[entityType](db, { aggregatorId, status }).filter(({ _id }) =>
+      filters.every((filter) => holds(valueOf(_id, filter.fieldId), filter)),
+    );
     const sorted = sort
       ? found.toSorted((a, b) => {
           const [first, second] = sort.order === 'desc' ? [b, a] : [a, b];
@@ -56,12 +57,36 @@ export const fieldQueries: BackendModule = {
   }),
 };
 
-function valuesOfNotes(db: Database): (noteId: string, fieldId: string) => unknown {
+interface Entity {
+  readonly title: string;
+}
+
+type Place = Pick<EntityQuery, 'aggregatorId' | 'status'>;
+
+const ENTITIES: Readonly<Record<EntityQuery['entityType'], (db: Database, place: Place) => readonly Row<Entity>[]>> = {
+  note: (db, { aggregatorId }) =>
+    notesOf(db)
+      .all()
+      .filter(({ archivedAt, folderId }) => !archivedAt && isIn(aggregatorId, folderId)),
+  task: (db, { aggregatorId, status }) =>
+    tasksOf(db)
+      .all()
+      .filter((task) => isLiveTask(task) && isIn(aggregatorId, task.projectId) && isIn(status, task.status)),
+  lead: (db, { aggregatorId, status }) =>
+    cardsOf(db)
+      .all()
+      .filter((card) => isShownCard(db, card) && isIn(aggregatorId, card.flowId) && isIn(status, card.stage))
+      .map((card) => ({ ...card, title: card.name })),
+};
+
+const isIn = (asked: string | undefined, own: string | null | undefined) => asked === undefined || own === asked;
+
+function valuesOfType(db: Database, type: string): (entityId: string, fieldId: string) => unknown {
   const kept = valuesOf(db)
     .all()
-    .filter(({ entity, removed }) => entity.type === 'note' && !removed);
+    .filter(({ entity, removed }) => entity.type === type && !removed);
   const values = new Map(kept.map(({ entity, fieldId, value }) => [`${entity.id} ${fieldId}`, value]));
-  return (noteId, fieldId) => values.get(`${noteId} ${fieldId}`) ?? null;
+  return (entityId, fieldId) => values.get(`${entityId} ${fieldId}`) ?? null;
 }
 
 function holds(value: unknown, { op, value: asked, to }: Filter): boolean {

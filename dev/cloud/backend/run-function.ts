@@ -4,50 +4,66 @@ import type { Account } from '../accounts';
 import type { Cloud } from '../cloud';
 import type { BackendCall, BackendFunction, BackendModule } from './backend-module';
 import { actionExecutions } from './functions/action-executions';
+import { agentMap } from './functions/agent-map';
 import { analytics } from './functions/analytics';
+import { assistantChats } from './functions/assistant-chats';
 import { auth } from './functions/auth';
 import { clipboardSync } from './functions/clipboard-sync';
+import { connectorSearch } from './functions/connector-search';
 import { crm } from './functions/crm';
 import { documentBodies } from './functions/document-bodies';
 import { documents } from './functions/documents';
+import { entityEditor } from './functions/entity-editor';
 import { entityLinks } from './functions/entity-links';
+import { feedback } from './functions/feedback';
 import { files } from './functions/files';
 import { folders } from './functions/folders';
+import { graphProjection } from './functions/graph-projection';
 import { history } from './functions/history';
 import { memos } from './functions/memos';
 import { noteBookmarks } from './functions/note-bookmarks';
 import { processes } from './functions/processes';
 import { properties } from './functions/properties';
+import { reader } from './functions/reader';
 import { signedOutCounts } from './functions/signed-out-counts';
 import { tags } from './functions/tags';
 import { taskPages } from './functions/task-pages';
 import { taskProjects } from './functions/task-projects';
 import { tasks } from './functions/tasks';
+import { usage } from './functions/usage';
 import { userPreferences } from './functions/user-preferences';
 import { users } from './functions/users';
 
 /** A new module is a file in `functions`, and its name here. */
 const MODULES: Readonly<Record<string, BackendModule>> = {
   actionExecutions,
+  agentMap,
   analytics,
+  assistantChats,
   auth,
   clipboardSync,
+  connectorSearch,
   crm,
   documentBodies,
   documents,
+  entityEditor,
   entityLinks,
+  feedback,
   files,
   folders,
+  graphProjection,
   history,
   memos,
   noteBookmarks,
   processes,
   properties,
+  reader,
   signedOutCounts,
   tags,
   taskPages,
   taskProjects,
   tasks,
+  usage,
   userPreferences,
   users,
 };

@@ -21,6 +21,9 @@ export interface Flow extends Leaving {
   readonly stages: readonly (StageSeed & { readonly id: string })[];
   readonly fields?: readonly FlowFieldConfig[];
   readonly automations?: readonly CrmAutomationRule[];
+  readonly flowType?: string;
+  /** Where cards without a flow go; they may call it "default". */
+  readonly isDefault?: boolean;
   readonly order: number;
   readonly createdAt: number;
   readonly creationRequestId?: string;
@@ -32,6 +35,8 @@ export interface Card extends Leaving {
   readonly flowId: string;
   readonly stage: string;
   readonly company?: string;
+  readonly phone?: string;
+  readonly note?: string;
   readonly orderIndex?: number;
   readonly createdAt: number;
   /** The request that made it; sent again, it makes no second one. */
@@ -103,12 +108,21 @@ export function isLive({ archivedAt, deletedAt, isPurged }: Leaving): boolean {
 
 /** A card of an archived flow is in no list, and back with the flow. */
 export function isShownCard(db: Database, card: Row<Card>): boolean {
-  const flow = flowsOf(db).get(card.flowId);
+  const flow = flowOfCard(db, card);
   return isLive(card) && flow !== undefined && isLive(flow);
 }
 
+export function flowOfCard(db: Database, { flowId }: Pick<Card, 'flowId'>): Row<Flow> | undefined {
+  return flowsOf(db).get(flowId) ?? (flowId === 'default' ? defaultFlow(db) : undefined);
+}
+
+function defaultFlow(db: Database): Row<Flow> | undefined {
+  const live = flowsOf(db).all().filter(isLive);
+  return live.find(({ isDefault }) => isDefault) ?? live[0];
+}
+
 export function liveFlow(db: Database, id: string): Row<Flow> {
-  const flow = flowsOf(db).get(id);
+  const flow = flowOfCard(db, { flowId: id });
   if (!flow || !isLive(flow)) throw new ConvexError({ code: 'CRM_TARGET_FLOW_MISSING' });
   return flow;
 }

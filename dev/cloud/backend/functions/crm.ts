@@ -3,6 +3,7 @@ import { ConvexError } from 'convex/values';
 import type { StageSeed } from '../../../../apps/desktop/src/workspace/crm/flow-records';
 import { type BackendCall, type BackendFunction, type BackendModule, mutation, query } from '../backend-module';
 import { runStageAutomations } from '../crm/automations';
+import { cardBelongings } from '../crm/card-belongings';
 import {
   automationEvents,
   changedSince,
@@ -14,6 +15,7 @@ import {
 } from '../crm/changes';
 import { changeActivity, placeTask, scheduleLeadTask, taskOf } from '../crm/lead-tasks';
 import { storeOwnFields } from '../crm/own-fields';
+import { crmShortLists } from '../crm/short-lists';
 import {
   type Activity,
   addEvent,
@@ -54,6 +56,8 @@ function write<Args>(run: (call: BackendCall, args: Args) => object | void): Bac
 }
 
 export const crm: BackendModule = {
+  ...crmShortLists,
+  ...cardBelongings,
   list: query(({ db }) => everything(db)),
   syncHead: query(({ db }) => syncHead(db)),
   listChangedSince: query((call, { replay, ...after }: Cursors & { replay: boolean }) =>
@@ -103,12 +107,22 @@ export const crm: BackendModule = {
   }),
   updateLead: write((call, args: ById<EntityEdit & { patch: Partial<Card> }>) => {
     const { patch, ...edit } = args;
-    const { updatedAt } = cardOf(call.db, edit.id);
+    const { flowId, updatedAt } = cardOf(call.db, edit.id);
+    if (patch.stage !== undefined) requireStage(liveFlow(call.db, patch.flowId ?? flowId), patch.stage);
     const answer = editEntity(call, 'lead', cardsOf(call.db), edit, patch);
     if ('editConflict' in answer) return { editConflict: true };
     // An edit that is sent again happens once.
     if (cardOf(call.db, edit.id).updatedAt !== updatedAt) addEvent(call.db, edit.id, 'lead_updated');
     return undefined;
+  }),
+  /** For many in a row: what came of it is told in a word. */
+  updateLeadCompact: mutation((call, { id, patch }: ById<{ patch: Partial<Card> }>) => {
+    const card = findCard(call.db, id);
+    if (!card || card.deletedAt) return { ok: false, id, code: 'not_found' };
+    if (patch.stage !== undefined) requireStage(liveFlow(call.db, patch.flowId ?? card.flowId), patch.stage);
+    changeCard(call.db, id, patch);
+    addEvent(call.db, id, 'lead_updated');
+    return { ok: true, id };
   }),
   reorderLeads: write(({ db }, { orderedIds, move }: { orderedIds: readonly string[]; move?: Move }) => {
     if (move) moveCard(db, move);
@@ -117,6 +131,9 @@ export const crm: BackendModule = {
     }
   }),
   archiveLead: write(({ cloud, db }, { id }: ById) => changeCard(db, id, { archivedAt: cloud.now() })),
+  archiveLeads: write(({ cloud, db }, { ids }: { ids: readonly string[] }) =>
+    ids.forEach((id) => changeCard(db, id, { archivedAt: cloud.now() })),
+  ),
   deleteLead: write(({ cloud, db }, { id }: ById) => changeCard(db, id, { deletedAt: cloud.now(), archivedAt: null })),
   deleteLeads: write(({ cloud, db }, { ids }: { ids: readonly string[] }) => {
     const deleted = ids.filter((id) => findCard(db, id));
@@ -200,6 +217,8 @@ export const crm: BackendModule = {
 type NewFlow = Partial<Pick<Flow, 'fields' | 'automations'>> & {
   readonly name: string;
   readonly stages?: readonly StageSeed[];
+  /** In place of the stages. */
+  readonly stageNames?: readonly string[];
   readonly requestId?: string;
 };
 
@@ -213,7 +232,9 @@ const PLAIN_STAGES: readonly StageSeed[] = [
   { name: 'Hecho', kind: 'won' },
 ];
 
-function createFlow({ cloud, db }: BackendCall, { requestId, stages = PLAIN_STAGES, ...sent }: NewFlow): void {
+function createFlow({ cloud, db }: BackendCall, { requestId, stageNames, ...sent }: NewFlow): void {
+  const named = stageNames?.map((name) => ({ name, kind: 'open' }) as const);
+  const { stages = named ?? PLAIN_STAGES } = sent;
   const all = flowsOf(db).all();
   if (requestId && all.some(({ creationRequestId }) => creationRequestId === requestId)) return;
   flowsOf(db).insert({
@@ -239,7 +260,7 @@ function cardsOfFlow(db: Database, id: string): readonly Row<Card>[] {
 
 // Cards
 
-type NewCard = Partial<Card> & Pick<Card, 'name' | 'flowId'>;
+type NewCard = Partial<Card> & Pick<Card, 'name'>;
 
 interface Move {
   readonly leadId: string;
@@ -254,10 +275,10 @@ function createCard({ account, cloud, db }: BackendCall, sent: NewCard): void {
   const isKnown = (card: Card) => card.requestId === requestId;
   if (requestId !== undefined && cardsOf(db).all().some(isKnown)) return;
   if (!sent.name.trim()) throw new ConvexError({ code: 'CRM_FIELD_REQUIRED' });
-  const flow = liveFlow(db, sent.flowId);
+  const flow = liveFlow(db, sent.flowId ?? 'default');
   const stage = sent.stage ?? flow.stages[0]?.id ?? '';
   requireStage(flow, stage);
-  const card = cardsOf(db).insert({ ...sent, userId: account.id, stage, createdAt: cloud.now() });
+  const card = cardsOf(db).insert({ ...sent, flowId: flow._id, userId: account.id, stage, createdAt: cloud.now() });
   storeOwnFields(db, card, flow);
   addEvent(db, card._id, 'lead_created');
 }

@@ -50,6 +50,12 @@ export const documents: BackendModule = {
     const list = paginate(listed(db, request), request.paginationOpts);
     return { ...list, page: list.page.map(metadataOf) };
   }),
+  listArchived: query(({ db }) =>
+    notesOf(db)
+      .all()
+      .filter(({ archivedAt }) => archivedAt)
+      .map((note) => recordOf(db, note)),
+  ),
   listMetaByIds: query(({ db }, { ids }: { ids: readonly string[] }) => ({
     rows: ids.flatMap((id) => notesOf(db).get(id) ?? []).map(metadataOf),
     missing: ids.filter((id) => !notesOf(db).get(id)),

@@ -21,7 +21,7 @@ interface VaultNoteIdentity {
 }
 
 const identitiesOf = (db: Database) => db.table<VaultNoteIdentity>('vaultNoteIdentities');
-const linksOf = (db: Database) => db.table<EntityLink>('entityLinks');
+export const linksOf = (db: Database) => db.table<EntityLink>('entityLinks');
 
 export const entityLinks: BackendModule = {
   listAllLinks: query(({ db }) => linksOf(db).all()),
@@ -41,7 +41,18 @@ export const entityLinks: BackendModule = {
       .some((one) => names.every((name) => one[name] === link[name]));
     if (!known) linksOf(db).insert(link);
   }),
-  unlinkById: mutation(({ db }, { linkId }: { linkId: string }) => void linksOf(db).remove(linkId)),
+  unlinkById: mutation(({ db }, { linkId }: { linkId: string }) => ({ removed: linksOf(db).remove(linkId) })),
+  /** In whichever direction they were linked. */
+  unlinkEntities: mutation(({ db }, { fromType, fromId, toType, toId }: EntityLink) => {
+    const ends = [`${fromType} ${fromId}`, `${toType} ${toId}`];
+    const links = linksOf(db)
+      .all()
+      .filter((link) =>
+        [`${link.fromType} ${link.fromId}`, `${link.toType} ${link.toId}`].every((end) => ends.includes(end)),
+      );
+    for (const { _id } of links) linksOf(db).remove(_id);
+    return { removed: links.length > 0 };
+  }),
   listVaultNoteIdentities: query(({ db }) => identitiesOf(db).all()),
   /** Links to a note follow it when it is found under another id. */
   registerVaultNoteIdentity: mutation(({ db }, identity: VaultNoteIdentity) => {

@@ -19,6 +19,8 @@ export interface Folder {
   readonly isSystemMirror?: boolean;
 }
 
+type NewFolder = Pick<Folder, 'name'> & Partial<Pick<Folder, 'parentId' | 'creationRequestId'>>;
+
 interface ById {
   readonly id: string;
 }
@@ -44,11 +46,11 @@ export const folders: BackendModule = {
       }
     }
   }),
-  create: mutation(({ account, cloud, db }, sent: Pick<Folder, 'name' | 'parentId' | 'creationRequestId'>) => {
-    requireParent(db, sent.parentId);
+  create: mutation(({ account, cloud, db }, { parentId = null, ...sent }: NewFolder) => {
+    requireParent(db, parentId);
     const request = sent.creationRequestId;
     const made = request && liveFolders(db).find(({ creationRequestId }) => creationRequestId === request);
-    return made || foldersOf(db).insert({ ...sent, userId: account.id, createdAt: cloud.now() });
+    return made || foldersOf(db).insert({ ...sent, parentId, userId: account.id, createdAt: cloud.now() });
   }),
   update: mutation(({ db }, { id, ...changes }: ById & Partial<Pick<Folder, 'name' | 'parentId'>>) => {
     const { parentId } = changes;
@@ -83,9 +85,10 @@ export const folders: BackendModule = {
       for (const note of notesOf(db).all()) if (note.folderId === _id) notesOf(db).remove(note._id);
     }
   }),
-  reorder: mutation(({ db }, { orderedIds }: { orderedIds: readonly string[] }) =>
-    orderedIds.forEach((id, position) => foldersOf(db).patch(id, { position })),
-  ),
+  reorder: mutation(({ db }, { orderedIds }: { orderedIds: readonly string[] }) => {
+    orderedIds.forEach((id, position) => foldersOf(db).patch(id, { position }));
+    return { count: orderedIds.length };
+  }),
 };
 
 const isArchived = ({ archivedAt }: Folder) => Boolean(archivedAt);

@@ -66,7 +66,9 @@ export const tags: BackendModule = {
   }),
   attachTag: mutation(({ db }, link: TagLink) => attach(db, link)),
   detachTag: mutation(({ db }, link: TagLink) => {
-    for (const { _id } of sameLinks(db, link)) tagLinksOf(db).remove(_id);
+    const links = sameLinks(db, link);
+    for (const { _id } of links) tagLinksOf(db).remove(_id);
+    return { removed: links.length > 0 };
   }),
 };
 
@@ -91,9 +93,9 @@ function sameLinks(db: Database, { tagId, entityType, entityId }: TagLink): read
   return linksOfTag(db, tagId).filter((link) => link.entityType === entityType && link.entityId === entityId);
 }
 
-function attach(db: Database, link: TagLink): void {
+function attach(db: Database, link: TagLink): Row<TagLink> {
   if (!tagsOf(db).get(link.tagId)) throw new Error('Tag not found');
-  if (sameLinks(db, link).length === 0) tagLinksOf(db).insert(link);
+  return sameLinks(db, link)[0] ?? tagLinksOf(db).insert(link);
 }
 
 function deleteTag(db: Database, id: string): void {

@@ -46,9 +46,10 @@ export const taskProjects: BackendModule = {
     for (const taskId of taskIds) if (tasksOf(db).get(taskId)) tasksOf(db).patch(taskId, { projectId: id });
   }),
   purgeTaskProject: mutation(({ db }, { id }: ById) => void projectsOf(db).remove(id)),
-  reorderTaskProjects: mutation(({ db }, { orderedIds }: { orderedIds: readonly string[] }) =>
-    orderedIds.forEach((id, orderIndex) => projectsOf(db).patch(id, { orderIndex })),
-  ),
+  reorderTaskProjects: mutation(({ db }, { orderedIds }: { orderedIds: readonly string[] }) => {
+    orderedIds.forEach((id, orderIndex) => projectsOf(db).patch(id, { orderIndex }));
+    return { count: orderedIds.length };
+  }),
 };
 
 function change<Field extends keyof Project>(

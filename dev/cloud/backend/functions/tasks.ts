@@ -47,6 +47,11 @@ export const tasks: BackendModule = {
       .all()
       .filter(({ deletedAt }) => deletedAt),
   ),
+  listForLead: query(({ db }, { leadId }: Required<Pick<Task, 'leadId'>>) =>
+    tasksOf(db)
+      .all()
+      .filter((task) => isLive(task) && task.leadId === leadId),
+  ),
   get: query(({ db }, { id }: ById) => requireTask(db, id)),
   create: mutation((call, { sourceNoteId: _note, ...input }: Partial<Task> & { sourceNoteId?: string }) => {
     const { db } = call;
@@ -79,9 +84,10 @@ export const tasks: BackendModule = {
     const { title, status, metadata, projectId = null, taskType = 'task' } = requireTask(call.db, id);
     return createTask(call, { title: `${title} 2`, status, metadata, projectId, taskType });
   }),
-  reorder: mutation(({ db }, { orderedIds }: { orderedIds: readonly string[] }) =>
-    orderedIds.forEach((id, index) => tasksOf(db).patch(id, { orderIndex: index + 1 })),
-  ),
+  reorder: mutation(({ db }, { orderedIds }: { orderedIds: readonly string[] }) => {
+    orderedIds.forEach((id, index) => tasksOf(db).patch(id, { orderIndex: index + 1 }));
+    return { count: orderedIds.length };
+  }),
 
   remove: mutation(({ db }, { id }: ById) => {
     const task = tasksOf(db).get(id);
@@ -89,7 +95,8 @@ export const tasks: BackendModule = {
     tasksOf(db).remove(id);
   }),
   archive: mutation(({ cloud, db }, { id }: ById) => {
-    tasksOf(db).patch(id, { archivedAt: cloud.now(), deletedAt: null });
+    const { archivedAt } = tasksOf(db).patch(id, { archivedAt: cloud.now(), deletedAt: null });
+    return { ok: true, id, archivedAt };
   }),
   trash: mutation((call, { id, retentionDays }: ById & { retentionDays?: number }) => trash(call, id, retentionDays)),
   trashMany: mutation((call, { ids, retentionDays }: { ids: readonly string[]; retentionDays?: number }) => {
@@ -97,7 +104,10 @@ export const tasks: BackendModule = {
     for (const id of deleted) trash(call, id, retentionDays);
     return { deleted };
   }),
-  restore: mutation(({ db }, { id }: ById) => void tasksOf(db).patch(id, BACK)),
+  restore: mutation(({ db }, { id }: ById) => {
+    tasksOf(db).patch(id, BACK);
+    return { ok: true, id };
+  }),
   restoreMany: mutation(({ db }, { ids }: { ids: readonly string[] }) => {
     for (const id of ids) tasksOf(db).patch(id, BACK);
     return { restored: ids };

@@ -24,7 +24,10 @@ type FavoriteOp =
   | { readonly type: 'merge'; readonly ids: readonly string[] };
 
 export const userPreferences: BackendModule = {
-  get: query(({ db }) => tableOf(db).all()[0]),
+  get: query(({ db }) => {
+    const preferences = tableOf(db).all()[0];
+    return preferences && { ...preferences, favoriteFolderIds: preferences.favoriteIds ?? [] };
+  }),
   favorites: query(({ db }) => favoritesOf(db)),
 
   addDictionaryWord: mutation((call, { word }: { word: string }) => {

@@ -62,7 +62,7 @@ export function storedText(
   return text === undefined ? {} : { content: text, contentHash: sha256Of(text) };
 }
 
-type NewNote = Pick<Note, 'title' | 'content' | 'source' | 'captureRequestId'>;
+type NewNote = Pick<Note, 'title' | 'content' | 'folderId' | 'source' | 'captureRequestId'>;
 
 /** What the services leave in an account. A request that comes again finds the note that it made. */
 export function addNote(cloud: Cloud, account: Account, note: NewNote): Row<Note> {

@@ -10,6 +10,12 @@ interface OfVersion {
 }
 
 export const noteVersions: BackendModule = {
+  listVersions: query(({ db }, { documentId }: Pick<OfVersion, 'documentId'>) =>
+    noteVersionsOf(db)
+      .all()
+      .filter(({ entityId }) => entityId === documentId)
+      .map((version) => versionRecord(db, version)),
+  ),
   listVersionsPage: query(({ db }, request: { documentId: string; paginationOpts: PageRequest }) => {
     const versions = noteVersionsOf(db)
       .all()

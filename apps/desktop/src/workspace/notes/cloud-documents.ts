@@ -3,8 +3,9 @@
  * a version beside it, or says that the note has changed. Other modules reach it through `documentsBackend`.
  */
 import { requireLoadedContent } from '@quenvarlis/api-client';
+import { searchWorkspace } from '@quenvarlis/connector-core/search/workspace-search';
 import { joinDocumentText, splitDocumentText } from '@host-shared/document-text';
-import { fieldsOf, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, nonEmptyTextOr, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { api } from '@/foundation/cloud/api/api';
 import type { BackendFunctions } from '@/foundation/cloud/backend/backend-functions';
 import { repeatLostCall } from '@/foundation/cloud/backend/backend-retry';
@@ -88,6 +89,17 @@ export function createCloudDocumentsBackend({ query, mutation }: BackendFunction
         if (isFunctionMissing(failure)) return null;
         throw failure;
       }
+    },
+    /** Those that hold the very phrase or all of its words, the best first. */
+    async searchContent(text: string, limit?: number) {
+      const { results } = await searchWorkspace({ query, mutation }, { query: text, types: ['note'], limit });
+      return results
+        .filter(({ match }) => match !== 'partial')
+        .map(({ id, title, excerpt }) => ({
+          id: String(id),
+          title: nonEmptyTextOr(title, ''),
+          excerpt: nonEmptyTextOr(excerpt, ''),
+        }));
     },
     /** Lets the backend complete some notes of older versions; to be called until it is done. */
     backfillMetadataBatch: async (limit = 100): Promise<UnknownRecord> =>

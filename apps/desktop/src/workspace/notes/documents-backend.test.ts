@@ -126,6 +126,14 @@ test('thousands of notes are listed page by page without their texts, whatever s
   expect(cloud.requests.map(({ call }) => call)).not.toContain('documentBodies:readPage');
 });
 
+test('notes are found by their words, and those that hold only some of them are left out', async () => {
+  const { notes } = await signIn();
+  const { id } = await notes.create({ title: 'Canción de cuna', content: 'Duérmete, niño' });
+  await notes.create({ title: 'Letras', content: 'una canción' });
+  const found = { id, title: 'Canción de cuna', excerpt: 'Duérmete, niño' };
+  expect(await notes.searchContent('cancion niño')).toEqual([expect.objectContaining(found)]);
+});
+
 test('a list that nobody waits for any more ends, and so does one that would never', async () => {
   const { notes, db } = await signIn();
   for (let i = 0; i < 500; i++) db.table<object>('notes').insert({ title: '', content: '' });
