@@ -41,6 +41,11 @@ export function listActionBindings(): ActionBinding[] {
   return listEntries().map(toBinding);
 }
 
+/** Makes no definition, so a table of tools can ask it while it loads. */
+export function toolNameForId(id: string): string | undefined {
+  return actions.find((action) => action.id === id)?.toolName;
+}
+
 export function actionBindingForId(id: string): ActionBinding | null {
   const action = actions.find((candidate) => candidate.id === id);
   return action ? toBinding(action.definition()) : null;

@@ -30,3 +30,4 @@ export * from './multi-values';
 export * from './properties';
 export * from './property-fields';
 export * from './property-queries';
+export { isTimeZone } from './time-zone';

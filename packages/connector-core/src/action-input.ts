@@ -21,7 +21,11 @@ export function parseRegisteredActionInput<Input>({ id, inputSchema }: CheckedAc
   }
   const result = inputValidator(inputSchema).safeParse(input);
   if (result.success) return result.data;
-  const issues = result.error.issues.flatMap((issue) => describeIssue(issue));
+  const issues = result.error.issues.flatMap((issue) => {
+    // What the field takes, in the words in which the model was told before.
+    const { description } = inputSchema.properties?.[String(issue.path[0])] ?? {};
+    return describeIssue(issue).map((text) => (description === undefined ? text : `${text} (${description})`));
+  });
   throw new ToolRefusal(`Invalid input for ${id}: ${issues.slice(0, MOST_ISSUES).join('; ')}`);
 }
 

@@ -5,6 +5,8 @@
 import { type ActionSurface, actionBindingForId, actionBindingForTool } from '@quenvarlis/action-registry';
 import { type BackendCaller, fieldsOf } from '@quenvarlis/api-client';
 import { parseRegisteredActionInput } from './action-input';
+import { type BackendEntities, createBackendEntities } from './entities/backend-entities';
+import { systemTimeZone } from './entities/time-zones';
 import { reconcilesByRequestId, runOnce } from './execution-ledger';
 import { DOCUMENT_WINDOW_MAX_CHARS } from './notes/bounded-documents';
 import { createDocumentsAdapter } from './notes/documents-adapter';
@@ -26,6 +28,8 @@ export interface ConnectorOptions {
 }
 
 export interface ConnectorDispatch {
+  /** The workspace itself, for who needs no tool's answer. */
+  readonly entities: BackendEntities;
   /** Runs a tool with an input that was checked already, by its current name or an older one. Every failure is a result. */
   dispatchTool(name: string, input: object): Promise<ToolResult>;
   /**
@@ -42,7 +46,8 @@ export interface RunOptions {
 
 export function createInjectedConnectorDispatch({ caller, api }: ConnectorOptions): ConnectorDispatch {
   const providers = createApiProviders(api, createDocumentsAdapter(caller), createHistoryAdapter(caller));
-  const services = { ...providers, backend: caller };
+  const entities = createBackendEntities(caller, { habitCheckin: true, timeZone: systemTimeZone });
+  const services = { ...providers, backend: caller, entities };
 
   const dispatchTool: ConnectorDispatch['dispatchTool'] = async (name, input) => {
     const tool = TOOLS.get(actionBindingForTool(name)?.handlerKey ?? name);
@@ -56,6 +61,7 @@ export function createInjectedConnectorDispatch({ caller, api }: ConnectorOption
   };
 
   return {
+    entities,
     dispatchTool,
     async runRegisteredAction(actionId, given, { surface } = {}) {
       const action = actionBindingForId(actionId)?.action;

@@ -4,11 +4,13 @@
  * something already. Whoever adds a family copies `notes/note-tools.ts` and names it in `tool-families.ts`.
  */
 import type { BackendCaller } from '@quenvarlis/api-client';
+import type { BackendEntities } from './entities/backend-entities';
 import type { ToolResult } from './results/tool-result';
 import type { ApiProviders } from './services/api-providers';
 
 export interface ToolServices extends ApiProviders {
   readonly backend: BackendCaller;
+  readonly entities: BackendEntities;
 }
 
 export type Tool<Input = never> = (input: Input, services: ToolServices) => ToolResult | Promise<ToolResult>;

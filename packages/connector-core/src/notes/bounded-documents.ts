@@ -78,7 +78,7 @@ export function documentMetadataListPage(documents: readonly ReadableNote[], { c
   }
 }
 
-const fitsPage = (page: object) => JSON.stringify(page, null, 2).length <= DISCOVERY_PAGE_MAX_JSON_CHARS;
+export const fitsPage = (page: object) => JSON.stringify(page, null, 2).length <= DISCOVERY_PAGE_MAX_JSON_CHARS;
 
 export interface DocumentIdentity {
   readonly id: string;

@@ -16,9 +16,11 @@ export function connectorErrorResult(failure: unknown): ToolResult {
   const refused = backendErrorData(failure);
   if (refused) return toolErrorResult(backendRefusal(refused));
   const message = messageOf(failure);
+  if (/invalid ?cursor|parse cursor/i.test(message)) return toolErrorResult(BAD_CURSOR);
   const said = serverErrorText(message);
   if (said === undefined) return refusalResult(redactConnectorError(message));
-  if (/\bnot found\b/i.test(said)) return toolErrorResult(backendRefusal({ code: 'ENTITY_NOT_FOUND' }));
+  if (/\bnot found\b|\bnonexistent document\b/i.test(said))
+    return toolErrorResult(backendRefusal({ code: 'ENTITY_NOT_FOUND' }));
   return toolErrorResult(failure instanceof TypeError ? `Invalid input: ${said}` : said);
 }
 
@@ -47,6 +49,8 @@ const UNFINISHED =
 const RECONNECT = "Tell the user to reconnect Quenvarlis from this chat's connector settings.";
 const SIGNED_OUT = `Quenvarlis could not confirm this connection because its sign-in expired or was revoked. Nothing was changed. ${RECONNECT}`;
 const NOT_ALLOWED = `This connection is not allowed to do this, and nothing was changed. ${RECONNECT}`;
+const BAD_CURSOR =
+  'This cursor does not belong to this list. Use the nextCursor or continueCursor of the page before exactly as it came, or leave cursor out to start at the first page.';
 const RESULT_EXPIRED =
   'The text of this transcription is no longer on the server, because it was already delivered. Look for it in the note where it was saved, or transcribe the audio again from the Quenvarlis app.';
 
@@ -111,6 +115,14 @@ const FLOW_LOCKS = new Map([
 ]);
 
 const ENTITY_REFUSALS = new Map([
+  [
+    'CRM_STAGE_MISSING',
+    'The flow has no stage with this id. Nothing was changed. Get the ids of its stages, which are not their names, with flows.get.',
+  ],
+  [
+    'CRM_TARGET_FLOW_MISSING',
+    'There is no flow with this id, or it is in Trash. Nothing was changed. Get the ids of flows with flows.list_compact.',
+  ],
   [
     'NOT_IN_TRASH',
     'This is not in Trash, so it cannot be deleted forever. Nothing was changed. To remove it, use the delete tool, which sends it to Trash.',

@@ -24,6 +24,8 @@ export function applyWriteReceipt(toolName: string, input: Fields, result: ToolR
   const action = actionBindingForTool(toolName);
   if (result.isError || action?.handlerBackend !== 'backend' || action.risk === 'read') return result;
   const data = result.structuredContent?.data;
+  // It has no more to say than that it did it.
+  if (data === null) return toolResult({ applied: true, persisted: true, verified: false });
   if (!isRecord(data) || ['applied', 'persisted', 'verified'].some((flag) => typeof data[flag] === 'boolean')) {
     return result;
   }

@@ -1,0 +1,84 @@
+/** The tools of flows, their cards, and what is planned for these. */
+import type { ActionInput } from '@quenvarlis/action-registry';
+import { fieldsOf, isRecord } from '@quenvarlis/api-client';
+import { toolsOf, withoutRequest } from '../entities/action-calls';
+import type { BackendEntities } from '../entities/backend-entities';
+import { existing, recordsOf } from '../entities/entity-rows';
+import { runPropertyQuery, usesPropertyQuery } from '../entities/property-query';
+import { boundedTitlePage, discoveryPageRequest } from '../notes/bounded-documents';
+import { ToolRefusal } from '../results/tool-refusal';
+import type { ToolFamily } from '../tool-family';
+import {
+  compactCardFromPageRow,
+  flowCardContentWindow,
+  flowPageRequest,
+  normalizeCompactFlowsPage,
+} from './flow-discovery';
+import { requireIsoDates } from './iso-dates';
+
+export const flowTools: ToolFamily = toolsOf({
+  'flows.list': (_, { crm }) => crm.snapshot(),
+  'flows.list_compact': async (input, { crm }) =>
+    normalizeCompactFlowsPage(await crm.listFlowsCompactPage(flowPageRequest(input))),
+  'flows.get': ({ id }, { crm }) => crm.getFlow(id),
+  'flows.create': (input, { crm }) => crm.createFlow(withoutRequest(input)),
+  'flows.update': (input, { crm }) => crm.updateFlow(withoutRequest(input)),
+  'flows.duplicate': ({ id }, { crm }) => crm.duplicateFlow(id),
+  'flows.list_archived': (_, { crm }) => crm.listArchivedFlows(),
+  'flows.archive': ({ id }, { crm }) => crm.archiveFlow(id),
+  'flows.restore': ({ id }, { crm }) => crm.restoreFlow(id),
+  'flows.delete_permanently': ({ id }, { crm }) => crm.removeFlow(id),
+  'flows.reorder': ({ orderedIds }, { crm }) => crm.reorderFlows(orderedIds),
+  'flows.set_automation_enabled': ({ id, ruleId, enabled }, { crm }) => crm.setAutomationEnabled(id, ruleId, enabled),
+  'flows.list_automation_events': (input, { crm }) => crm.listAutomationEvents(input),
+
+  'flow_cards.create': (input, { crm }) => crm.createLead(withoutRequest(requireIsoDates(input))),
+  'flow_cards.update': ({ id, ...changes }, { crm }) =>
+    crm.updateCard({ id, patch: withoutRequest(requireIsoDates(changes)) }),
+  'flow_cards.bulk_update': (input, { crm }) => {
+    [input.patch, ...recordsOf(input.items).map(({ patch }) => patch)].filter(isRecord).forEach(requireIsoDates);
+    return crm.bulkUpdateCards(withoutRequest(input));
+  },
+  'flow_cards.get': async ({ id, ...window }, { crm }) =>
+    flowCardContentWindow(existing(await crm.getCard(id), 'Flow card'), window),
+  'flow_cards.list': (input, { crm, properties }) => {
+    if (usesPropertyQuery(input)) return runPropertyQuery(properties, 'lead', input, input.flowId);
+    const { flowId, cursor, limit } = input;
+    return crm.listCards({ flowId, cursor, limit });
+  },
+  'flow_cards.list_active': listActiveCards,
+  'flow_cards.move': (input, { crm }) => crm.moveLead(withoutRequest(input)),
+  'flow_cards.reorder': (input, { crm }) => crm.reorderCards(withoutRequest(input)),
+  'flow_cards.import': ({ cards }, { crm }) => {
+    for (const { nextActivity, ...card } of cards) [card, nextActivity ?? {}].forEach(requireIsoDates);
+    return crm.importCards(cards);
+  },
+  'flow_cards.bulk_archive': ({ ids }, { crm }) => crm.bulkArchiveCards(ids),
+  'flow_cards.list_archived': (_, { crm }) => crm.listArchivedCards(),
+  'flow_cards.archive': ({ id }, { crm }) => crm.archiveCard(id),
+  'flow_cards.restore': ({ id }, { crm }) => crm.restoreCard(id),
+  'flow_cards.delete_permanently': ({ id }, { crm }) => crm.removeCard(id),
+  'flow_cards.list_attachments': ({ cardId }, { crm }) => crm.listAttachments(cardId),
+  'flow_cards.delete_attachment': ({ id }, { crm }) => crm.deleteAttachment(id),
+  'flow_cards.attach_task': ({ cardId, taskId }, { crm }) => crm.attachTask(cardId, taskId),
+  'flow_cards.detach_task': ({ taskId }, { crm }) => crm.detachTask(taskId),
+  'flow_cards.add_note': ({ cardId, note }, { crm }) => crm.addNote(cardId, note),
+  'notes.create_linked_to_card': ({ request_id: requestId, ...note }, { crm }) =>
+    crm.createLinkedNote({ ...note, requestId }),
+
+  'flow_activities.create': (input, { crm }) => {
+    const { cardId, leadId, ...activity } = withoutRequest(requireIsoDates(input));
+    if (!cardId && !leadId) throw new ToolRefusal('cardId (or legacy leadId) is required');
+    return crm.scheduleActivity({ ...activity, leadId: cardId ?? leadId });
+  },
+  'flow_activities.complete': ({ id, next }, { crm }) => crm.completeLeadTask(id, next && requireIsoDates(next)),
+  'flow_activities.cancel': ({ id }, { crm }) => crm.cancelLeadTask(id),
+});
+
+async function listActiveCards(input: ActionInput<'flow_cards.list_active'>, { crm }: Pick<BackendEntities, 'crm'>) {
+  const flowId = input.flowId?.trim() || undefined;
+  const answer = fieldsOf(await crm.listActiveCardsPage({ flowId, ...discoveryPageRequest(input) }));
+  const { page, isDone, continueCursor } = answer;
+  const nextCursor = isDone === true || typeof continueCursor !== 'string' ? null : continueCursor;
+  return boundedTitlePage(recordsOf(page).map(compactCardFromPageRow), nextCursor);
+}
