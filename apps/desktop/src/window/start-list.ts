@@ -18,6 +18,8 @@ import { storeBeforeClosing } from './close-list';
 import '@/guide/discover-store';
 // The steps that are owed to a transcript go along when its note gets another id.
 import '@/recordings/transcription/next-steps';
+// What was copied in a note is forgotten in time, also by a window that shows none.
+import '@/text/clipboard/last-copy';
 // Each sign-in takes over what other devices changed.
 import '@/workspace/preferences/cloud-preferences';
 // Links lead to flows and tasks on every page, and each window sends what was left unsent of them.

@@ -28,7 +28,7 @@ export interface Insertion {
   insertMarkdownAt(position: number, markdown: string): void;
   insertMarkdownAtStart(markdown: string): void;
   insertMarkdownAtEnd(markdown: string): void;
-  /** What was copied in a note of this page comes back whole. */
+  /** What was copied in a note comes back whole. */
   insertHtmlAtCursor(html: string): void;
   insertHtmlAt(position: number, html: string): void;
 }
@@ -52,7 +52,8 @@ export function insertion(ports: HandlePorts): Insertion {
     insertHtmlAtCursor: (html) => {
       applyAtCaret(requireView(ports), (state) => {
         if (isInCode(state.selection)) return insertText(state, textOf(sliceOfHtml(html, state.schema)));
-        return insertSlice(state, takeKeptBlocks(readClipboardSliceId(html), state) ?? sliceOfHtml(html, state.schema));
+        const kept = takeKeptBlocks(readClipboardSliceId(html), state, noteMarkdown(ports.ctx));
+        return insertSlice(state, kept ?? sliceOfHtml(html, state.schema));
       });
     },
     insertHtmlAt: (position, html) => {

@@ -34,6 +34,8 @@ const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
   'quenvarlis-graph-layout': 'hierarchy',
   'quenvarlis-graph-mode': 'tags',
   'quenvarlis-graph-source': `vault:${who}`,
+  'quenvarlis-last-copy-v1': { id: who, copiedAt: Date.now(), json: who },
+  'quenvarlis-last-copy-v1:cut': [who],
   'quenvarlis-notes-folder-fields-v1': { folders: { [who]: {} } },
   'quenvarlis-notes-last-place': { v: 1, kind: 'note', docId: who, folderId: who },
   'quenvarlis-onboarding:v1': { missionVersion: 1, phase: 'capture', noteId: who },
@@ -81,6 +83,8 @@ const storesWith = (who: string) =>
 
 test('storage refuses when another person signs in: neither finds anything of the other, in any record or store', async () => {
   expect([...records.keys()].toSorted()).toEqual(Object.keys(valuesOf('')).toSorted());
+  // The last copy goes when the account does, for good.
+  const lasting = [...records.keys()].filter((name) => !name.startsWith('quenvarlis-last-copy'));
   await signIn('ana-1');
   setAll('ana-1');
   await signIn('somebody');
@@ -93,16 +97,16 @@ test('storage refuses when another person signs in: neither finds anything of th
   });
   await signIn('ben-1');
   const found = readAll();
-  for (const name of records.keys()) expect(found[name], name).not.toEqual(ofAna[name]);
+  for (const name of lasting) expect(found[name], name).not.toEqual(ofAna[name]);
   expect(JSON.stringify(found)).not.toContain('ana-1');
   expect(storesWith('ana-1')).toEqual([]);
 
   setAll('ben-1');
   const ofBen = readAll();
-  for (const name of records.keys()) expect(ofBen[name], name).not.toEqual(found[name]);
+  for (const name of lasting) expect(ofBen[name], name).not.toEqual(found[name]);
   await signIn('ana-1');
   expect(readAll()).toEqual(ofAna);
   expect(storesWith('ben-1')).toEqual([]);
   await signIn('ben-1');
-  expect(readAll()).toMatchObject(ofBen);
+  expect(readAll()).toMatchObject(Object.fromEntries(lasting.map((name) => [name, ofBen[name]])));
 });

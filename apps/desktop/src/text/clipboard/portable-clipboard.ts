@@ -7,7 +7,7 @@ import { noteTypes } from '../note-schema/note-types';
 import { flattenBlocksForClipboard, sanitizeClipboardHtml, wikiLinksToLabels } from './clipboard-html';
 import { wrapRtfDocument } from './clipboard-rtf';
 import { clipboardHtmlToText } from './clipboard-text';
-import { CLIPBOARD_SLICE_ATTR, registerClipboardSlice, stripExcludedNodes } from './slice-store';
+import { CLIPBOARD_SLICE_ATTR, registerClipboardSlice, shareClipboardSlice, stripExcludedNodes } from './slice-store';
 
 export interface ClipboardPayload {
   readonly text: string;
@@ -35,6 +35,7 @@ export function serializeSelectionForClipboard(
   const container = serializeFragmentForClipboard(copied.content, schema, options);
   const internal = registerClipboardSlice(copied);
   if (internal) container.setAttribute(CLIPBOARD_SLICE_ATTR, internal);
+  shareClipboardSlice(internal);
   return {
     text: clipboardHtmlToText(container),
     html: container.outerHTML,

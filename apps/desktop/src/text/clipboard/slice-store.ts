@@ -1,61 +1,65 @@
 /**
- * What was copied from a note, kept as it was while the page lives. The clipboard only gets HTML for other programs, and
- * the name under which this page finds the copy again: pasted into a note here, its blocks are whole.
+ * What was copied from a note, kept as it was. The clipboard only gets HTML for other programs, and the name under which the copy
+ * is found again: pasted into a note, its blocks are whole. This page has the latest ones, and other windows the last one.
  */
 import { Fragment, type Node, type Schema, Slice } from '@milkdown/kit/prose/model';
 import { randomHexId } from '@/domain/random-id';
 import { makeTranscriptId } from '@/domain/transcription-provenance';
+import { registerAccountSteps } from '@/foundation/account/account-session';
 import { clampSliceFoldSizes } from '@/text/heading-fold/sizes';
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { escapeBlockAttribute } from '@/text/note-text/html-code';
 import { parseHtml } from '@/text/note-text/parse-html';
+import { type CopiedSlice, isCut, isExpired, setCut, shareCopy, sharedCopy } from './last-copy';
 
 /** Both carry the name: programs that hand on the HTML alone keep the attribute. */
 export const CLIPBOARD_SLICE_ATTR = 'data-quenvarlis-clipboard';
 export const SLICE_ID_MIME = 'application/x-quenvarlis-slice-id';
 
-interface StoredSlice {
-  readonly createdAt: number;
-  readonly json: string;
-  /** A cut moves its sections: they keep their ids when they are pasted for the first time. */
-  cut: boolean;
-}
-
 /** In the order of their copying. */
-const slices = new Map<string, StoredSlice>();
+const slices = new Map<string, CopiedSlice>();
+registerAccountSteps({ reset: () => slices.clear() });
 
 const MOST_CHARS = 8 * 1024 * 1024;
 const MOST_SLICES = 32;
-const LIFETIME_MS = 30 * 60_000;
 const LONGEST_ID = 256;
 
-/** Gives the name of the copy, or null when there is nothing to keep or too much. */
-export function registerClipboardSlice(slice: Slice): string | null {
+/**
+ * Gives the name of the copy, or null when there is nothing to keep or too much. `text` is that of a note that is copied whole: in
+ * an empty one it will be written so again.
+ */
+export function registerClipboardSlice(slice: Slice, text?: string): string | null {
   const copied = stripExcludedNodes(slice);
   const json = copied.size > 0 ? JSON.stringify(copied.toJSON()) : '';
   if (json === '' || json.length > MOST_CHARS) return null;
   dropOldSlices();
   const id = randomHexId();
-  slices.set(id, { createdAt: Date.now(), json, cut: false });
+  slices.set(id, { copiedAt: Date.now(), json, text });
   return id;
+}
+
+/** For what went onto the clipboard, and so may be pasted in another window. What is dragged isn't copied. */
+export function shareClipboardSlice(id: string | null): void {
+  const stored = slices.get(id ?? '');
+  if (id && stored) shareCopy(id, stored);
 }
 
 function dropOldSlices(): void {
   for (const [id, stored] of slices) if (isExpired(stored) || slices.size >= MOST_SLICES) slices.delete(id);
 }
 
-function isExpired({ createdAt }: StoredSlice): boolean {
-  return Date.now() - createdAt > LIFETIME_MS;
+function keptSlice(id: string): CopiedSlice | undefined {
+  const stored = id === '' || id.length > LONGEST_ID ? undefined : (slices.get(id) ?? sharedCopy(id));
+  return stored && !isExpired(stored) ? stored : undefined;
 }
 
+/** A cut moves its sections: they keep their ids when they are pasted for the first time. */
 export function markSliceCut(id: string): void {
-  const stored = slices.get(id);
-  if (stored) stored.cut = true;
+  if (keptSlice(id)) setCut(id, true);
 }
 
 export function unmarkSliceCut(id: string): void {
-  const stored = slices.get(id);
-  if (stored) stored.cut = false;
+  if (isCut(id)) setCut(id, false);
 }
 
 /** The copy as it goes into a document that has sections already: no two may share an id. */
@@ -67,7 +71,7 @@ export function restoreClipboardSlice(id: string, schema: Schema, document: Node
     if (isNode(node, 'transcription_block')) used.add(node.attrs.blockId);
     return !node.isTextblock;
   });
-  const keepsIds = slices.get(id)?.cut === true;
+  const keepsIds = isCut(id);
   const content = withOwnSectionIds(slice.content, (sectionId) => {
     let own = keepsIds ? sectionId : makeTranscriptId();
     while (used.has(own)) own = makeTranscriptId();
@@ -78,13 +82,16 @@ export function restoreClipboardSlice(id: string, schema: Schema, document: Node
 }
 
 export function isKeptSlice(id: string): boolean {
-  const stored = slices.get(id);
-  return stored !== undefined && !isExpired(stored);
+  return keptSlice(id) !== undefined;
+}
+
+export function wholeTextOf(id: string): string | undefined {
+  return keptSlice(id)?.text;
 }
 
 export function readClipboardSlice(id: string, schema: Schema): Slice | null {
-  const stored = id.length > LONGEST_ID ? undefined : slices.get(id);
-  if (!stored || isExpired(stored)) return null;
+  const stored = keptSlice(id);
+  if (!stored) return null;
   try {
     return Slice.fromJSON(schema, JSON.parse(stored.json));
   } catch {

@@ -1,8 +1,11 @@
 import { type OpenNote, openNote, pasteData } from '@dev/testing/editor';
+import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
+import kickOff from '@dev/phone/sample-notes/Kick-off, garden project.md?raw';
 import { NodeSelection } from '@milkdown/kit/prose/state';
 import { CellSelection } from '@milkdown/kit/prose/tables';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { registerClipboardSlice } from '@/text/clipboard/slice-store';
 import { isNode } from '@/text/note-schema/note-types';
 
 const BLOCKS = [
@@ -52,11 +55,32 @@ test('a transcript is moved by a cut, and copied by whatever follows', async () 
   const cut = take(note, 'cut');
   expect(ids()).toEqual([]);
   note.select('end', 'after');
+  forgetCopies(note);
   pasteData(note, cut);
   expect(ids()).toEqual(['tx-1']);
   note.select('end', 'before');
   pasteData(note, cut);
   expect(ids()).toEqual([expect.stringMatching(/^tx-.{36}$/), 'tx-1']);
+});
+
+/** From then on this page knows as much of what was copied as another window. */
+function forgetCopies({ view }: OpenNote): void {
+  for (let count = 0; count < 32; count += 1) registerClipboardSlice(view.state.doc.slice(0, 3));
+}
+
+test('a note that is copied whole into an empty one in another window gives the same file', async () => {
+  for (const text of [everyBlock, kickOff]) {
+    const note = await open(text);
+    note.handle.selectAll();
+    const copied = take(note, 'copy');
+    forgetCopies(note);
+    const other = await open('');
+    other.view.focus();
+    pasteData(other, copied);
+    expect(other.text()).toBe(text.replace(/^---[^]*?---\n\n/, ''));
+    await other.press('Control+z');
+    expect(other.text()).toBe('');
+  }
 });
 
 test('what the clipboard refuses stays in the note, and the person hears of it', async () => {

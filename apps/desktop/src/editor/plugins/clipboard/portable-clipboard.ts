@@ -16,11 +16,15 @@ import {
   CLIPBOARD_SLICE_ATTR,
   markSliceCut,
   registerClipboardSlice,
+  shareClipboardSlice,
   SLICE_ID_MIME,
 } from '@/text/clipboard/slice-store';
+import { noteMarkdown } from '../../markdown/note-markdown';
+import { sameObjects } from '../../markdown/source-record';
 
 export const portableClipboardPlugin = $prose((ctx) => {
   const schema = ctx.get(schemaCtx);
+  const markdown = noteMarkdown(ctx);
   /** The framework asks for the HTML of each copy first, and then for its text. */
   let container: HTMLElement = document.createElement('div');
   const serializeFragment = (content: Fragment, options?: { readonly document?: Document }) =>
@@ -30,8 +34,10 @@ export const portableClipboardPlugin = $prose((ctx) => {
     key: new PluginKey('qv-portable-clipboard'),
     props: {
       clipboardSerializer: Object.assign(new DOMSerializer({}, {}), { serializeFragment }),
-      clipboardTextSerializer: (slice) => {
-        const id = registerClipboardSlice(slice);
+      clipboardTextSerializer: (slice, { state: { doc } }) => {
+        const isWhole = sameObjects(slice.content.content, doc.children);
+        // Behind front matter a body begins with empty lines.
+        const id = registerClipboardSlice(slice, isWhole ? markdown.write(doc).replace(/^\s*\n/, '') : undefined);
         if (id) container.setAttribute(CLIPBOARD_SLICE_ATTR, id);
         return clipboardHtmlToText(container);
       },
@@ -66,6 +72,7 @@ function writePortableClipboard(view: EditorView, event: ClipboardEvent): boolea
     return true;
   }
   write(clipboardData, SLICE_ID_MIME, id);
+  shareClipboardSlice(id);
   if (isCut) {
     view.dispatch(tr.deleteSelection().scrollIntoView().setMeta('uiEvent', 'cut'));
     markSliceCut(id);
