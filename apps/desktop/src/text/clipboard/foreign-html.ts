@@ -3,11 +3,15 @@
  * a marker as the ground behind a text; browsers write down every style that an element has by itself.
  */
 import { parseHtml } from '../note-text/parse-html';
+import { makeTasks } from './check-lists';
+import { dropPageLook } from './page-look';
 
-export function readableForeignHtml(html: string): string {
+/** `text` stands on the clipboard beside it. */
+export function readableForeignHtml(html: string, text = ''): string {
   const content = parseHtml(html);
   const { head } = content.ownerDocument;
-  if (OFFICE.test(html)) {
+  const isOffice = OFFICE.test(html);
+  if (isOffice) {
     // First of all: whoever changes a style loses what only its own program understands.
     makeLists(content);
     for (const element of content.querySelectorAll<HTMLElement>('span[style*="background"]')) markHighlight(element);
@@ -16,27 +20,36 @@ export function readableForeignHtml(html: string): string {
       gap.replaceWith(head.ownerDocument.createElement('p'));
   }
   for (const element of content.querySelectorAll<HTMLElement>(MAYBE_UNSEEN)) if (isUnseen(element)) element.remove();
+  for (const image of content.querySelectorAll('img')) if (EMOJI.test(image.alt)) image.replaceWith(image.alt);
+  makeTasks(content, text);
   for (const table of content.querySelectorAll('table')) if (isLongAndEmpty(table)) table.remove();
   for (const font of content.querySelectorAll<HTMLElement>('font')) keepFontAttributes(font);
   for (const element of content.querySelectorAll<HTMLElement>('[style]')) dropMeaninglessStyles(element);
+  dropPageLook(content, isOffice);
+  for (const row of content.querySelectorAll('[style*="flex"]')) keepGaps(row.children);
+  keepGaps(content.querySelectorAll('span + [style*="margin-left"]:is(span, time, a, small)'));
   for (const code of content.querySelectorAll('pre > code[class*="language-"]')) nameLanguage(code);
+  for (const code of content.querySelectorAll('pre')) dropLastBreak(code);
   // The sheet of styles stands in the head.
   return head.innerHTML + content.innerHTML;
 }
 
+/** What Chrome draws in place of a picture that it couldn't load, and copies along with it. */
+const BROKEN_IMAGE = '#alttext-container';
+
 /** What only programs read, and pictures that tell a stranger who opens the page, and would tell who opens the note. */
-const MAYBE_UNSEEN = '[hidden]:not([hidden="until-found"]), [style*="display" i], img';
+const MAYBE_UNSEEN = `[hidden]:not([hidden="until-found"]), [style*="display" i], img, ${BROKEN_IMAGE}`;
+/** A picture without words for it, and no larger than this, is a face beside a name or an icon. */
+const LARGEST_ICON = 48;
 
 function isUnseen(element: HTMLElement): boolean {
-  if (element.hidden || element.style.display === 'none') return true;
+  if (element.hidden || element.style.display === 'none' || element.matches(BROKEN_IMAGE)) return true;
   if (!(element instanceof HTMLImageElement)) return false;
-  const sides = [
-    element.style.width || element.getAttribute('width'),
-    element.style.height || element.getAttribute('height'),
-  ];
-  return (
-    /^\s*file:/i.test(element.getAttribute('src') ?? '') || sides.some((side) => /^\s*[01](?:px)?\s*$/.test(side ?? ''))
-  );
+  const { style } = element;
+  const sides = [style.width || element.getAttribute('width'), style.height || element.getAttribute('height')];
+  const largest = element.getAttribute('alt') === '' ? LARGEST_ICON : 1;
+  const isSmall = (side: string | null) => /^\s*\d+(?:px)?\s*$/.test(side ?? '') && parseInt(side ?? '', 10) <= largest;
+  return /^\s*file:/i.test(element.getAttribute('src') ?? '') || sides.some(isSmall);
 }
 
 /** A few empty rows may be there to be written in. */
@@ -44,6 +57,14 @@ const MOST_EMPTY_ROWS = 50;
 
 function isLongAndEmpty(table: HTMLTableElement): boolean {
   return table.rows.length > MOST_EMPTY_ROWS && isBlank(table);
+}
+
+/** Many pages draw them as pictures. */
+const EMOJI = /^(?=\P{ASCII})[\p{Emoji}\p{Emoji_Component}]+$/u;
+
+/** Words that a page draws side by side may have no blank between them. */
+function keepGaps(elements: Iterable<Element>): void {
+  for (const element of elements) if (element.previousElementSibling) element.before(' ');
 }
 
 const OFFICE = /urn:schemas-microsoft-com:office|docs-internal-guid|content="(?:Libre|Open)Office/;
@@ -61,12 +82,18 @@ function dropMeaninglessStyles({ style, localName }: HTMLElement): void {
       style.removeProperty(name);
     }
   }
-  if (/^h[1-6]$/.test(localName)) style.removeProperty('font-weight');
+  if (/^(?:h[1-6]|th)$/.test(localName)) style.removeProperty('font-weight');
 }
 
 function nameLanguage(code: Element): void {
   const [, language = ''] = /(?:^|\s)language-(\S+)/.exec(code.className) ?? [];
   code.parentElement?.setAttribute('data-language', language);
+}
+
+/** It ends the last line and begins no other one. */
+function dropLastBreak(code: Node): void {
+  if (code.lastChild) dropLastBreak(code.lastChild);
+  else if (code instanceof Text) code.data = code.data.replace(/\n$/, '');
 }
 
 function markHighlight(element: HTMLElement): void {

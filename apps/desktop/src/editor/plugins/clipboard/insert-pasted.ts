@@ -1,21 +1,34 @@
-/** Puts what was pasted in place of the selection, as a step that undo takes back alone. */
+/**
+ * Puts what was pasted in place of the selection, as a step that undo takes back alone. Typing goes on in the look that the text had
+ * before.
+ */
 import { isTextOnlySlice } from '@milkdown/kit/prose';
-import type { Slice } from '@milkdown/kit/prose/model';
+import type { Mark, Slice } from '@milkdown/kit/prose/model';
 import { Selection, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { foldedRanges, foldHolds } from '@/text/heading-fold/ranges';
+import type { MarkName } from '@/text/note-schema/note-types';
 import { applyAsOwnStep } from '../../document/changes';
 import { depthAround } from '../../document/depth-around';
 import { isFoldedToggle } from '../../schema/toggle-block';
 import { appendParagraph } from '../../document/append-paragraph';
 
 export function insertPastedSlice(view: EditorView, slice: Slice): void {
-  applyAsOwnStep(view, ({ tr }) => {
+  applyAsOwnStep(view, ({ tr, selection, storedMarks }) => {
     // Mere words take on the formats around them.
     const words = isTextOnlySlice(slice);
     const pasted = words ? tr.replaceSelectionWith(words, true) : withVisibleCaret(tr.replaceSelection(slice));
+    keepLook(pasted, storedMarks ?? selection.$from.marks());
     return pasted.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste');
   });
+}
+
+const LOOK: ReadonlySet<string> = new Set<MarkName>(['fontFamily', 'fontSize', 'textColor', 'highlight']);
+
+function keepLook(tr: Transaction, before: readonly Mark[]): void {
+  const marks = tr.selection.$from.marks();
+  const kept = marks.filter((mark) => !LOOK.has(mark.type.name) || mark.isInSet(before));
+  if (kept.length < marks.length) tr.setStoredMarks(kept);
 }
 
 /** A fold that was pasted last stays closed: the caret, which would open it, goes behind it. */

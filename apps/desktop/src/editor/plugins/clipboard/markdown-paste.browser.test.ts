@@ -72,8 +72,32 @@ words</font></font></p>`;
 const PAGE = `<meta charset='utf-8'><h2 style="font-weight: 600; text-align: start;">Bread</h2><p style="color: inherit">Take <a
 href="https://flour.example/a">flour</a><span> </span>and <em>salt</em></p><ol start="2"><li>Mix<ul><li>slowly</li></ul></li></ol><figure><img
 src="https://flour.example/loaf.png"></figure><pre><code class="hl language-sh">bake\n  --hot</code></pre>`;
+/** As Chrome 130 copies them: what matters of the style that it writes on every piece. */
+const drawn = (look: string) =>
+  `style="${look}; font-variant-ligatures: normal; orphans: 2; text-align: start; -webkit-text-stroke-width: 0px"`;
+const TEXT = drawn('color: rgb(45, 42, 38); font-family: Georgia, serif; font-size: 17px');
+const RECIPE = `<h2 ${drawn('font: 700 32px Arial; color: rgb(179, 71, 29)')}>Soup</h2><div ${drawn('display: flex; color: gray')}><span>35
+min</span><span>easy</span></div><ul ${TEXT}><li><input type="checkbox" checked=""><label><span style="font-weight: 700;">250 g</span>
+lentils</label></li><li><label><input type="checkbox"> 1 onion</label></li><li><div role="checkbox" aria-checked="true"></div>oil</li></ul><p
+${TEXT}>Serve <span style="color: rgb(204, 0, 0);">hot</span>, with <a href="https://bread.example/" style="color: blue; text-decoration:
+underline;">bread</a>.</p><pre ${TEXT}><code style="font-family: Menlo; font-size: 75%;">boil\n</code></pre>`;
+const CHAT = `<div ${TEXT}><img src="https://chat.example/ana.png" alt="" width="32"><div style="font-weight: 600; color: blue;">Ana</div><span>Yes <img
+alt="🎉" src="https://chat.example/1f389.png"> <span style="color: blue; background: aliceblue;">@Jo</span></span><time
+style="margin-left: 8px;">18:04</time></div><div ${TEXT}><label><input type="checkbox"> Stove</label></div><div
+${TEXT}><input type="checkbox" checked=""><span>Pan</span></div>`;
+const BROWSER_TASKS = `<meta charset='utf-8'><b style="font-weight:normal;" id="docs-internal-guid-1a2b"><ul><li role="checkbox"
+aria-checked="true"><img src="data:image/png;base64,AA==" alt="checked" aria-roledescription="checkbox"><p><span
+style="font-size:11pt;font-family:Arial,sans-serif;color:#000000;">Book the </span><span
+style="font-size:20pt;font-family:Arial,sans-serif;color:#000000;">hut</span></p></li></ul></b>`;
 
 test.each([
+  [
+    RECIPE,
+    '## Soup\n\n35 min easy\n\n* [x] **250 g** lentils\n* [ ] 1 onion\n* [x] oil\n\n' +
+      'Serve <span style="color:rgb(204, 0, 0)">hot</span>, with [bread](https://bread.example/).\n\n```\nboil\n```',
+  ],
+  [CHAT, '**Ana**\n\nYes 🎉 @Jo 18:04\n\n* [ ] Stove\n* [x] Pan'],
+  [BROWSER_TASKS, '* [x] Book the <span style="font-size:20pt">hut</span>'],
   [
     OFFICE,
     '# Plan\n\n<span style="color:rgb(192, 0, 0)"><span style="font-family:Georgia, serif">Red</span></span> and ' +
@@ -81,10 +105,7 @@ test.each([
       '| a  | b  |\n| :- | :- |\n\nend',
   ],
   [BROWSER_OFFICE, '## Plan\n\n**<span style="color:rgb(255, 0, 0)">Red</span>**\n\n<br />\n\n* one\n  * inner'],
-  [
-    FREE_OFFICE,
-    '<span style="color:rgb(201, 33, 30)"><span style="font-family:Georgia, serif">Red words</span></span>',
-  ],
+  [FREE_OFFICE, '<span style="color:rgb(201, 33, 30)">Red words</span>'],
   [
     PAGE,
     '## Bread\n\nTake [flour](https://flour.example/a) and *salt*\n\n2. Mix\n   * slowly\n\n' +
@@ -92,6 +113,50 @@ test.each([
   ],
 ])('what another program wrote looks as it did: %#', async (html, expected) => {
   expect(await pasted({ 'text/html': html, 'text/plain': 'plain' })).toBe(expected);
+});
+
+const HTML_LINES = '<p>milk</p><p>eggs</p>';
+const ADDRESS_ALONE = 'https://a.example/b';
+
+test.each([
+  ['lines into a list', '- one\n- §', '§', { 'text/plain': 'milk\neggs' }, '- one\n- milk\n- eggs!'],
+  ['paragraphs among tasks', '- [x] §', '§', { 'text/plain': 'x', 'text/html': HTML_LINES }, '- [ ] milk\n- [ ] eggs!'],
+  ['a list among tasks', '- [ ] a\n- [ ] §', '§', { 'text/plain': '- milk' }, '- [ ] a\n- [ ] milk!'],
+  [
+    'ticks that the text alone has',
+    '§',
+    '§',
+    { 'text/plain': '- [x] milk\n- [ ] **eggs**', 'text/html': '<ul><li>milk</li><li><b>eggs</b></li></ul>' },
+    '* [x] milk\n* [ ] **eggs!**',
+  ],
+  [
+    'an address over words',
+    'see the site',
+    'the site',
+    { 'text/plain': ADDRESS_ALONE },
+    `see [the site](${ADDRESS_ALONE})!`,
+  ],
+  [
+    'an address over another',
+    'https://b.example',
+    'https://b.example',
+    { 'text/plain': `${ADDRESS_ALONE} ` },
+    `${ADDRESS_ALONE} !`,
+  ],
+  [
+    'a style',
+    'so §',
+    '§',
+    { 'text/html': '<b style="color: red">it is</b>' },
+    'so **<span style="color:red">it is</span>!**',
+  ],
+])('%s: what is pasted takes on its place, and typing goes on as before', async (_name, before, over, data, after) => {
+  const note = await openNote(before);
+  onTestFinished(note.close);
+  note.select(over);
+  pasteData(note, data);
+  await note.type('!');
+  expect(note.text()).toBe(after);
 });
 
 test('black text can be read on a dark page, and is stored as black', async () => {

@@ -16,33 +16,44 @@ import { isInCode } from '../../document/selected-blocks';
 import { type NoteMarkdown, noteMarkdown } from '../../markdown/note-markdown';
 import { insertPastedSlice } from './insert-pasted';
 import { pasteLargeText } from './large-paste';
+import { linesAsItems } from './lines-as-items';
+import { linkSelection } from './link-paste';
 import { refusesPaste } from './paste-limit';
 import { sliceOfText } from './pasted-text';
 
 export const markdownPastePlugin = $prose((ctx) => {
   const markdown = noteMarkdown(ctx);
+  /** What stands beside the HTML that the framework reads right after the event. */
+  let text = '';
   return new Plugin({
     key: new PluginKey('qv-markdown-paste'),
     props: {
       handleDOMEvents: {
         paste: (view, event) => {
           const { clipboardData: data } = event;
-          const isTaken = data !== null && view.editable && (refusesPaste(data) || pasteText(view, data, markdown));
+          text = data?.getData('text/plain') ?? '';
+          const isTaken =
+            data !== null &&
+            view.editable &&
+            (refusesPaste(data) || linkSelection(view, text) || pasteText(view, data, markdown));
           if (isTaken) event.preventDefault();
           return isTaken;
         },
         drop: (view, event) => {
           const { dataTransfer: data } = event;
+          text = data?.getData('text/plain') ?? '';
           const isRefused = data !== null && view.editable && !view.dragging && refusesPaste(data);
           if (isRefused) event.preventDefault();
           return isRefused;
         },
       },
-      transformPastedHTML: (html) => (isFromNote(html) ? parseHtml(html).innerHTML : readableForeignHtml(html)),
+      transformPastedHTML: (html) => (isFromNote(html) ? parseHtml(html).innerHTML : readableForeignHtml(html, text)),
       clipboardTextParser: (text, $place) => sliceOfText(withPlainBreaks(text), $place, markdown),
-      handlePaste: (view, _event, slice) => {
-        if (slice.size === 0 || isInCode(view.state.selection)) return false;
-        insertPastedSlice(view, slice);
+      handlePaste: (view, { clipboardData }, slice) => {
+        const { selection } = view.state;
+        if (slice.size === 0 || isInCode(selection)) return false;
+        const isForeign = !isFromNote(clipboardData?.getData('text/html') ?? '');
+        insertPastedSlice(view, linesAsItems(slice, selection.$from, isForeign));
         return true;
       },
     },
