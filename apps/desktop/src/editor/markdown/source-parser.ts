@@ -8,7 +8,7 @@ import { type NodeSchema, ParserState, type RemarkParser } from '@milkdown/kit/t
 import { findDefinitions } from './definitions';
 import { ownTextOf, ownTextStart, withoutByteOrderMark } from './own-text';
 import { isRecordingSuppressed, type ParsedBlock, type PlacedNode, recordSource, sameObjects } from './source-record';
-import type { SyntaxNode } from './syntax-tree';
+import { type SyntaxNode, textOf } from './syntax-tree';
 import { rememberTurnTexts } from './turn-text';
 
 export type RecordingParser = (markdown: string, record?: boolean) => Node;
@@ -56,6 +56,7 @@ export function createSourceRecordingParser(schema: Schema, remark: RemarkParser
     const definitions = record && !isRecordingSuppressed() ? findDefinitions(tree, markdown) : null;
     const changed = remark.runSync(tree as Parameters<typeof remark.runSync>[0], markdown) as SyntaxNode;
     if (markdown.includes('\r')) joinLineBreaks(changed);
+    if (markdown.includes('`')) joinCodeLines(changed);
     state.next(changed);
     const document = state.toDoc();
     // A text without blocks still opens with a paragraph to type in. It stands behind that text, which is kept.
@@ -110,6 +111,15 @@ function separateDefinitions(node: SyntaxNode, source: string): void {
 }
 
 /** The document knows one kind of line break; the serializer writes the note's own. */
+/**
+ * Code goes on behind a line break of the text as behind a blank. The view would make two pieces of it as soon as somebody types
+ * beside it.
+ */
+function joinCodeLines(node: SyntaxNode): void {
+  if (node.type === 'inlineCode') node['value'] = textOf(node).replace(/\r?\n/g, ' ');
+  node.children?.forEach(joinCodeLines);
+}
+
 function joinLineBreaks(node: SyntaxNode): void {
   if (typeof node.value === 'string') node.value = node.value.replace(/\r\n?/g, '\n');
   node.children?.forEach(joinLineBreaks);

@@ -41,6 +41,7 @@ test.each([
   ['a text below indented code', '    one\n    two\n\nHERE\n'],
   ['a text below a byte-order mark', '\uFEFF# A\n\nHERE _x_ *y*\n\n+ x\n'],
   ['a text below addresses', '<https://a.b>\\\n[www.a.b](c)\\\n`www.a.b`\\\nHERE\n'],
+  ['a text around code of two lines', '``\na\\\nb`` HERE `c  \nd`\n\n> - `a\n>   b` LATER\n'],
   ['a tight list around a nested one', '- a\n  - x\n  * y\n- HERE\n'],
 ])('a letter in %s changes nothing else', (_name, text) => {
   const places = /HERE|LATER/g;

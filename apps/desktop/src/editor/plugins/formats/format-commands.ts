@@ -3,8 +3,10 @@ import { commandsCtx, CommandsReady } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import {
   emphasisSchema,
+  inlineCodeSchema,
   strongSchema,
   toggleEmphasisCommand,
+  toggleInlineCodeCommand,
   toggleStrongCommand,
 } from '@milkdown/kit/preset/commonmark';
 import { strikethroughSchema, toggleStrikethroughCommand } from '@milkdown/kit/preset/gfm';
@@ -16,4 +18,10 @@ export const formatCommandsPlugin: MilkdownPlugin = (ctx) => async () => {
   commands.create(toggleStrongCommand.key, () => toggleFormat(strongSchema.type(ctx)));
   commands.create(toggleEmphasisCommand.key, () => toggleFormat(emphasisSchema.type(ctx)));
   commands.create(toggleStrikethroughCommand.key, () => toggleFormat(strikethroughSchema.type(ctx)));
+  // Of selected words code takes the other formats away. At a caret the framework's command does nothing.
+  const toggleCode = commands.get(toggleInlineCodeCommand.key);
+  commands.create(toggleInlineCodeCommand.key, () => (state, dispatch, view) => {
+    const toggle = state.selection.empty ? toggleFormat(inlineCodeSchema.type(ctx)) : toggleCode();
+    return toggle(state, dispatch, view);
+  });
 };

@@ -8,6 +8,8 @@ test('delimiters make a format where they stand close at its words', async () =>
   expect(note.text()).toBe(
     'x *a b* **c** __d__ ~~e~~ 5 * 3 * 2 \\*\\* 4 \\*\\* \\~5 or \\~6 2\\*3\\*4 *"f."* **g**h _i\\_j_ end\n',
   );
+  await note.type(' [g h](https://a.example/b_(c)) and');
+  expect(note.text()).toMatch(/end \[g h\]\(https:\/\/a\.example\/b_\\\(c\\\)\) and\n$/);
   note.close();
 });
 
@@ -17,6 +19,7 @@ test.each([
   'src/_base and src/_grid',
   '"*.ts" and "*.tsx"',
   'f(*a,*b)',
+  'f[0](x.y) or [1](2)',
 ])('%s keeps its signs', async (code) => {
   const type = async (letters: string) => {
     const note = await openNote('x\n');

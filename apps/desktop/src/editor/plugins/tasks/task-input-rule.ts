@@ -1,4 +1,7 @@
-/** Makes a task of a line that begins with a box, "[ ] " or "[x] ", as soon as the blank behind it is typed. */
+/**
+ * Makes a task of a line that begins with a box, "[ ] " or "[x] ", as soon as the blank behind it is typed. What is a task already
+ * takes its tick from there.
+ */
 import { InputRule } from '@milkdown/kit/prose/inputrules';
 import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
@@ -26,7 +29,7 @@ export const taskInputRule = $inputRule(
 
       const item = place.node(-1);
       if (!isListItem(item)) return wrapInTask(tr, start, isDone);
-      if (item.attrs.checked !== null || place.index(-1) > 0) return null;
+      if (place.index(-1) > 0) return null;
       return setAttributes(tr, place.before(-1), 'list_item', { checked: isDone });
     }),
 );

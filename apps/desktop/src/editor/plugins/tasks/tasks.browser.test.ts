@@ -65,7 +65,7 @@ test.each([
   ['a paragraph, with a blank left over', '|  a\n', '[x] ', '* [x] a\n'],
   ['a paragraph below a list', '- x\n\n|a\n', '[] ', '- x\n- [ ] a\n'],
   ['a list item', '1. |a\n2. b\n', '[X] ', '1. [x] a\n2. b\n'],
-  ['a task', '- [ ] |a\n', '[x] ', '- [ ] \\[x] a\n'],
+  ['a task', '- [ ] |a\n', '[x] ', '- [x] a\n'],
   ["an item's second paragraph", '- x\n\n  |a\n', '[x] ', '- x\n\n  \\[x] a\n'],
   ['a heading', '# |a\n', '[x] ', '# \\[x] a\n'],
 ])('a box typed at the start of %s', async (_where, marked, typed, saved) => {

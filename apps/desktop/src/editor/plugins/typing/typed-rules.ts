@@ -47,7 +47,10 @@ export const typedRulesPlugin = $prose((ctx) => {
       handleTextInput: (view, _from, _to, text, write) => {
         if (view.composing || text.length > 1) return false;
         const isTakenBack = leaveRule(view, text);
-        view.dispatch(isTakenBack ? view.state.tr.insertText(text).scrollIntoView() : write());
+        const typed = isTakenBack ? view.state.tr.insertText(text).scrollIntoView() : write();
+        const marks = view.state.storedMarks ?? [];
+        // Code ends behind its last letter, but who has just begun one goes on with it.
+        view.dispatch(marks.some(({ type }) => type.spec.inclusive === false) ? typed.setStoredMarks(marks) : typed);
         run(view, '');
         return true;
       },

@@ -22,6 +22,9 @@ test.each([
   ['- a|\n', ['Enter', '- ', 'b', 'Enter', '1. ', 'c'], '- a\n- b\n- 1\\. c\n'],
   ['1. a|\n', ['Enter', '2. ', 'b'], '1. a\n2. b\n'],
   ['- [ ] a|\n', ['Enter', '- ', 'b'], '- [ ] a\n- [ ] b\n'],
+  ['- [ ] a|\n', ['Enter', '- [ ] ', 'b', 'Enter', '[x] ', 'c'], '- [ ] a\n- [ ] b\n- [x] c\n'],
+  ['> a|\n', ['Enter', '> ', 'b'], '> a\n>\n> b\n'],
+  ['`a\\\nb` |\n', ['Control+e', 'c d', 'Control+e', ' e'], '`a\\\nb` `c d` e\n'],
 ])('in %j whoever types the Markdown of each line (%j) gets no line or mark too many', async (marked, keys, saved) => {
   expect((await textsAfter(marked, keys, pressOrWrite)).at(-1)).toBe(saved);
 });
