@@ -49,7 +49,7 @@ import { spoilerRevealPlugin } from '../plugins/formats/spoiler-reveal';
 import { imageBlockPlugin } from '../plugins/images/image-block';
 import { imageViewPlugin } from '../plugins/images/image-view';
 import { lazyBlocksPlugin } from '../plugins/lazy/lazy-blocks';
-import { itemMarkerRule } from '../plugins/lists/item-marker-rule';
+import { itemMarkerRule, quoteMarkerRule } from '../plugins/lists/item-marker-rule';
 import { officeAnchorIntegrityPlugin, officePastePlugin } from '../plugins/office/office-anchor-integrity';
 import { primaryPasteGuardPlugin } from '../plugins/primary-paste-guard';
 import { caretControlsPlugin } from '../plugins/selection/caret-controls';
@@ -190,6 +190,7 @@ export function notePlugins({
     ),
     taskInputRule,
     itemMarkerRule,
+    quoteMarkerRule,
     latePlugin('tablePastePlugin'),
     tableEditingPlugin,
     tableUpkeepPlugin,
