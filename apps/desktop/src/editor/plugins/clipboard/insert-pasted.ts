@@ -3,11 +3,11 @@
  * before.
  */
 import { isTextOnlySlice } from '@milkdown/kit/prose';
-import type { Mark, Slice } from '@milkdown/kit/prose/model';
+import type { Mark, ResolvedPos, Slice } from '@milkdown/kit/prose/model';
 import { Selection, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { foldedRanges, foldHolds } from '@/text/heading-fold/ranges';
-import type { MarkName } from '@/text/note-schema/note-types';
+import { isList, type MarkName } from '@/text/note-schema/note-types';
 import { applyAsOwnStep } from '../../document/changes';
 import { depthAround } from '../../document/depth-around';
 import { isFoldedToggle } from '../../schema/toggle-block';
@@ -18,9 +18,18 @@ export function insertPastedSlice(view: EditorView, slice: Slice): void {
     // Mere words take on the formats around them.
     const words = isTextOnlySlice(slice);
     const pasted = words ? tr.replaceSelectionWith(words, true) : withVisibleCaret(tr.replaceSelection(slice));
+    joinListAbove(pasted, selection.$from);
     keepLook(pasted, storedMarks ?? selection.$from.marks());
     return pasted.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste');
   });
+}
+
+/** A list that is pasted right below another one goes on with it, as a typed item does. */
+function joinListAbove(tr: Transaction, $from: ResolvedPos): void {
+  if ($from.parentOffset > 0 || $from.depth === 0) return;
+  const border = $from.before();
+  const { nodeBefore, nodeAfter } = tr.doc.resolve(border);
+  if (nodeBefore && isList(nodeBefore) && nodeAfter?.type === nodeBefore.type) tr.join(border);
 }
 
 const LOOK: ReadonlySet<string> = new Set<MarkName>(['fontFamily', 'fontSize', 'textColor', 'highlight']);

@@ -120,6 +120,7 @@ const ADDRESS_ALONE = 'https://a.example/b';
 
 test.each([
   ['lines into a list', '- one\n- §', '§', { 'text/plain': 'milk\neggs' }, '- one\n- milk\n- eggs!'],
+  ['a list below a list', '- one\n\n§', '§', { 'text/plain': '* milk' }, '- one\n- milk!'],
   ['paragraphs among tasks', '- [x] §', '§', { 'text/plain': 'x', 'text/html': HTML_LINES }, '- [ ] milk\n- [ ] eggs!'],
   ['a list among tasks', '- [ ] a\n- [ ] §', '§', { 'text/plain': '- milk' }, '- [ ] a\n- [ ] milk!'],
   [

@@ -24,6 +24,11 @@ test.each([
   ['- [ ] a|\n', ['Enter', '- ', 'b'], '- [ ] a\n- [ ] b\n'],
   ['- [ ] a|\n', ['Enter', '- [ ] ', 'b', 'Enter', '[x] ', 'c'], '- [ ] a\n- [ ] b\n- [x] c\n'],
   ['> a|\n', ['Enter', '> ', 'b'], '> a\n>\n> b\n'],
+  [
+    'x|\n',
+    ['Enter', '| a | b |', 'Enter', '|-|-|', 'Enter', '1', 'Tab', '2'],
+    'x\n\n| a | b |\n| - | - |\n| 1 | 2 |\n',
+  ],
   ['`a\\\nb` |\n', ['Control+e', 'c d', 'Control+e', ' e'], '`a\\\nb` `c d` e\n'],
 ])('in %j whoever types the Markdown of each line (%j) gets no line or mark too many', async (marked, keys, saved) => {
   expect((await textsAfter(marked, keys, pressOrWrite)).at(-1)).toBe(saved);
