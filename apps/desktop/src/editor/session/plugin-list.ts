@@ -60,6 +60,7 @@ import { selectAllKeymapPlugin } from '../plugins/selection/select-all-keymap';
 import { tableUpkeepPlugin } from '../plugins/tables/table-upkeep';
 import { tableEditingPlugin } from '../plugins/tables/table-editing';
 import { tableFormulaPlugin } from '../plugins/tables/table-formula';
+import { tableRule } from '../plugins/tables/table-rule';
 import { tableView } from '../plugins/tables/table-view';
 import { slashMenuPlugin } from '../plugins/slash/slash-menu';
 import { taskInputRule } from '../plugins/tasks/task-input-rule';
@@ -195,6 +196,7 @@ export function notePlugins({
     tableEditingPlugin,
     tableUpkeepPlugin,
     dividerRule,
+    tableRule,
     codeBlockRule,
 
     // The Markdown of a note, read and written
