@@ -110,7 +110,6 @@ function separateDefinitions(node: SyntaxNode, source: string): void {
   }
 }
 
-/** The document knows one kind of line break; the serializer writes the note's own. */
 /**
  * Code goes on behind a line break of the text as behind a blank. The view would make two pieces of it as soon as somebody types
  * beside it.
@@ -120,6 +119,7 @@ function joinCodeLines(node: SyntaxNode): void {
   node.children?.forEach(joinCodeLines);
 }
 
+/** The document knows one kind of line break; the serializer writes the note's own. */
 function joinLineBreaks(node: SyntaxNode): void {
   if (typeof node.value === 'string') node.value = node.value.replace(/\r\n?/g, '\n');
   node.children?.forEach(joinLineBreaks);

@@ -1,5 +1,5 @@
 /** Makes tasks of what other programs show with a box to tick: an item of a list, or a line of its own. */
-import { isTask } from './clipboard-html';
+import { isBlockElement, isTask } from './clipboard-html';
 
 const BOXES = 'input[type="checkbox" i], [role="checkbox" i]';
 
@@ -8,8 +8,8 @@ export function makeTasks(content: HTMLElement, text: string): void {
   const boxes = content.querySelectorAll<HTMLElement>(BOXES);
   for (const box of boxes) {
     const item = box.closest('li') ?? itemOfLine(box, content);
-    if (!item) continue;
-    if (!isTask(item)) setTask(item, box.matches('[checked], [aria-checked="true" i]'));
+    if (!item || isTask(item)) continue;
+    setTask(item, box.matches('[checked], [aria-checked="true" i]'));
     if (box !== item && box.textContent.trim() === '') box.remove();
     // Some paint the box besides.
     for (const picture of item.querySelectorAll('img[aria-roledescription="checkbox"]')) picture.remove();
@@ -22,16 +22,26 @@ function setTask(item: HTMLElement, isDone: boolean): void {
   item.dataset['checked'] = String(isDone);
 }
 
+/** Elements in which several boxes stand: they are no line. */
+const crowded = new WeakSet<Element>();
+
 /** The line of a box, as an item of a list with the tasks right before it. Cells hold no lists. */
 function itemOfLine(box: HTMLElement, content: HTMLElement): HTMLElement | null {
-  if (box.closest('td, th')) return null;
+  if (!box.parentElement || crowded.has(box.parentElement) || box.closest('td, th')) return null;
+  if (box.parentElement.querySelectorAll(BOXES).length > 1) {
+    crowded.add(box.parentElement);
+    return null;
+  }
   let line = box;
-  const isRest = ({ textContent }: Element) => textContent.trim() === line.textContent.trim();
-  // The words stand beside the box, and what holds nothing else is still the same line.
-  while (line.parentElement && line.parentElement !== content && (line === box || isRest(line.parentElement))) {
+  // The words stand beside the box or what is around it, and what holds nothing else is still the same line.
+  const isLarger = ({ textContent }: Element) => {
+    const words = line.textContent.trim();
+    return line === box || (words === '' && !isBlockElement(line)) || textContent.trim() === words;
+  };
+  while (line.parentElement && line.parentElement !== content && isLarger(line.parentElement)) {
     line = line.parentElement;
   }
-  if (line === box || line.querySelectorAll(BOXES).length > 1) return null;
+  if (line === box) return null;
   const item = box.ownerDocument.createElement('li');
   const before = line.previousElementSibling;
   const list =
@@ -45,6 +55,9 @@ function itemOfLine(box: HTMLElement, content: HTMLElement): HTMLElement | null 
 
 const WRITTEN_TASK = /^[ \t]*(?:[-*+•]|\d+[.)])[ \t]+\[([ xX])\][ \t]+(.+)$/gm;
 
+/** How many tasks of the text may stand nowhere in the HTML, one after the other. */
+const MOST_MISSING = 20;
+
 /** Finds the items again by their words, in their order. */
 function takeTicks(content: HTMLElement, text: string): void {
   const tasks = Array.from(text.matchAll(WRITTEN_TASK), ([, mark, words = '']) => ({
@@ -54,11 +67,12 @@ function takeTicks(content: HTMLElement, text: string): void {
   let next = 0;
   for (const item of content.querySelectorAll('li')) {
     const letters = lettersOf(item.textContent);
-    const found = tasks.findIndex(({ words }, index) => index >= next && words !== '' && letters.startsWith(words));
-    const task = tasks[found];
+    const near = tasks.slice(next, next + MOST_MISSING);
+    const found = near.findIndex(({ words }) => words !== '' && letters.startsWith(words));
+    const task = near[found];
     if (!task) continue;
     if (!isTask(item)) setTask(item, task.isDone);
-    next = found + 1;
+    next += found + 1;
   }
 }
 

@@ -39,6 +39,7 @@ const BROKEN_IMAGE = '#alttext-container';
 
 /** What only programs read, and pictures that tell a stranger who opens the page, and would tell who opens the note. */
 const MAYBE_UNSEEN = `[hidden]:not([hidden="until-found"]), [style*="display" i], img, ${BROKEN_IMAGE}`;
+
 /** A picture without words for it, and no larger than this, is a face beside a name or an icon. */
 const LARGEST_ICON = 48;
 

@@ -17,6 +17,7 @@ const OWN_FONT = `${HEADINGS}, code, pre, kbd, samp, sub, sup, small`;
 export function dropPageLook(content: HTMLElement, isOffice: boolean): void {
   if (!isOffice && !content.querySelector(DRAWN_BY_BROWSER)) return;
   const usual = usualLook(content);
+  const titles = new Map(Array.from(content.querySelectorAll(HEADINGS), (title) => [title, title.textContent.trim()]));
   for (const element of content.querySelectorAll<HTMLElement>('[style]')) {
     const { style } = element;
     const isPageBlock = !isOffice && isBlockElement(element);
@@ -24,8 +25,11 @@ export function dropPageLook(content: HTMLElement, isOffice: boolean): void {
     if (isDrawn('font-family') || element.closest(OWN_FONT)) style.removeProperty('font-family');
     if (isDrawn('font-size') || element.closest(OWN_FONT)) style.removeProperty('font-size');
     const isInk = isOffice ? /^(?:black|rgb\(0, 0, 0\))$/.test(style.color) : isDrawn('color') || hasGround(style);
-    if (isInk || isWholeHeading(element) || element.closest('a')) style.removeProperty('color');
-    if (element.closest('a')) style.removeProperty('text-decoration');
+    const title = element.closest(HEADINGS);
+    const isWholeTitle = title !== null && titles.get(title) === element.textContent.trim();
+    const isInLink = element.closest('a') !== null;
+    if (isInk || isWholeTitle || isInLink) style.removeProperty('color');
+    if (isInLink) style.removeProperty('text-decoration');
   }
 }
 
@@ -56,8 +60,4 @@ function usualLook(content: HTMLElement): Look {
 /** A colour that was chosen for the ground behind the text, which stays away. */
 function hasGround({ backgroundColor }: CSSStyleDeclaration): boolean {
   return !/^(?:|transparent|rgba\(.*, 0\))$/.test(backgroundColor);
-}
-
-function isWholeHeading(element: HTMLElement): boolean {
-  return element.closest(HEADINGS)?.textContent.trim() === element.textContent.trim();
 }

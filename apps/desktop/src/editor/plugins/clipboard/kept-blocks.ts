@@ -1,6 +1,6 @@
 /**
- * Brings back the blocks themselves that were copied in a note. The clipboard and a drag carry only ordinary
- * HTML of them, and the name under which they are kept. All who handle a paste get the blocks in place of that HTML.
+ * Brings back the blocks themselves that were copied in a note. The clipboard and a drag carry only ordinary HTML of them, and the
+ * name under which they are kept. All who handle a paste get the blocks in place of that HTML.
  */
 import { type Node, Slice } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
@@ -12,6 +12,7 @@ import {
   unmarkSliceCut,
   wholeTextOf,
 } from '@/text/clipboard/slice-store';
+import { exceedsParserLimits } from '@/text/note-text/parser-limits';
 import { isInCode } from '../../document/selected-blocks';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { type NoteMarkdown, noteMarkdown } from '../../markdown/note-markdown';
@@ -56,7 +57,8 @@ export function takeKeptBlocks(id: string, { schema, doc }: EditorState, markdow
   if (!slice) return null;
   unmarkSliceCut(id);
   const text = doc.children.every(isTypingArea) ? wholeTextOf(id) : undefined;
-  return text === undefined || text.length > LONGEST_READ ? slice : asWritten(slice, doc, markdown.read(text, 'note'));
+  const isReadable = text !== undefined && text.length <= LONGEST_READ && !exceedsParserLimits(text);
+  return isReadable ? asWritten(slice, doc, markdown.read(text, 'note')) : slice;
 }
 
 /** More would take too long to read once more. */

@@ -5,7 +5,7 @@ import { isListItem } from '../../schema/lists';
 
 /** In a text from outside lines may be parted by mere breaks, and it knows nothing of the tasks here. */
 export function linesAsItems(slice: Slice, $place: ResolvedPos, isForeign: boolean): Slice {
-  const around = $place.depth > 1 ? $place.node(-1) : null;
+  const around = $place.depth > 1 && $place.index(-1) === 0 ? $place.node(-1) : null;
   if (!around || !isListItem(around)) return slice;
   const isTask = around.attrs.checked !== null;
   const asTask = (item: Node) =>
@@ -20,11 +20,10 @@ export function linesAsItems(slice: Slice, $place: ResolvedPos, isForeign: boole
     );
   }
 
-  const lines = isForeign ? linesIn(slice.content) : blocks;
-  if (lines.length < 2 || !lines.every((line) => isNode(line, 'paragraph'))) return slice;
-  const items = lines
-    .filter(({ content }) => content.size > 0)
-    .map((line) => around.type.create({ ...around.attrs, checked: isTask ? false : null }, line));
+  const all = isForeign ? linesIn(slice.content) : blocks;
+  const lines = all.filter(({ content }) => content.size > 0);
+  if (lines.length < 2 || !all.every((line) => isNode(line, 'paragraph'))) return slice;
+  const items = lines.map((line) => around.type.create({ ...around.attrs, checked: isTask ? false : null }, line));
   return new Slice(Fragment.from(items), 2, 2);
 }
 

@@ -84,7 +84,7 @@ underline;">bread</a>.</p><pre ${TEXT}><code style="font-family: Menlo; font-siz
 const CHAT = `<div ${TEXT}><img src="https://chat.example/ana.png" alt="" width="32"><div style="font-weight: 600; color: blue;">Ana</div><span>Yes <img
 alt="🎉" src="https://chat.example/1f389.png"> <span style="color: blue; background: aliceblue;">@Jo</span></span><time
 style="margin-left: 8px;">18:04</time></div><div ${TEXT}><label><input type="checkbox"> Stove</label></div><div
-${TEXT}><input type="checkbox" checked=""><span>Pan</span></div>`;
+${TEXT}><span><input type="checkbox" checked=""></span><span>Pan</span></div>`;
 const BROWSER_TASKS = `<meta charset='utf-8'><b style="font-weight:normal;" id="docs-internal-guid-1a2b"><ul><li role="checkbox"
 aria-checked="true"><img src="data:image/png;base64,AA==" alt="checked" aria-roledescription="checkbox"><p><span
 style="font-size:11pt;font-family:Arial,sans-serif;color:#000000;">Book the </span><span

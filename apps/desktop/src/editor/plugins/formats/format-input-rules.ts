@@ -1,6 +1,6 @@
 /**
- * Makes a format of `*word*`, `_word_`, `**word**` and `~~word~~` while a person types, and a link of `[word](address)`. The delimiters must stand close at
- * the words, as Markdown wants them: the framework's own rules take the stars out of "5 * 3 * 2".
+ * Makes a format of `*word*`, `_word_`, `**word**` and `~~word~~` while a person types, and a link of `[word](address)`. The
+ * delimiters must stand close at the words, as Markdown wants them: the framework's own rules take the stars out of "5 * 3 * 2".
  */
 import { emphasisSchema, strongSchema } from '@milkdown/kit/preset/commonmark';
 import { strikethroughSchema } from '@milkdown/kit/preset/gfm';
