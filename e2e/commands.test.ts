@@ -184,7 +184,8 @@ test('what is cut goes once the app has it, and what the app pastes comes in', a
   expect(await noteText(page)).toBe('two\n');
 
   await selectWords(page, 4);
-  await command(page, 'paste', { html: '<p onclick="x()">, <i>three</i></p><p>four</p>' });
+  const drawn = 'style="color: gray; font-size: 20px; font-variant-ligatures: normal"';
+  await command(page, 'paste', { html: `<p onclick="x()" ${drawn}>, <i>three</i></p><p ${drawn}>four</p>` });
   await command(page, 'paste', { value: ' and **five**' });
   expect(await noteText(page)).toBe('two, *three*\n\nfour and **five**\n');
   await command(page, 'copyAll');

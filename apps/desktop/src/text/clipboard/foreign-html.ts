@@ -6,6 +6,11 @@ import { parseHtml } from '../note-text/parse-html';
 import { makeTasks } from './check-lists';
 import { dropPageLook } from './page-look';
 
+/** Whether a note wrote it, which needs none of this. */
+export function isFromNote(html: string): boolean {
+  return html.includes('data-pm-slice');
+}
+
 /** `text` stands on the clipboard beside it. */
 export function readableForeignHtml(html: string, text = ''): string {
   const content = parseHtml(html);

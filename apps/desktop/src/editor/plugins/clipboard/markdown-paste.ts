@@ -8,7 +8,7 @@ import { isInTable } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { nonEmptyTextOr, parseRecord } from '@/domain/unknown-value';
-import { readableForeignHtml } from '@/text/clipboard/foreign-html';
+import { isFromNote, readableForeignHtml } from '@/text/clipboard/foreign-html';
 import { noteTypes } from '@/text/note-schema/note-types';
 import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
 import { parseHtml } from '@/text/note-text/parse-html';
@@ -91,13 +91,9 @@ function codeBlockOf(text: string, data: DataTransfer, schema: Schema): Slice | 
   return new Slice(Fragment.from(noteTypes({ schema }).code_block.create({ language }, schema.text(text))), 0, 0);
 }
 
+/** The text beside a note's own HTML may look like Markdown, but was none there. */
 function isMarkdownInPlainHtml(text: string, html: string): boolean {
   return !isFromNote(html) && looksLikeMarkdown(text) && isPlainPastedHtml(html);
-}
-
-/** Its text beside it may look like Markdown, but was none there. */
-function isFromNote(html: string): boolean {
-  return html.includes('data-pm-slice');
 }
 
 /** Elements that say more than the text beside them. */
