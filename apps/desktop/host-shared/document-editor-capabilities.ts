@@ -70,6 +70,11 @@ export function isTextOnlyFormat(format?: string | null): boolean {
   return TEXT_ONLY_POLICIES.has(editorCapabilitiesForFormat(format).policy);
 }
 
+/** Such a file is no Markdown: every sign in it is itself. */
+export function isPlainTextFormat(format?: string | null): boolean {
+  return editorCapabilitiesForFormat(format).policy === 'plain-text';
+}
+
 /** `action` is the id of an item of the insert menu. One that isn't known here is for Markdown only. */
 export function insertActionAllowed(capabilities: EditorCapabilities, action: string): boolean {
   const needed = INSERT_ACTION_CAPABILITY.get(action);

@@ -1,7 +1,8 @@
 /**
  * A note is stored as one text: an optional byte-order mark, optional front matter, an optional comment line with the
  * reading preferences, then the Markdown body. Only the body is edited, and positions in a note are positions in its
- * body. Every module that takes a note's text apart or puts it together does it here.
+ * body. Every module that takes a note's text apart or puts it together does it here. A file of plain text has none of this
+ * but the mark: whatever it begins with is a line like others.
  */
 
 export interface DocumentTextEnvelope {
@@ -14,7 +15,7 @@ export interface DocumentTextEnvelope {
   readonly unterminatedSource?: string;
 }
 
-type FrontmatterState = 'none' | 'unterminated' | 'complete';
+type FrontmatterState = 'none' | 'unterminated' | 'complete' | 'plain-text';
 
 export interface DocTextPrefs {
   readonly font: 'sans' | 'serif' | 'mono';
@@ -43,6 +44,12 @@ export function splitDocumentText(text: string): DocumentText {
   return { envelope: keepSource(head, text), prefs, body };
 }
 
+export function splitPlainText(text: string): DocumentText {
+  const bom = text.startsWith('\uFEFF') ? '\uFEFF' : '';
+  const envelope: DocumentTextEnvelope = { bom, frontmatter: '', state: 'plain-text' };
+  return { envelope, prefs: DEFAULT_DOC_TEXT_PREFS, body: text.slice(bom.length) };
+}
+
 function keepSource(envelope: DocumentTextEnvelope, text: string): DocumentTextEnvelope {
   return envelope.state === 'unterminated' ? { ...envelope, unterminatedSource: text } : envelope;
 }
@@ -51,6 +58,7 @@ function keepSource(envelope: DocumentTextEnvelope, text: string): DocumentTextE
 export function joinDocumentText(envelope: DocumentTextEnvelope, prefs: DocTextPrefs, body: string): string {
   const { bom, frontmatter, state, unterminatedSource } = envelope;
   if (state === 'unterminated' && unterminatedSource !== undefined) return unterminatedSource;
+  if (state === 'plain-text') return bom + body;
   if (!frontmatter) return bom + prependDocTextPrefs(prefs, state === 'none' ? withoutFenceAtStart(body, prefs) : body);
 
   const rest = prependDocTextPrefs(prefs, body);

@@ -20,6 +20,11 @@ export const editorTexts = {
     'Eso cambiaría los párrafos del documento del que salió esta nota. La nota está como antes.',
   ],
 
+  'editor.textOnly.leftOut': [
+    'The file of this note holds text only: pictures and files were left out.',
+    'El archivo de esta nota solo admite texto: se han omitido las imágenes y los archivos.',
+  ],
+
   // Typing before a note is open
   'editor.lockedTyping.field': ['Text for the note that is opening', 'Texto para la nota que se está abriendo'],
   'editor.lockedTyping.lost': [

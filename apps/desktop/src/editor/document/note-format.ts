@@ -6,9 +6,11 @@ export interface NoteFormat {
   readonly supports: (capability: EditorCapability) => boolean;
   /** The file holds letters and lines, and nothing else. */
   readonly isTextOnly: boolean;
+  /** It is one of plain text, where a line is a paragraph and every sign is itself. */
+  readonly isPlainFile: boolean;
 }
 
-const MARKDOWN: NoteFormat = { supports: () => true, isTextOnly: false };
+const MARKDOWN: NoteFormat = { supports: () => true, isTextOnly: false, isPlainFile: false };
 const formats = new WeakMap<EditorView, NoteFormat>();
 
 export function noteFormatOf(view: EditorView): NoteFormat {

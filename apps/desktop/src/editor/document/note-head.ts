@@ -4,10 +4,12 @@
  */
 import {
   DEFAULT_DOC_TEXT_PREFS,
+  docTextPrefsEqual,
   type DocTextPrefs,
   type DocumentTextEnvelope,
   joinDocumentText,
   splitDocumentText,
+  splitPlainText,
 } from '@host-shared/document-text';
 import { normalizeIncomingBody } from '@/text/note-text/legacy-html';
 import { exceedsParserLimits } from '@/text/note-text/parser-limits';
@@ -24,7 +26,7 @@ export interface ReadNote extends HeadText {
   /** As it came. */
   readonly text: string;
   readonly body: string;
-  /** The body is to be shown word for word: the Markdown parser can't take it. */
+  /** The body is to be shown word for word: the file is one of plain text, or the Markdown parser can't take it. */
   readonly isPlainText: boolean;
 }
 
@@ -37,13 +39,16 @@ export interface NoteHead {
   /** True for a note that can only be read; whatever happens, its text goes out as it came. */
   readonly isLocked: () => boolean;
   readonly kept: () => HeadText;
+  /** Another text for the same note. */
+  read(text: string): ReadNote;
   /** From now on texts go out with this head. */
   keep(head: HeadText): void;
   /** The whole note text with this body. */
   compose(body: () => string): string;
 }
 
-export function readNote(text: string): ReadNote {
+export function readNote(text: string, isPlainFile = false): ReadNote {
+  if (isPlainFile) return { text, ...splitPlainText(text), isPlainText: true, lockedText: null };
   const { envelope, prefs, body } = splitDocumentText(text);
   const isPlainText = exceedsParserLimits(body);
   const isLocked = isPlainText || envelope.state === 'unterminated';
@@ -63,7 +68,10 @@ export function asPlainText(note: ReadNote): ReadNote {
 }
 
 /** `show` hears the reading preferences, and why nothing can be changed, whenever that may be new. */
-export function createNoteHead(show: (prefs: DocTextPrefs, lock: LockReason | null) => void): NoteHead {
+export function createNoteHead(
+  show: (prefs: DocTextPrefs, lock: LockReason | null) => void,
+  isPlainFile = false,
+): NoteHead {
   let kept: HeadText = {
     envelope: { bom: '', frontmatter: '', state: 'none' },
     prefs: DEFAULT_DOC_TEXT_PREFS,
@@ -75,9 +83,13 @@ export function createNoteHead(show: (prefs: DocTextPrefs, lock: LockReason | nu
   };
   return {
     prefs: () => kept.prefs,
-    setPrefs: (prefs) => keep({ ...kept, prefs }),
+    setPrefs: (prefs) => {
+      if (isPlainFile && !docTextPrefsEqual(prefs, kept.prefs)) throw new Error('plain_text_only');
+      keep({ ...kept, prefs });
+    },
     isLocked: () => kept.lockedText !== null,
     kept: () => kept,
+    read: (text) => readNote(text, isPlainFile),
     keep,
     compose: (body) => kept.lockedText ?? joinDocumentText(kept.envelope, kept.prefs, body()),
   };

@@ -16,7 +16,7 @@ export interface HandlePorts extends EditorPorts {
     set(prefs: DocTextPrefs): void;
   };
   /** Front matter and reading preferences of the note on screen. */
-  readonly head: Pick<NoteHead, 'isLocked' | 'keep' | 'compose'>;
+  readonly head: Pick<NoteHead, 'isLocked' | 'read' | 'keep' | 'compose'>;
 }
 
 export interface EditorPorts {

@@ -16,6 +16,7 @@ import {
 import { createTimer, type MilkdownPlugin } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
 import { logErrorOnly } from '@/foundation/failures/report-error';
+import { plainFileCtx } from './note-markdown';
 import { createNoteSerializer } from './note-serializer';
 import { createSourcePreservingSerializer } from './preserving-serializer';
 import { createSerializationCache } from './serialization-cache';
@@ -26,7 +27,7 @@ import { rememberLastSourceRecord } from './source-record';
 export const SourceMarkdownReady = createTimer('QvSourceMarkdownReady');
 
 export const sourceMarkdownPlugin: MilkdownPlugin = (ctx) => {
-  ctx.record(SourceMarkdownReady);
+  ctx.inject(plainFileCtx).record(SourceMarkdownReady);
   ctx.update(editorStateTimerCtx, (timers) => [...timers, SourceMarkdownReady]);
   let live: (() => Node) | null = null;
 

@@ -11,7 +11,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { editorCapabilitiesForFormat } from '@host-shared/document-editor-capabilities';
+import { editorCapabilitiesForFormat, isPlainTextFormat } from '@host-shared/document-editor-capabilities';
 import { isVaultId } from '@host-shared/vault-ids';
 import { useT } from '@/foundation/i18n/use-t';
 import { registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
@@ -60,7 +60,7 @@ import { notePlugins } from './plugin-list';
 import './session-handle';
 import { noteFormatFor, textOnlyPlugin } from './text-only';
 
-export interface NoteEditorProps extends NoteSessionProps, PageActions {
+export interface NoteEditorProps extends Omit<NoteSessionProps, 'isPlainFile'>, PageActions {
   readonly ref?: Ref<EditorHandle>;
   /** Shown while the note is empty. */
   readonly placeholder?: string;
@@ -130,6 +130,7 @@ export function NoteEditor({
   useEffect(() => {
     latest.current = {
       ...props,
+      isPlainFile: isPlainTextFormat(documentFormat),
       onEditorReady: (ready) => {
         // Before the first key.
         setNoteFormat(ready.view, format);

@@ -5,7 +5,6 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { documentOf } from '../document/document-of';
-import { readNote } from '../document/note-head';
 import { withCaretInText } from '../document/text-caret';
 import { armJournal } from '../journal/arming';
 import type { SessionParts } from './session-parts';
@@ -32,7 +31,7 @@ export async function armNote(session: SessionParts, view: EditorView): Promise<
 
   const { crashJournalReplay } = host();
   const replay = crashJournalReplay === note.usedReplay ? undefined : crashJournalReplay;
-  const readAgain = (document: Node) => documentOf(session.ctx, readNote(noteText(document)));
+  const readAgain = (document: Node) => documentOf(session.ctx, note.head.read(noteText(document)));
   const { journal, isTakeover } = note;
   const isArmed = await armJournal({ journal, view, host, noteText, readAgain, replay, isTakeover, isCurrent });
   if (!isArmed || !isCurrent()) return false;

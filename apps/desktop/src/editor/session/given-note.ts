@@ -7,6 +7,8 @@ export interface GivenNote {
   readonly documentId?: string;
   /** A changed `documentId` is the same note at another place. */
   readonly identityMovesKeepDocument?: boolean;
+  /** The file behind it holds lines of plain text. A note stays what it was when it was opened. */
+  readonly isPlainFile?: boolean;
   /** The whole note text. A later value replaces what is on screen, unless it came from there. */
   readonly content: string;
 }

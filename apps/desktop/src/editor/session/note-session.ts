@@ -3,7 +3,7 @@
  * emitter that tells the host about changes. The component above it only mounts it and says when its properties changed.
  */
 import type { DocTextPrefs } from '@host-shared/document-text';
-import { defaultValueCtx, Editor, editorViewCtx, editorViewOptionsCtx, nodeViewCtx, rootCtx } from '@milkdown/kit/core';
+import { Editor, editorViewCtx, editorViewOptionsCtx, nodeViewCtx, rootCtx } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import type { Node, Slice } from '@milkdown/kit/prose/model';
 import type { Plugin } from '@milkdown/kit/prose/state';
@@ -17,7 +17,7 @@ import { readNote } from '../document/note-head';
 import { plainTextOf } from '../document/plain-text';
 import '../editor.css';
 import type { JournalHost } from '../journal/contract';
-import { noteMarkdown } from '../markdown/note-markdown';
+import { noteMarkdown, plainFileCtx } from '../markdown/note-markdown';
 import { setImageErrorReporter, setImageStorage } from '../plugins/images/image-services';
 import { createLockedTyping } from '../plugins/typing/locked-typing';
 import { armNote } from './arm-note';
@@ -111,6 +111,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     document: liveDocument,
     bodyOf,
     showHead: (prefs, lock) => {
+      root.toggleAttribute('data-qv-plain-text', session.note.given.isPlainFile === true);
       showTextPrefs(root, prefs);
       showLockNotice(root, lock);
     },
@@ -130,11 +131,11 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     noteId: () => session.note.given.documentId,
   });
 
-  const first = readNote(latest.content);
+  const first = readNote(latest.content, latest.isPlainFile);
   const editor = Editor.make()
     .config((ctx) => {
       ctx.set(rootCtx, root);
-      ctx.set(defaultValueCtx, opener.begin(first));
+      ctx.set(plainFileCtx, latest.isPlainFile === true);
       const transformCopied = (slice: Slice) => props().transformCopied?.(slice) ?? slice;
       ctx.update(editorViewOptionsCtx, (options) => ({ ...options, editable: isEditable, transformCopied }));
       ctx.update(nodeViewCtx, (views) => [...views, ...Object.entries(props().nodeViews ?? {})]);
@@ -147,7 +148,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
         journalFilter,
       }),
     )
-    .use(first.isPlainText ? [] : firstNotePlugin((text) => opener.readFirst(first, text)));
+    .use(firstNotePlugin(() => opener.readFirst(first)));
 
   let editing: ReturnType<typeof loadEditing> | undefined;
   const session: SessionParts = {
@@ -168,6 +169,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     takeOver: (given, replay) => {
       // The host's callbacks belong to the other note from now on.
       session.note.journal.stop();
+      editor.ctx.set(plainFileCtx, given.isPlainFile === true);
       session.note = showNote(given, notePorts, { replay });
     },
     refreshEditable: () => session.view?.setProps({ editable: isEditable }),

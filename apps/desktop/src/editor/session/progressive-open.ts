@@ -19,6 +19,9 @@ export interface SplitBody {
   readonly rest: readonly string[];
 }
 
+/** Markdown that is still to be read, or blocks that are there. */
+export type Piece = string | readonly Node[];
+
 const LONG_NOTE_CHARS = 8_000;
 /** Reading one piece is a turn, and so is showing some: neither may be felt. The first ones are all laid out. */
 const PIECE_CHARS = 5_000;
@@ -31,6 +34,22 @@ export function splitForProgressiveOpen(body: string): SplitBody | null {
   return rest.length > 0 ? { first, rest } : null;
 }
 
+/** The same for a text that is shown word for word: it is read at once, but the browser takes as long over its lines. */
+export function splitLines(document: Node): { readonly first: Node; readonly rest: readonly (readonly Node[])[] } {
+  const pieces: Node[][] = [[]];
+  let size = 0;
+  for (const line of document.children) {
+    if (size > PIECE_CHARS) {
+      pieces.push([]);
+      size = 0;
+    }
+    pieces.at(-1)?.push(line);
+    size += line.nodeSize;
+  }
+  const [first, ...rest] = pieces;
+  return { first: document.copy(Fragment.from(first)), rest };
+}
+
 /**
  * Appends the pieces to the note on screen. False when the editor closed or another text took its place; throws when a
  * piece can't be read.
@@ -38,7 +57,7 @@ export function splitForProgressiveOpen(body: string): SplitBody | null {
 export async function openDocumentProgressively(
   view: EditorView,
   parse: (markdown: string) => Node,
-  rest: readonly string[],
+  rest: readonly Piece[],
   isCurrent: () => boolean,
 ): Promise<boolean> {
   const goesOn = async () => {
@@ -53,7 +72,8 @@ export async function openDocumentProgressively(
     const next = rest.slice(shown.length - 1, shown.length - 1 + Math.min(shown.length, MOST_PIECES_AT_ONCE));
     for (const piece of next) {
       if (!(await goesOn())) return false;
-      pieces.push(readPiece(parse, piece));
+      const isRead = typeof piece !== 'string';
+      pieces.push(isRead ? { blocks: piece, levels: 0, isBelowBlank: false } : readPiece(parse, piece));
     }
     if (!(await goesOn())) return false;
     append(view, pieces);

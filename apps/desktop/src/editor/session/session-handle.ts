@@ -44,6 +44,7 @@ export function createSessionHandle({
     },
     head: {
       isLocked: () => note().head.isLocked(),
+      read: (text) => note().head.read(text),
       keep: (text) => note().head.keep(text),
       compose: (body) => note().head.compose(body),
     },

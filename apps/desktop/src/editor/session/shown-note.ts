@@ -46,7 +46,7 @@ export function showNote(
   { opener, host, document, bodyOf, showHead }: ShownNotePorts,
   before?: { readonly replay: CrashJournalReplay | undefined },
 ): ShownNote {
-  const head = createNoteHead(showHead);
+  const head = createNoteHead(showHead, given.isPlainFile);
   const noteText = (shown: Node) => head.compose(() => bodyOf(shown));
   const journal = createNoteJournal({ host, document, noteText });
   return {

@@ -5,14 +5,18 @@
 import {
   capabilitySupports,
   editorCapabilitiesForFormat,
+  isPlainTextFormat,
   isTextOnlyFormat,
 } from '@host-shared/document-editor-capabilities';
+import { splitBlock } from '@milkdown/kit/prose/commands';
 import { type Mark, Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { ReplaceStep } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { isHistoryTransaction } from '@milkdown/kit/prose/history';
 import { EXTERNAL_SYNC_META, TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { translateNow } from '@/foundation/i18n/translate';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { applyAtCaret } from '../document/changes';
 import { type NoteFormat, noteFormatOf } from '../document/note-format';
@@ -25,6 +29,7 @@ export function noteFormatFor(extension: string | undefined, isTextOnly: boolean
     supports: (capability) =>
       capabilitySupports(capabilities, capability) && (!isTextOnly || capability === 'transform-case'),
     isTextOnly: isTextOnly || isTextOnlyFormat(extension),
+    isPlainFile: isPlainTextFormat(extension),
   };
 }
 
@@ -32,6 +37,7 @@ export function noteFormatFor(extension: string | undefined, isTextOnly: boolean
 export function textOnlyPlugin(): Plugin {
   let view: EditorView | null = null;
   const isOn = () => view !== null && noteFormatOf(view).isTextOnly;
+  const isPlainFile = () => view !== null && noteFormatOf(view).isPlainFile;
   return new Plugin({
     key: new PluginKey('qv-text-only'),
     view: (own) => {
@@ -40,6 +46,9 @@ export function textOnlyPlugin(): Plugin {
     },
     filterTransaction: (transaction, state) => !transaction.docChanged || !isOn() || isAllowed(transaction, state),
     props: {
+      // Such a file knows one kind of line.
+      handleKeyDown: ({ state, dispatch }, { key, shiftKey }) =>
+        key === 'Enter' && shiftKey && isPlainFile() && splitBlock(state, dispatch),
       handleDOMEvents: {
         paste: (own, event) => isOn() && takeText(own, event, event.clipboardData),
         drop: (own, event) => isOn() && !own.dragging && takeText(own, event, event.dataTransfer),
@@ -72,13 +81,16 @@ function isPlainNode(node: Node, marks: readonly Mark[]): boolean {
   return isNode(node, 'hardbreak') || (isNode(node, 'paragraph') && node.hasMarkup(node.type));
 }
 
-/** Each line is a paragraph. The rest of what was copied is left behind. */
+/** Each line is a paragraph. Formats are left behind, and pictures, too, but not without a word. */
 function takeText(view: EditorView, event: MouseEvent | ClipboardEvent, data: DataTransfer | null): boolean {
   if (!view.editable) return false;
   event.preventDefault();
   const text = data?.getData('text/plain') ?? '';
   const target = event instanceof MouseEvent ? view.posAtCoords({ left: event.clientX, top: event.clientY }) : null;
   if (text !== '') applyAtCaret(view, (state) => withText(state, text, target?.pos));
+  const holdsMore =
+    data !== null && (data.files.length > 0 || /<(?:img|video|audio)\b/i.test(data.getData('text/html')));
+  if (holdsMore) useNotificationsStore.getState().push(translateNow('editor.textOnly.leftOut'), 'info');
   return true;
 }
 

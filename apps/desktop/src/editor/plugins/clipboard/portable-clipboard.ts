@@ -19,6 +19,7 @@ import {
   shareClipboardSlice,
   SLICE_ID_MIME,
 } from '@/text/clipboard/slice-store';
+import { noteFormatOf } from '../../document/note-format';
 import { noteMarkdown } from '../../markdown/note-markdown';
 import { sameObjects } from '../../markdown/source-record';
 
@@ -34,12 +35,15 @@ export const portableClipboardPlugin = $prose((ctx) => {
     key: new PluginKey('qv-portable-clipboard'),
     props: {
       clipboardSerializer: Object.assign(new DOMSerializer({}, {}), { serializeFragment }),
-      clipboardTextSerializer: (slice, { state: { doc } }) => {
-        const isWhole = sameObjects(slice.content.content, doc.children);
+      clipboardTextSerializer: (slice, view) => {
+        const { doc } = view.state;
+        const { isPlainFile } = noteFormatOf(view);
+        const isWhole = !isPlainFile && sameObjects(slice.content.content, doc.children);
         // Behind front matter a body begins with empty lines.
         const id = registerClipboardSlice(slice, isWhole ? markdown.write(doc).replace(/^\s*\n/, '') : undefined);
         if (id) container.setAttribute(CLIPBOARD_SLICE_ATTR, id);
-        return clipboardHtmlToText(container);
+        const { content } = slice;
+        return isPlainFile ? content.textBetween(0, content.size, '\n', '\n') : clipboardHtmlToText(container);
       },
       handleDOMEvents: {
         copy: writePortableClipboard,

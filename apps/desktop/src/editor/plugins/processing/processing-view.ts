@@ -2,7 +2,6 @@
  * Blocks of running processes as a person meets them: each shows its process, stays in the note whatever is done around it, and
  * leaves its place behind when the note closes.
  */
-import { serializerCtx } from '@milkdown/kit/core';
 import { isHistoryTransaction } from '@milkdown/kit/prose/history';
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import type { NodeView, NodeViewConstructor } from '@milkdown/kit/prose/view';
@@ -11,8 +10,7 @@ import { TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
 import type { ProcessingKind } from '@/recordings/inline-processing/background-store';
 import { placeForBlock } from '@/recordings/inline-processing/block-place';
 import { attributesOf, noteTypes } from '@/text/note-schema/note-types';
-import { withMarkdownSerializeContext } from '../../markdown/empty-lines';
-import { noteMarkdown } from '../../markdown/note-markdown';
+import { noteMarkdown, noteWriter } from '../../markdown/note-markdown';
 import { originOf } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
 import { followPlaces } from './anchor-places';
@@ -65,8 +63,7 @@ const viewPlugin = $prose(
       view: (editor) =>
         followPlaces(editor, {
           read: (text) => noteMarkdown(ctx).read(text, 'insertion'),
-          // Asked for now: when the editor closes, its services go first.
-          write: withMarkdownSerializeContext(ctx.get(serializerCtx), true),
+          write: noteWriter(ctx),
           anchorsOf: (state) => KEY.getState(state)?.anchors ?? [],
         }),
     }),

@@ -1,11 +1,12 @@
 /**
  * Tab never leads out of a note by accident: the next letters would press the buttons there. It indents lists and code, goes
- * through tables, and does nothing elsewhere. Right behind Escape it leaves the note.
+ * through tables, is a sign like others in a file of plain text, and does nothing elsewhere. Right behind Escape it leaves the note.
  */
 import { chainCommands } from '@milkdown/kit/prose/commands';
 import type { Command, EditorState } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $shortcut } from '@milkdown/kit/utils';
+import { noteFormatOf } from '../../document/note-format';
 import { indentCode } from '../code/code-indent';
 
 /** Everybody else who uses the key comes first, the framework's lists and tables, too. */
@@ -13,8 +14,8 @@ const priority = 0;
 
 export const tabKeyPlugin = $shortcut(() => ({
   Escape: { key: 'Escape', priority, onRun: () => prepareToLeave },
-  Tab: { key: 'Tab', priority, onRun: () => chainCommands(indentCode('in'), stayOrLeave) },
-  'Shift-Tab': { key: 'Shift-Tab', priority, onRun: () => chainCommands(indentCode('out'), stayOrLeave) },
+  Tab: { key: 'Tab', priority, onRun: () => chainCommands(indentCode('in'), leaveOr(typeTab)) },
+  'Shift-Tab': { key: 'Shift-Tab', priority, onRun: () => chainCommands(indentCode('out'), leaveOr(stay)) },
 }));
 
 /** What the note was when Escape was pressed for nothing else. Whoever goes on writing, or moves the caret, stays. */
@@ -25,13 +26,24 @@ const prepareToLeave: Command = (state, _dispatch, view) => {
   return false;
 };
 
-const stayOrLeave: Command = (state, _dispatch, view) => {
-  const before = view && escaped.get(view);
-  // What comes by itself meanwhile, as marks of the spelling do, keeps nobody in.
-  if (!before || before.doc !== state.doc || !before.selection.eq(state.selection)) return true;
-  escaped.delete(view);
-  // The note's own buttons are passed over.
-  view.dom.inert = true;
-  setTimeout(() => (view.dom.inert = false));
-  return false;
+const leaveOr =
+  (command: Command): Command =>
+  (state, dispatch, view) => {
+    const before = view && escaped.get(view);
+    // What comes by itself meanwhile, as marks of the spelling do, keeps nobody in.
+    if (!before || before.doc !== state.doc || !before.selection.eq(state.selection)) {
+      return command(state, dispatch, view);
+    }
+    escaped.delete(view);
+    // The note's own buttons are passed over.
+    view.dom.inert = true;
+    setTimeout(() => (view.dom.inert = false));
+    return false;
+  };
+
+const stay: Command = () => true;
+
+const typeTab: Command = ({ selection, tr }, dispatch, view) => {
+  if (view && noteFormatOf(view).isPlainFile && selection.empty) dispatch?.(tr.insertText('\t').scrollIntoView());
+  return true;
 };
