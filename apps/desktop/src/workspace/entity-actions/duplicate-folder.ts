@@ -6,8 +6,10 @@ import { isNativeRootId, isVaultFolderId, isVaultId, isVaultRootFolderId } from 
 import { type FolderPlace, getAncestorIds } from '../folders/folder-tree';
 import type { DocumentCreate, DocumentRow } from '../notes/rows/document-row';
 import { copyDocumentParams } from '../vault/transfer/copies';
+import { plainFormatOf, textForCloud } from '../vault/plain-files';
 import { markdownWithFreshVaultIdentity } from '../vault/transfer/markdown';
 import type { LinkedTag } from '../vault/transfer/tags';
+import { vaultPlaceOf } from '../vault/vault-host';
 
 export interface NoteCopyDeps {
   readonly getFullDocument: (id: string) => Promise<DocumentRow>;
@@ -161,7 +163,13 @@ async function readSource(id: string, deps: NoteCopyDeps): Promise<NoteSource> {
 function paramsOf({ note, tags }: NoteSource, folderId: string | null, title: string): DocumentCreate {
   const names = tags.map(({ name }) => name);
   const params = copyDocumentParams(note, folderId, title, names);
-  return isVaultId(note.id) ? { ...params, content: markdownWithFreshVaultIdentity(note.content) } : params;
+  if (!isVaultId(note.id)) return params;
+  const { relPath } = vaultPlaceOf(note.id);
+  const format = plainFormatOf(relPath);
+  if (format === undefined) return { ...params, content: markdownWithFreshVaultIdentity(note.content) };
+  return isVaultFolderId(folderId)
+    ? { ...params, file_format: format }
+    : { ...params, content: textForCloud(relPath, note.content) };
 }
 
 /** A file in a vault holds all that there is of its note. */

@@ -122,6 +122,25 @@ test('what is written into a note whose file another program took away goes on i
   await vault.remove(other);
 });
 
+test('a file of plain text holds what was written and nothing else, whatever its first lines look like', async () => {
+  const text = '\uFEFF---\r\ntags: [a]\r\n---\nquenvarlis-id: # x * y\n';
+  const folder = { folder_id: 'vaultdir:Trips', file_format: 'text' };
+  const { id, tags } = await documentsBackend.create({ title: 'Ship', content: text, tags: ['b'], ...folder });
+  expect([await vault.read('Trips/Ship.text'), tags]).toEqual([text, []]);
+  await documentsBackend.update(id, { tags: ['c'], icon: 'sun' });
+  // The second goes out before the first is answered, and changes another line.
+  const texts = [text, text.replace('[a]', '[b]'), text.replace('[a]', '[b]').replace('x', 'z')];
+  const edits = texts.slice(1).map((content, index) => ({ content, based_on: texts[index] as string }));
+  await Promise.all(edits.map((edit) => documentsBackend.update(id, edit)));
+  expect(await vault.read('Trips/Ship.text')).toBe(texts[2]);
+
+  await vault.remove('Trips/Ship.text');
+  await expect(documentsBackend.update(id, { content: text })).rejects.toThrow('isn’t there any more');
+  expect(await vault.read('Trips/Ship (your unsaved edits).text')).toBe(text);
+  useNotificationsStore.getState().clear();
+  await documentsBackend.delete(await noteAt('Trips/Ship (your unsaved edits).text'));
+});
+
 test('a note that is opened right after typing has the last words, and no text is typed over that was never shown', async () => {
   const { id } = await documentsBackend.create({ title: 'Hasty', content: 'One', folder_id: 'vaultdir:' });
   await documentsBackend.get(id);

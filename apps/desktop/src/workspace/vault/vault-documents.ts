@@ -4,7 +4,7 @@
  */
 import { abortError, sha256Hex } from '@quenvarlis/api-client';
 import { fileStemOf, formatExtensionOf, isMarkdownFormat, isTextFormat } from '@host-shared/document-formats';
-import { joinDocumentText, splitDocumentText, splitFrontmatter } from '@host-shared/document-text';
+import { joinDocumentText, splitDocumentText, splitFrontmatter, splitPlainText } from '@host-shared/document-text';
 import {
   isVaultFolderId,
   isVaultId,
@@ -48,6 +48,7 @@ import { setFrontmatterTags } from './front-matter/tags';
 import { applyKnownVaultPreviews, fillVaultPreviews } from './listing-previews';
 import { activeVaultId, vaultSources } from './mounted-sources';
 import { officeBaselineOf } from './office-baselines';
+import { plainFormatOf } from './plain-files';
 import { currentNoteId, endFollowing, saveInTurn, whenSavesEnded } from './saves-in-turn';
 import { markdownWithFreshVaultIdentity } from './transfer/markdown';
 import { PasswordCancelledError, readUnlockedVaultFile } from './unlock';
@@ -119,7 +120,8 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
   upsertDebateState: async (id, { state_json: state }) => writeVaultDebateState(id, state),
   async editorialPass(id, options = {}) {
     const note = await openNote(id);
-    const { envelope, prefs, body } = splitDocumentText(note.content);
+    const split = plainFormatOf(vaultPlaceOf(id).relPath) === undefined ? splitDocumentText : splitPlainText;
+    const { envelope, prefs, body } = split(note.content);
     const text = (options.text ?? body).trim();
     const answer = fieldsOf(await suggestEditorialPass(text, options.language, options.title_hint ?? note.title));
     const markdown = textOrNull(answer['markdown']);
@@ -221,13 +223,8 @@ async function createNote(note: DocumentCreate): Promise<DocumentRow> {
   const vaultId = folder.vaultId ?? activeVaultId() ?? undefined;
   requireWritableVault(vaultId);
   const name = sanitizeFileName(note.title) || sanitizeFileName(translateNow('editor.untitled'));
-  const tagged = note.tags?.length ? setFrontmatterTags(note.content, note.tags) : note.content;
-  const content = applyNoteAppearanceProps(tagged, {
-    icon: note.icon ?? null,
-    cover: note.cover ?? null,
-    pageWidth: textOrNull(note.page_width),
-  });
-  const relPath = `${folder.dir ? `${folder.dir}/` : ''}${name}.md`;
+  const relPath = `${folder.dir ? `${folder.dir}/` : ''}${name}.${note.file_format ?? 'md'}`;
+  const content = note.file_format ? note.content : withHead(note);
   const made = fieldsOf(await callVault('create', { relPath, content, vaultId }));
   const place = { relPath: nonEmptyTextOr(made['relPath'], relPath), vaultId };
   const id = vaultIdFromRel(place.relPath, vaultId);
@@ -238,6 +235,11 @@ async function createNote(note: DocumentCreate): Promise<DocumentRow> {
   registerVaultDocumentRead(id, file);
   await listChangedVault(vaultId);
   return vaultDocumentRow(place, file);
+}
+
+function withHead({ content, tags, icon = null, cover = null, page_width: width }: DocumentCreate): string {
+  const tagged = tags?.length ? setFrontmatterTags(content, tags) : content;
+  return applyNoteAppearanceProps(tagged, { icon, cover, pageWidth: textOrNull(width) });
 }
 
 /** The host tells no hash of a new file. Where another program has written into it by now, the hash isn't that of the file. */
@@ -289,11 +291,13 @@ function saveNote(id: string, patch: DocumentPatch, text: UnwrittenText | null):
 async function keepTextBeside(id: string, newTitle: string | undefined, content: string): Promise<boolean> {
   const { relPath, vaultId } = vaultPlaceOf(id);
   const title = newTitle ?? fileStemOf(relPath);
+  const fileFormat = plainFormatOf(relPath);
   try {
     const keptId = await keepTextInNewNote({
       title: translateNow('entityEdits.goneCopy', { title }),
       // The file may only have been moved, and then has the id still.
-      content: markdownWithFreshVaultIdentity(content),
+      content: fileFormat ? content : markdownWithFreshVaultIdentity(content),
+      fileFormat,
       folderId: vaultFolderId(dirOf(relPath), vaultId),
       requestId: `vault-text:${id}`,
       message: translateNow('entityEdits.goneKept', { title }),
@@ -329,7 +333,7 @@ async function changeNote(id: string, patch: DocumentPatch, bases: readonly stri
     mtimeMs: written.mtimeMs,
     icon: row.icon,
     cover: row.cover,
-    pageWidth: readPageWidth(written.content),
+    ...(plainFormatOf(place.relPath) === undefined && { pageWidth: readPageWidth(written.content) }),
   });
   return row;
 }
@@ -406,7 +410,8 @@ async function writeFile(id: string, patch: DocumentPatch, bases: readonly strin
   const { contentHash: expectedContentHash, mtimeMs: expectedMtimeMs } = edited;
   // Until the file is written, what was edited is still based on the text that was known.
   registerVaultDocumentRead(id, { ...there, contentHash: knownHash(id) });
-  const content = textToWrite(relPath, there.content, edited === there ? withHeadOf(there.content, patch) : patch);
+  const isHeadKept = edited === there && plainFormatOf(relPath) === undefined;
+  const content = textToWrite(relPath, there.content, isHeadKept ? withHeadOf(there.content, patch) : patch);
   const decisions = vaultDocumentCompatibility(id)?.decisions ?? {};
 
   const answer = fieldsOf(

@@ -4,6 +4,7 @@ import { vaultFolderId, vaultIdFromRel } from '@host-shared/vault-ids';
 import type { DocumentRow } from '../notes/rows/document-row';
 import { readNoteAppearance, readPageWidth } from './front-matter/metadata';
 import { frontmatterTags } from './front-matter/tags';
+import { plainFormatOf } from './plain-files';
 import { dirOf, type VaultEntry } from './vault-catalog';
 import type { VaultPlace } from './vault-host';
 
@@ -47,11 +48,15 @@ export interface VaultText {
 }
 
 export function vaultDocumentRow(place: VaultPlace, { content, contentHash, mtimeMs }: VaultText): DocumentRow {
-  return {
+  const row: DocumentRow = {
     ...fileRow(place, mtimeMs),
     content_state: 'full',
     content,
     ...(contentHash && { content_hash: contentHash }),
+  };
+  if (plainFormatOf(place.relPath) !== undefined) return row;
+  return {
+    ...row,
     tags: frontmatterTags(content),
     ...readNoteAppearance(content),
     page_width: content === '' ? null : readPageWidth(content),

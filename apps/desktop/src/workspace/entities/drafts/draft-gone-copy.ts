@@ -20,6 +20,7 @@ export interface KeptNotes {
     readonly content: string;
     readonly folder_id?: string;
     readonly capture_request_id: string;
+    readonly file_format?: string | undefined;
   }): Promise<{ readonly id: string }>;
   update(id: string, changes: { readonly title?: string; readonly content?: string }): Promise<unknown>;
 }
@@ -153,6 +154,8 @@ interface UndeliveredText {
   readonly content: string;
   /** Where the new note lies; by default at the top of the cloud's. */
   readonly folderId?: string;
+  /** Of a file of plain text in a vault. */
+  readonly fileFormat?: string | undefined;
   /** The same text keeps the same id, so that a repeated attempt makes no second note. */
   readonly requestId: string;
   readonly message: string;
@@ -163,13 +166,14 @@ interface UndeliveredText {
 
 /** Gives the note's id, or null when the text belongs to another account. */
 export async function keepTextInNewNote(text: UndeliveredText): Promise<string | null> {
-  const { title, content, folderId, requestId, message, context, stillOwner = () => true } = text;
+  const { title, content, folderId, fileFormat, requestId, message, context, stillOwner = () => true } = text;
   if (!stillOwner()) return null;
   const { id } = await keptNotes().create({
     title,
     content,
     ...(folderId && { folder_id: folderId }),
     capture_request_id: requestId.slice(0, 200),
+    file_format: fileFormat,
   });
   if (stillOwner()) {
     useNotificationsStore.getState().push({ message, context, actionId: OPEN_KEPT + id }, 'warning');

@@ -126,6 +126,8 @@ export interface DocumentCreate extends Partial<WritableFields>, WriteOrigin {
   readonly content: string;
   /** Sent again with the same id, the note is made once. */
   readonly capture_request_id?: string;
+  /** Of a file of plain text, for a note in a vault: its extension. Any other note is Markdown. */
+  readonly file_format?: string | undefined;
 }
 
 /** Fields that aren't there stay as they are; null empties one. */

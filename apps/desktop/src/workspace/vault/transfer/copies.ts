@@ -5,6 +5,7 @@ import type { DocumentCreate, DocumentRow } from '../../notes/rows/document-row'
 import { restorePortableTranscriptionArtifacts } from '../../notes/transcription-portability';
 import { readVaultFile } from '../document-registry';
 import { activeVaultId, vaultFileOf } from '../mounted-sources';
+import { plainFormatOf } from '../plain-files';
 import { callVault, hasVaultCall, vaultPlaceOf, type VaultPlace } from '../vault-host';
 import { listChangedVault } from '../vault-store';
 import {
@@ -66,7 +67,8 @@ export async function copyVaultFile(
   const targetRelPath = pathIn(target.dir, relPath.slice(relPath.lastIndexOf('/') + 1));
   if (vaultId === target.vaultId) {
     const { content } = await readVaultFile(vaultIdFromRel(relPath, vaultId));
-    const text = freshIdentity ? markdownWithFreshVaultIdentity(content) : content;
+    const isNote = freshIdentity && plainFormatOf(relPath) === undefined;
+    const text = isNote ? markdownWithFreshVaultIdentity(content) : content;
     return { relPath: await createVaultFile(targetRelPath, text, vaultId), copyToken: null };
   }
   if (!hasVaultCall('copyNoteAcross')) throw new Error('Cross-vault asset copy is unavailable');

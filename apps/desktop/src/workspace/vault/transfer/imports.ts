@@ -16,6 +16,7 @@ import { applyNoteAppearanceProps, readNoteAppearance, readPageWidth } from '../
 import { describeFrontmatterFields, parseFrontmatterPropertyFields } from '../front-matter/property-fields';
 import { frontmatterTags } from '../front-matter/tags';
 import { type AssetInput, importVaultImageAsset, importVaultMarkdownAssets, type VaultFile } from '../import-assets';
+import { plainFormatOf, textForCloud } from '../plain-files';
 import { readUnlockedVaultFile } from '../unlock';
 import { callVault, hasVaultCall, type VaultPlace } from '../vault-host';
 import {
@@ -60,14 +61,14 @@ export async function importVaultFileAsDocument(file: VaultImport, context?: Tra
     throw new PersonFacingError(translateNow('vaultText.copyNotAllowed'));
   }
   const isMarkdown = isMarkdownFormat(formatExtensionOf(relPath) ?? '');
-  const written = file.markdown ?? read.content;
+  const written = file.markdown ?? textForCloud(relPath, read.content);
   const sourceId = file.sourceNoteId ?? id;
   const linkedTags = await listLinkedNoteTags(sourceId, execution);
   const note = await createNativeNoteFromMarkdown(
     {
       relPath,
       markdown: isMarkdown ? written : stripImportAnchors(written) + preservedOfficePartsMarkdown(officePartsOf(read)),
-      frontmatterSource: read.content,
+      ...(plainFormatOf(relPath) === undefined && { frontmatterSource: read.content }),
       title: file.title?.trim() || fileStemOf(relPath),
       folderId: folderId ?? null,
       readBytes: (path) => readAsset(path, vaultId),

@@ -7,6 +7,7 @@ const vault = await connectToVault({
   'Trips/Sea.md': '---\nquenvarlis-id: qn_1\ntags: [sun]\n---\n![a](../pic.png)\n',
   'pic.png': 'not a picture',
   'Report.docx': 'office bytes',
+  'Paths.txt': '---\r\ntags: [a]\r\n---\r\nC:\\temp\\*.txt\r\n',
   'Locked report.docx': 'locked bytes',
 });
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
@@ -90,6 +91,14 @@ test('an office file that was moved into the cloud comes back byte for byte', as
   await redone.undo();
   await vault.write('Report.docx', 'edited');
   expect(await vault.read('Report.docx')).toBe('edited');
+});
+
+test('a file of plain text says the same in the cloud, sign by sign, and comes back as it was', async () => {
+  const moved = await moveNoteToFolderReversible(vaultNote('Paths.txt'), null, noRows);
+  const { content, tags } = await documentsBackend.get(moved.currentId);
+  expect([content, tags]).toEqual(['\\---\\\ntags: \\[a]\\\n\\---\\\nC:\\temp\\\\\\*.txt', []]);
+  await moved.undo();
+  expect(await vault.read('Paths.txt')).toMatch(/^---\r\n.*\r\n---\r\nC:\\temp\\\*\.txt\r\n$/);
 });
 
 test('a protected file asks for its password before it moves, and stays where it is without one', async () => {
