@@ -20,6 +20,7 @@ const editors = {
       createRoot(root).render(
         <NoteEditor
           content={text}
+          documentFormat={isPlainFile ? 'txt' : 'md'}
           hideToolbar
           onCrashJournalTransaction={storeEdit}
           onCrashJournalCompact={storeNote}
@@ -134,6 +135,7 @@ function placeCaret(view: EditorView): void {
 
 const wanted = new URLSearchParams(location.search);
 const unusual = documents[(wanted.get('document') ?? '20,000 characters') as DocumentName]();
+const isPlainFile = !wanted.has('prose') && wanted.get('document')?.endsWith('plain text') === true;
 const text = wanted.has('prose') ? longNote(unusual.length) : unusual;
 const root = document.getElementById('root') ?? document.body;
 window.measured = measured;

@@ -15,11 +15,9 @@ export const unusualTexts = {
         return `>\n${signs} On Monday, ${word(index)} <${word(index)}@example.org> wrote:\n${signs}\n`;
       return index % 4 === 0 ? `${signs}\n` : `${signs} ${words(index, 9)}\n`;
     }),
-  'a log': () =>
-    fill(LONG, (index) => {
-      const time = `2024-05-${10 + (index % 20)} 12:${10 + (index % 50)}:07`;
-      return `${time} [info] worker_${index % 9}: ${words(index, 6)} (${index} ms)\n`;
-    }),
+  'a log': () => log(LONG),
+  /** 5,000 lines, each a paragraph. */
+  'a log in a file of plain text': () => log(375_000),
   'a table': () =>
     `| Hour | Place | Words |\n| --- | --- | --- |\n${fill(LONG, (index) => `| ${index} | ${word(index)} | ${words(index, 6)} |\n`)}`,
   'a paragraph of links': () => fill(LONG, (index) => `[${word(index)} ${index}](https://example.org/${index}) `),
@@ -42,6 +40,13 @@ export const unusualTexts = {
   'a word without end': () => 'harbour'.repeat(LONG / 7),
   'letters with thousands of accents': () => fill(200_000, () => `a${'\u0301\u0323'.repeat(1_000)} `),
 } satisfies Record<string, () => string>;
+
+function log(chars: number): string {
+  return fill(chars, (index) => {
+    const time = `2024-05-${10 + (index % 20)} 12:${10 + (index % 50)}:07`;
+    return `${time} [info] worker_${index % 9}: ${words(index, 6)} (${index} ms)\n`;
+  });
+}
 
 function fill(chars: number, piece: (index: number) => string): string {
   let text = '';

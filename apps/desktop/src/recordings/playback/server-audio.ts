@@ -36,18 +36,15 @@ export async function resolveServerAudioUrl(url: string, { renew = false } = {})
 /** Hands the address on, or tells the person why there is none. */
 export async function resolveServerAudioUrlThen(
   url: string,
-  consume: (playableUrl: string) => void,
+  consume: (playableUrl: string) => unknown,
   context: string,
 ): Promise<void> {
-  let playable: string;
   try {
-    playable = await resolveServerAudioUrl(url);
+    await consume(await resolveServerAudioUrl(url));
   } catch (failure) {
     if (isTranscribeAudioNotFound(failure)) tell('borrarAudio.gone', context);
     else reportError(context, failure);
-    return;
   }
-  consume(playable);
 }
 
 /** Tells the person, after a transcript arrived, that its recording is kept. */

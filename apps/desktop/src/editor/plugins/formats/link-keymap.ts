@@ -7,8 +7,8 @@ import { type Command, Plugin, PluginKey, TextSelection } from '@milkdown/kit/pr
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { isExternalLink, isSafeLinkHref } from '@/domain/link-schemes';
-import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { resolveServerAudioUrlThen } from '@/recordings/playback/server-audio';
 
 export const linkKeymapPlugin = $prose(
   () =>
@@ -47,13 +47,11 @@ export function setLinkOpener(view: EditorView, opener?: LinkOpener): void {
   else openers.delete(view);
 }
 
+/** Nobody may read the plain address of a recording that the server keeps: the host gets a signed one. */
 export async function openExternalLink(href: string): Promise<void> {
-  if (!isExternalLink(href)) return;
-  try {
-    await getDesktopBridge()?.openExternal?.(href);
-  } catch (failure) {
-    reportError('editor.link.open', failure);
-  }
+  const host = getDesktopBridge();
+  if (!host?.openExternal || !isExternalLink(href)) return;
+  await resolveServerAudioUrlThen(href, async (address) => host.openExternal?.(address), 'editor.link.open');
 }
 
 function followLink(view: EditorView, event: MouseEvent): boolean {
