@@ -1,10 +1,11 @@
 /** Keys that lead from cell to cell, and out of a table. */
 import { chainCommands } from '@milkdown/kit/prose/commands';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
-import { type Command, TextSelection } from '@milkdown/kit/prose/state';
+import { type Command, Selection, TextSelection } from '@milkdown/kit/prose/state';
 import { CellSelection, goToNextCell, isInTable } from '@milkdown/kit/prose/tables';
 import { editorKeymapKeys } from '@/foundation/shortcuts/bindings';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
+import { depthAround } from '../../document/depth-around';
 import { selectedCells } from './table-cells';
 import { addRow } from './table-shape';
 
@@ -29,6 +30,30 @@ const toNewLineAbove: Command = (state, dispatch) => {
   return true;
 };
 
+/**
+ * Into the cell at that side. The framework takes every table and text for one that begins at the left: the caret would go back
+ * from the end of any other, or never leave it.
+ */
+const toSide =
+  (side: 'left' | 'right'): Command =>
+  ({ selection, doc, tr }, dispatch, view) => {
+    const { $head, empty } = selection;
+    const depth = depthAround($head, (node) => isNode(node, 'table_cell') || isNode(node, 'table_header'));
+    if (!view || !empty || depth === 0 || !view.endOfTextblock(side)) return false;
+    const isReversed = (position: number) => {
+      const element = view.nodeDOM(position);
+      return element instanceof Element && getComputedStyle(element).direction === 'rtl';
+    };
+    const isTableReversed = isReversed($head.before(depth));
+    if (!isTableReversed && !isReversed($head.before())) return false;
+    const step = (side === 'left') === isTableReversed ? 1 : -1;
+    const lineBehind = $head.node(depth).maybeChild($head.index(depth) + step);
+    if (lineBehind) return false;
+    const edge = step > 0 ? $head.after(depth) : $head.before(depth);
+    dispatch?.(tr.setSelection(Selection.near(doc.resolve(edge), step)).scrollIntoView());
+    return true;
+  };
+
 /** In a text the key parts paragraphs, as elsewhere; a border between selected cells is none. */
 const staySelected: Command = ({ selection }) => selection instanceof CellSelection;
 
@@ -49,6 +74,8 @@ export const handleTableKeys = keydownHandler({
   'Mod-]': toNextCell,
   'Shift-Tab': toPreviousCell,
   'Mod-[': toPreviousCell,
+  ArrowLeft: toSide('left'),
+  ArrowRight: toSide('right'),
   Enter: chainCommands(toNewLineAbove, staySelected),
   ...Object.fromEntries(editorKeymapKeys('editor.tableExit').map((key) => [key, leaveTable])),
 });

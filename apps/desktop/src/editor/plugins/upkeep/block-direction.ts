@@ -1,6 +1,7 @@
 /**
- * Lays lists, quotes and turns out in the direction of their first words, once a note holds right-to-left text. Paragraphs
- * find theirs by themselves; this is about the side of bullets, boxes and bars.
+ * Lays lists, quotes, tables and boxes out in the direction of their first words, once a note holds right-to-left text; one
+ * without words goes as the note does. Paragraphs find theirs by themselves; this is about the side of bullets, icons and bars,
+ * and about the caret in an empty line.
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
@@ -14,6 +15,8 @@ interface BlockDirections {
   readonly decorations: DecorationSet;
   /** The note holds right-to-left text. Without any, nothing is decorated. */
   readonly rtl: boolean;
+  /** Of the note's first words. */
+  readonly ofNote: TextDirection | null;
 }
 
 const DIRECTION_CONTAINER_TYPES: ReadonlySet<string> = new Set<KnownNodeName>([
@@ -22,6 +25,9 @@ const DIRECTION_CONTAINER_TYPES: ReadonlySet<string> = new Set<KnownNodeName>([
   'list_item',
   'blockquote',
   'transcript_turn',
+  'table',
+  'callout_block',
+  'toggle_block',
 ]);
 const KEY = new PluginKey<BlockDirections>('qv-block-direction');
 
@@ -34,18 +40,22 @@ export const blockDirectionPlugin = $prose(
         apply: (transaction, directions) =>
           transaction.docChanged ? followChange(transaction, directions) : directions,
       },
-      props: { decorations: (state) => KEY.getState(state)?.decorations },
+      props: {
+        decorations: (state) => KEY.getState(state)?.decorations,
+        attributes: (state) => ({ class: KEY.getState(state)?.ofNote === 'rtl' ? 'qv-rtl-note' : '' }),
+      },
     }),
 );
 
 function readDirections(doc: Node): BlockDirections {
-  if (!holdsRightToLeftText(doc)) return { decorations: DecorationSet.empty, rtl: false };
+  if (!holdsRightToLeftText(doc)) return { decorations: DecorationSet.empty, rtl: false, ofNote: null };
+  const ofNote = firstDirection(doc);
   const decorations: Decoration[] = [];
   doc.descendants((node, position) => {
-    decorations.push(...directionOf(node, position));
+    decorations.push(...directionOf(node, position, ofNote));
     return !node.isTextblock;
   });
-  return { decorations: DecorationSet.create(doc, decorations), rtl: true };
+  return { decorations: DecorationSet.create(doc, decorations), rtl: true, ofNote };
 }
 
 function followChange(transaction: Transaction, directions: BlockDirections): BlockDirections {
@@ -55,7 +65,8 @@ function followChange(transaction: Transaction, directions: BlockDirections): Bl
     const isNew = ranges.some(({ from, to }) => hasRightToLeftText(doc.textBetween(from, to)));
     return isNew ? readDirections(doc) : directions;
   }
-  if (!stepsStayInTextblocks(transaction)) return readDirections(doc);
+  const ofNote = firstDirection(doc);
+  if (!stepsStayInTextblocks(transaction) || ofNote !== directions.ofNote) return readDirections(doc);
 
   // While a person types, only what stands around the caret can turn.
   let decorations = directions.decorations.map(mapping, doc);
@@ -66,14 +77,14 @@ function followChange(transaction: Transaction, directions: BlockDirections): Bl
     for (let depth = 1; depth < place.depth; depth += 1) {
       const start = place.before(depth);
       const known = decorations.find(start, start).filter((decoration) => decoration.from === start);
-      decorations = decorations.remove(known).add(doc, directionOf(place.node(depth), start));
+      decorations = decorations.remove(known).add(doc, directionOf(place.node(depth), start, ofNote));
     }
   }
-  return { decorations, rtl: true };
+  return { decorations, rtl: true, ofNote };
 }
 
-function directionOf(node: Node, position: number): Decoration[] {
-  const dir = DIRECTION_CONTAINER_TYPES.has(node.type.name) ? firstDirection(node) : null;
+function directionOf(node: Node, position: number, ofNote: TextDirection | null): Decoration[] {
+  const dir = DIRECTION_CONTAINER_TYPES.has(node.type.name) ? (firstDirection(node) ?? ofNote) : null;
   return dir ? [Decoration.node(position, position + node.nodeSize, { dir })] : [];
 }
 
