@@ -7,6 +7,7 @@ import { useUiStore } from '@/foundation/screens/ui-store';
 import { translateNow } from '@/workspace/translate';
 import { registerPreferenceRefresh } from '../preferences/cloud-preferences';
 import { type OpenOutcome, registerEntityAccess } from '../processes/entity-origin';
+import { registerLinkPlaces } from '../references/note-links';
 import { registerModuleView, registerReferenceOpener } from '../references/open-reference';
 import { useCrmStore } from './crm-store';
 import { uploadLegacySavedCrmViews } from './legacy/saved-views-upload';
@@ -34,6 +35,28 @@ registerReferenceOpener('flow', async (id) => {
   return 'unavailable';
 });
 
+registerLinkPlaces({
+  load: () => !crm().hydrated && crm().fetchCrm(),
+  list: () => {
+    const { flows, leads } = crm();
+    const names = new Map(flows.map(({ id, name }) => [id, name]));
+    const cards = leads.filter(({ deletedAt }) => !deletedAt);
+    return [
+      ...cards.map(({ id, name, flowId }) => ({
+        title: name,
+        category: 'leads' as const,
+        entityType: 'lead' as const,
+        entityId: id,
+        folder: names.get(flowId ?? ''),
+      })),
+      ...flows.map(({ id, name }) => ({
+        title: name,
+        category: 'flows' as const,
+        internalRef: { kind: 'flow' as const, id },
+      })),
+    ];
+  },
+});
 registerModuleView('crm:all', () => {
   crm().openFlowsHome();
   useUiStore.getState().requestPage('crm');

@@ -16,7 +16,11 @@ import { useVaultStore } from '../vault/vault-store';
 import { openInternalReference } from './open-reference';
 
 export const noteLinks: WikiServices = {
-  wikiSearchProvider: async (query) => findPlacesToLink(query),
+  async wikiSearchProvider(query) {
+    const loading = Promise.allSettled(Array.from(featurePlaces, async ({ load }) => load()));
+    await Promise.race([loading, new Promise((late) => setTimeout(late, LOADS_WITHIN_MS))]);
+    return findPlacesToLink(query);
+  },
   wikiOpenHandler: (target) => void openNoteLink(target),
   async wikiEntityLinkCheck({ entityType, entityId }) {
     // A note of a vault needs an id in its file before anything can lead to it.
@@ -25,7 +29,22 @@ export const noteLinks: WikiServices = {
   afterWikiEntityLinkRemoved: () => tell(translateNow('wikilink.refused')),
 };
 
-/** Notes and folders whose names hold the words; the earlier they do, the closer to the top. */
+/** What a note can link to in a feature that comes with its own places. */
+interface LinkPlaces {
+  /** Called before each search, and waited for a moment. */
+  readonly load: () => unknown;
+  readonly list: () => readonly WikiSuggestItem[];
+}
+
+const featurePlaces = new Set<LinkPlaces>();
+/** Nobody waits longer to link to a note. */
+const LOADS_WITHIN_MS = 1_000;
+
+export function registerLinkPlaces(places: LinkPlaces): void {
+  featurePlaces.add(places);
+}
+
+/** Places whose names hold the words; the earlier they do, the closer to the top. */
 function findPlacesToLink(query: string): readonly WikiSuggestItem[] {
   const wanted = foldSearchText(query.trim());
   const rated = placesToLink().flatMap((item) => {
@@ -46,7 +65,7 @@ function placesToLink(): readonly WikiSuggestItem[] {
     const { name: title, parent_id: parentId } = folder;
     return internalRef ? [{ title, category: 'folders', internalRef, folder: names.get(parentId ?? '') }] : [];
   });
-  return [...notes, ...places];
+  return [...notes, ...places, ...Array.from(featurePlaces, ({ list }) => list()).flat()];
 }
 
 /** Null while a folder has no id that would still find it tomorrow. */

@@ -1,6 +1,7 @@
 /** How links, and the origins of work in the background, reach tasks and their projects. Loaded for what it registers. */
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { registerEntityAccess } from '../processes/entity-origin';
+import { registerLinkPlaces } from '../references/note-links';
 import { registerModuleView, registerReferenceOpener } from '../references/open-reference';
 import { useTaskProjectsStore } from './task-projects';
 import { useTasksStore } from './tasks-store';
@@ -19,6 +20,27 @@ registerReferenceOpener('task-project', async (id) => {
   if (!isListed()) await projects().fetchProjects();
   if (isListed()) return showProject(id);
   return projects().error === null ? 'missing' : 'unavailable';
+});
+registerLinkPlaces({
+  load: () =>
+    Promise.all([
+      !tasks().hydrated && tasks().error === null && tasks().fetchTasks(),
+      !projects().hydrated && projects().error === null && projects().fetchProjects(),
+    ]),
+  list: () => [
+    ...tasks().tasks.map(({ id, title, project_id: projectId }) => ({
+      title,
+      category: 'tasks' as const,
+      entityType: 'task' as const,
+      entityId: id,
+      folder: projects().projects.find((project) => project.id === projectId)?.name,
+    })),
+    ...projects().projects.map(({ id, name }) => ({
+      title: name,
+      category: 'projects' as const,
+      internalRef: { kind: 'task-project' as const, id },
+    })),
+  ],
 });
 registerModuleView('tasks:all', () => showProject('all'));
 registerModuleView('tasks:inbox', () => showProject('inbox'));

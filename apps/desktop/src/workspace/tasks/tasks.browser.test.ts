@@ -14,6 +14,7 @@ const { useCrmStore } = await import('../crm/crm-store');
 const { useTasksStore } = await import('./tasks-store');
 const { useTaskProjectsStore } = await import('./task-projects');
 const { tasksBackend } = await import('./tasks-backend');
+const { taskProjectsBackend } = await import('./task-projects-backend');
 // Texts whose place is gone would become notes.
 await import('../notes/documents-store');
 const { diffTaskMetadata } = await import('./task-edits');
@@ -369,6 +370,23 @@ test('another account sees nothing of the first', async () => {
   await make('secret');
   await signInAsNew();
   expect([tasks().tasks, tasks().sessionsByTask.size, projects().projects]).toEqual([[], 0, []]);
+});
+
+test('“[[” in a note finds tasks, projects, cards and flows, also those that no page has asked for yet', async () => {
+  await Promise.all([import('./task-places'), import('../crm/flow-places')]);
+  const { noteLinks } = await import('../references/note-links');
+  await signInAsNew();
+  await taskProjectsBackend.create({ name: 'Lamps', icon: null, color: null });
+  await tasksBackend.create({ title: 'Buy a lamp' });
+  const { createFlow, createLeadAndReturn } = useCrmStore.getState();
+  const flow = await createFlow({ name: 'Lamp makers' });
+  await createLeadAndReturn({ name: 'Old lamp', flowId: flow?.id ?? '' });
+  const found = async () => {
+    const items = (await noteLinks.wikiSearchProvider?.('lamp')) ?? [];
+    return items.map(({ category, title, folder = '' }) => `${category}: ${title} ${folder}`.trim());
+  };
+  const others = ['projects: Lamps', 'tasks: Buy a lamp', 'flows: Lamp makers', 'leads: Old lamp Lamp makers'];
+  await expect.poll(found).toEqual(expect.arrayContaining(others));
 });
 
 test('a task that joins a card shows there, and goes back to where it was', async () => {
