@@ -1,9 +1,22 @@
 /** Copying and pasting through the browser's own clipboard, as another program finds it. */
-import { noteText, type PhoneInHand, phoneWithNote } from '@dev/testing/phone';
+import { noteText, type PhoneInHand, phoneWithNote, select } from '@dev/testing/phone';
 import { afterEach, expect, test } from 'vitest';
 
 let hand: PhoneInHand;
 afterEach(() => hand.close());
+
+test('in a page of its own a note can be cut, and the words go where they are pasted', async () => {
+  hand = await phoneWithNote('one two three\n');
+  const page = await hand.show('?alone');
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.locator('.ProseMirror[contenteditable=true]').waitFor();
+  await select(page, 'two ');
+  await page.keyboard.press('Control+x');
+  await expect.poll(() => noteText(page)).toBe('one three\n');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.press('Control+v');
+  await expect.poll(() => noteText(page)).toMatch(/^one threetwo/);
+});
 
 test('a copied note can be read anywhere, and is pasted as it was', async () => {
   const blocks = '> [!warning] Careful\n> with this\n\n| a | b |\n| - | - |\n| 1 | 2 |';

@@ -27,6 +27,8 @@ interface Receipt {
   readonly requestId?: number;
   readonly ok: boolean;
   readonly error?: string;
+  /** Where a text of another program lies that stood in the file. */
+  readonly putAside?: string;
 }
 
 /** What the assistant answers next: a text, or a code to fail with. With neither it never does. */
@@ -54,9 +56,7 @@ const LAST_WORDS = 20_000;
 let lastCompaction = Promise.resolve();
 
 const notice = document.createElement('p');
-notice.textContent =
-  'This note has been changed in another window since it was opened here. What you type here is no longer saved: ' +
-  'copy what you need and reload.';
+notice.role = 'alert';
 notice.style.cssText =
   'position: fixed; inset: 0 0 auto; z-index: 9999; margin: 0; padding: 12px 16px; background: #8c1d18; color: #fff;' +
   'font: 15px/1.4 system-ui, sans-serif';
@@ -86,8 +86,25 @@ async function compact(text: string, requestId?: number): Promise<void> {
     error: String(error),
   }));
   if (!receipt) return;
-  if (receipt.error === 'note_changed_elsewhere') document.body.append(notice);
-  tell(receipt);
+  const { putAside, ...told } = receipt;
+  if (receipt.error === 'note_changed_elsewhere') {
+    tellPerson(
+      'This note has been changed in another window since it was opened here. What you type here is no longer saved: ' +
+        'copy what you need and reload.',
+    );
+  } else if (putAside) {
+    tellPerson(
+      `Another program has written into the file of this note while it was open here. The file holds your text now, the other one is in ${putAside}`,
+    );
+  }
+  tell(told);
+}
+
+/** A click takes it away. */
+function tellPerson(text: string): void {
+  notice.textContent = text;
+  notice.onclick = () => notice.remove();
+  document.body.append(notice);
 }
 
 function tell(message: object): void {
@@ -128,8 +145,9 @@ function answerEvent(event: PageMessage['payload']): void {
   const { type, cancel } = event;
   if (type === 'ready') setUpAlone();
   if (type === 'drawingStore') void answerDrawing(event);
-  // Whoever opens the page without the screen plays the app.
-  if (type === 'clipboard' && window.parent !== window) void keepClipping(event);
+  // Whoever opens the page without the screen, and not by its link, plays the app.
+  const isAnswered = window.parent !== window || new URLSearchParams(location.search).has('alone');
+  if (type === 'clipboard' && isAnswered) void keepClipping(event);
   if (type === 'assistantCall' && !cancel) void answerAssistantCall(event);
 }
 

@@ -169,6 +169,15 @@ test('a text that somebody else wrote wins when the note opens, and what it repl
   expect(() => store.recovery()).toThrow('encoded data was not valid');
 });
 
+test('a text that somebody else wrote while the note is open is put aside, and the page hears where', () => {
+  const { note, store } = editedNote();
+  note.write('theirs');
+  const answer = store.compact(compaction('ours', 3));
+  const { putAside = '' } = answer.ok ? answer : {};
+  expect(readFileSync(putAside, 'utf8')).toBe('theirs');
+  expect(store.compact(compaction('ours again', 3))).not.toHaveProperty('putAside');
+});
+
 test('of two pages with the same note, the one that writes first goes on alone', () => {
   const { note, store } = editedNote();
   const generationOf = (page: NoteStore) => page.recovery().replay?.generation ?? '';

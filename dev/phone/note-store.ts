@@ -44,7 +44,14 @@ export interface Compaction extends DeliveryReports {
 }
 
 export type Receipt =
-  | { readonly ok: true; readonly revision: number; readonly generation: string; readonly txSeq: number }
+  | {
+      readonly ok: true;
+      readonly revision: number;
+      readonly generation: string;
+      readonly txSeq: number;
+      /** Where the text lies now that another program has written into the file since. */
+      readonly putAside?: string;
+    }
   | { readonly ok: false; readonly error: RefusalCode };
 
 /** `note_changed_elsewhere`: another page has written since the asking one read the note. */
@@ -160,17 +167,18 @@ export function openNoteStore(documentId: string, noteFile: string, folder: stri
     const offerKey = randomUUID();
     const base = { generation, throughSeq, title, body, editorDocumentJson, revision, delivered, journal, offerKey };
 
+    let putAside: string | undefined;
     change(() => {
       if (stored && !continued) copyAside(stored.base);
       writeFileSync(join(folder, journal), entries.map(toLine).join(''), { flush: true });
       writeFileSync(pendingFile, body, { flush: true });
       writeFileSync(`${baseFile}.new`, JSON.stringify(base), { flush: true });
       renameSync(`${baseFile}.new`, baseFile);
-      publish(body, stored?.base.body);
+      putAside = publish(body, stored?.base.body);
       if (stored) rmSync(join(folder, stored.base.journal));
       return { base, entries };
     });
-    return { ok: true, revision, generation, txSeq: throughSeq };
+    return { ok: true, revision, generation, txSeq: throughSeq, ...(stored && putAside && { putAside }) };
   }
 
   /** Finishes a compaction that a crash interrupted once its base was in place, and forgets one that came less far. */
@@ -185,15 +193,17 @@ export function openNoteStore(documentId: string, noteFile: string, folder: stri
     return base && { base, entries: readJournal(join(folder, base.journal)) };
   }
 
-  /** Puts the pending text in the note's place. A text there that isn't the one expected is somebody else's. */
-  function publish(body: string, expected = body): void {
+  /** Puts the pending text in the note's place. A text there that isn't the one expected is somebody else's: answers where it is. */
+  function publish(body: string, expected = body): string | undefined {
+    let aside: string | undefined;
     if (existsSync(noteFile)) {
       const found = readFileSync(noteFile);
       const isOurs = [expected, body].some((text) => found.equals(Buffer.from(text)));
-      if (!isOurs) copyFileSync(noteFile, join(newAside(), basename(noteFile)));
+      if (!isOurs) copyFileSync(noteFile, (aside = join(newAside(), basename(noteFile))));
       chmodSync(pendingFile, statSync(noteFile).mode);
     }
     renameSync(pendingFile, noteFile);
+    return aside;
   }
 
   function dropAside(base: Base): undefined {

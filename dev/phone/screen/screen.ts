@@ -58,7 +58,7 @@ async function startNotes(): Promise<void> {
     for (const link of links) link.setAttribute('aria-current', String(link === chosen));
     find('#title', HTMLElement).textContent = note.name.replace(/^.*\/|\.md$/g, '');
     messages.replaceChildren();
-    alone.href = note.url;
+    alone.href = `${note.url}?alone`;
     // Unlike a new `src`, this leaves no step of its own for the Back button.
     page.contentWindow?.location.replace(note.url);
   };

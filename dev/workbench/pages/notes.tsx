@@ -19,6 +19,7 @@ import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
 import { openInternalReference } from '@/workspace/references/open-reference';
 import { Notices } from '../Notices';
 import { ReadAloud } from '../ReadAloud';
+import { Bookmarks } from './notes/Bookmarks';
 import { useOpenEditor } from './notes/open-editor';
 import { VaultTools } from './notes/VaultTools';
 import './notes.css';
@@ -164,7 +165,7 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
     store()
       .updateDocument(id, patch)
       .catch(() => undefined);
-  const { content: shown, isLocked, sending, ...editor } = useOpenEditor(id, note.content);
+  const { content: shown, isLocked, sending, view, ...editor } = useOpenEditor(id, note.content);
   useEffect(
     () => () => {
       if (useOpening.getState().opening?.sessionId === sessionId) useOpening.setState({ opening: null });
@@ -204,6 +205,7 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
           Delete
         </Button>
       </div>
+      <Bookmarks noteId={id} view={view} attempt={attempt} />
       <Versions noteId={id} />
     </section>
   );

@@ -1,5 +1,6 @@
 /** Registers the open editor of a note, so that a change from outside reaches it, or leaves it alone while somebody writes. */
 import { useEffect, useRef, useState } from 'react';
+import type { EditorView } from '@milkdown/kit/prose/view';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { bindOpenEditor, entityKey, noteTarget, unbindOpenEditor } from '@/workspace/open-editors/open-editors';
 import { useVaultDocumentCompatibility } from '@/workspace/vault/document-registry';
@@ -12,6 +13,8 @@ interface OpenEditor {
   /** Of a file in a vault. */
   readonly documentFormat?: string;
   readonly onEditorReady: (handle: SessionHandle) => void;
+  /** Null until the note can be edited. */
+  readonly view: EditorView | null;
   /** To be called when a text goes out; gives what is called once it is saved. */
   readonly sending: () => () => void;
 }
@@ -49,6 +52,7 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
       handle.current = editor;
       setReady(editor);
     },
+    view: ready && ready.view,
     sending,
   };
 }
