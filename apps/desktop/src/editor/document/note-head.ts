@@ -2,6 +2,7 @@
  * The part of a note's text that the editor doesn't show: byte-order mark, front matter and reading preferences. It is
  * taken off when a text comes in and put back on every text that goes out.
  */
+import type { Node, Schema } from '@milkdown/kit/prose/model';
 import {
   DEFAULT_DOC_TEXT_PREFS,
   docTextPrefsEqual,
@@ -9,7 +10,6 @@ import {
   type DocumentTextEnvelope,
   joinDocumentText,
   splitDocumentText,
-  splitPlainText,
 } from '@host-shared/document-text';
 import { normalizeIncomingBody } from '@/text/note-text/legacy-html';
 import { exceedsParserLimits } from '@/text/note-text/parser-limits';
@@ -19,6 +19,21 @@ export interface HeadText {
   readonly prefs: DocTextPrefs;
   /** The whole text of a note that can only be read. */
   readonly lockedText: string | null;
+  /** Of a note that is a file of plain text. */
+  readonly plainFile?: PlainFile;
+}
+
+/** What makes a document of a file of plain text, and the file again. Without it a note is one of Markdown. */
+export interface PlainFile {
+  readNote(text: string): ReadNote;
+  read(schema: Schema, text: string, as: 'note' | 'insertion'): Node;
+  write(document: Node): string;
+  /** The same for all texts with the same lines, however these end. */
+  writeAlike(document: Node): string;
+  /** From now on what is shown is written as the text that was read just now, where nothing else is new in that. */
+  takeOver(shown: Node, read: Node): void;
+  /** Cuts a long one: what shows first, and the lines behind it. */
+  cut(document: Node, letters: number): readonly [Node, ...(readonly Node[])[]];
 }
 
 /** A whole note text, taken apart. */
@@ -47,8 +62,8 @@ export interface NoteHead {
   compose(body: () => string): string;
 }
 
-export function readNote(text: string, isPlainFile = false): ReadNote {
-  if (isPlainFile) return { text, ...splitPlainText(text), isPlainText: true, lockedText: null };
+export function readNote(text: string, plainFile?: PlainFile): ReadNote {
+  if (plainFile) return plainFile.readNote(text);
   const { envelope, prefs, body } = splitDocumentText(text);
   const isPlainText = exceedsParserLimits(body);
   const isLocked = isPlainText || envelope.state === 'unterminated';
@@ -70,7 +85,7 @@ export function asPlainText(note: ReadNote): ReadNote {
 /** `show` hears the reading preferences, and why nothing can be changed, whenever that may be new. */
 export function createNoteHead(
   show: (prefs: DocTextPrefs, lock: LockReason | null) => void,
-  isPlainFile = false,
+  plainFile?: PlainFile,
 ): NoteHead {
   let kept: HeadText = {
     envelope: { bom: '', frontmatter: '', state: 'none' },
@@ -84,12 +99,12 @@ export function createNoteHead(
   return {
     prefs: () => kept.prefs,
     setPrefs: (prefs) => {
-      if (isPlainFile && !docTextPrefsEqual(prefs, kept.prefs)) throw new Error('plain_text_only');
+      if (plainFile && !docTextPrefsEqual(prefs, kept.prefs)) throw new Error('plain_text_only');
       keep({ ...kept, prefs });
     },
     isLocked: () => kept.lockedText !== null,
     kept: () => kept,
-    read: (text) => readNote(text, isPlainFile),
+    read: (text) => readNote(text, plainFile),
     keep,
     compose: (body) => kept.lockedText ?? joinDocumentText(kept.envelope, kept.prefs, body()),
   };

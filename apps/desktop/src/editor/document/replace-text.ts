@@ -3,7 +3,6 @@ import { type EditorState, TextSelection, type Transaction } from '@milkdown/kit
 import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { PROCESSING_ANCHOR_REFRESH_META, WHOLE_NOTE_META } from '@/domain/transaction-meta';
-import { takeOverLineEnds } from '../markdown/plain-lines';
 import { applyAsOwnStep } from './changes';
 import type { HeadText, NoteHead } from './note-head';
 import { replaceDocument } from './replace-document';
@@ -18,7 +17,7 @@ export function replaceText(view: EditorView, head: Pick<NoteHead, 'keep'>, text
   const transaction = withBody(view.state, next);
   if (transaction) return applyAsOwnStep(view, () => transaction.setMeta(WHOLE_NOTE_META, text));
   head.keep(text);
-  takeOverLineEnds(view.state.doc, next);
+  text.plainFile?.takeOver(view.state.doc, next);
   return false;
 }
 

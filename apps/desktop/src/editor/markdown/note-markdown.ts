@@ -7,14 +7,14 @@ import { createSlice, type Ctx } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
 import { normalizeIncomingBody } from '@/text/note-text/legacy-html';
 import { exceedsParserLimits, exceedsViewLimits } from '@/text/note-text/parser-limits';
+import type { PlainFile } from '../document/note-head';
 import { withMarkdownSerializeContext } from './empty-lines';
-import { readLines, writeLines, writeLinesAlike } from './plain-lines';
 import { rangeMarkdown } from './range-markdown';
 import { estimateSerializedLength } from './serialization-cache';
 import { withoutSourceRecording } from './source-record';
 
-/** Whether the note on screen is a file of plain text. */
-export const plainFileCtx = createSlice(false, 'qvPlainFile');
+/** Set while the note on screen is a file of plain text. */
+export const plainFileCtx = createSlice<PlainFile | undefined, 'qvPlainFile'>(undefined, 'qvPlainFile');
 
 export interface NoteMarkdown {
   /** A text as somebody outside has it, in the form that `read` takes. */
@@ -39,7 +39,7 @@ export interface NoteMarkdown {
 }
 
 export function noteMarkdown(ctx: Ctx): NoteMarkdown {
-  const isPlainFile = () => ctx.get(plainFileCtx);
+  const plainFile = () => ctx.get(plainFileCtx);
   const read = (text: string) => {
     if (exceedsParserLimits(text)) throw new Error('text_unreadable');
     const document = ctx.get(parserCtx)(text);
@@ -48,28 +48,25 @@ export function noteMarkdown(ctx: Ctx): NoteMarkdown {
   };
   const write = (document: Node) => noteWriter(ctx)(document);
   return {
-    normalize: (text) => (isPlainFile() ? text : normalizeIncomingBody(text)),
-    canRead: (text) => isPlainFile() || !exceedsParserLimits(text),
-    read: (text, as) => {
-      if (isPlainFile()) return readLines(ctx.get(schemaCtx), text, as);
-      return as === 'note' ? read(text) : withoutSourceRecording(() => read(text));
-    },
+    normalize: (text) => (plainFile() ? text : normalizeIncomingBody(text)),
+    canRead: (text) => plainFile() !== undefined || !exceedsParserLimits(text),
+    read: (text, as) =>
+      plainFile()?.read(ctx.get(schemaCtx), text, as) ??
+      (as === 'note' ? read(text) : withoutSourceRecording(() => read(text))),
     write,
-    writeAfresh: (document) =>
-      isPlainFile() ? writeLinesAlike(document) : withoutSourceRecording(() => write(document)),
+    writeAfresh: (document) => plainFile()?.writeAlike(document) ?? withoutSourceRecording(() => write(document)),
     writeRange: (document, from, to) =>
-      isPlainFile()
+      plainFile()
         ? document.textBetween(from, to, '\n', '\n')
         : rangeMarkdown(document, from, to, ctx.get(serializerCtx)),
-    writeWords: (document) =>
-      isPlainFile() ? writeLinesAlike(document) : document.textBetween(0, document.content.size, '\n\n'),
+    writeWords: (document) => document.textBetween(0, document.content.size, plainFile() ? '\n' : '\n\n'),
     estimateLength: (document) => estimateSerializedLength(ctx.get(serializerCtx), document) ?? document.content.size,
   };
 }
 
 /** Writes notes as they are saved, also while the editor closes and its services are gone. */
 export function noteWriter(ctx: Ctx): (document: Node) => string {
-  const isPlainFile = ctx.use(plainFileCtx);
+  const plainFile = ctx.use(plainFileCtx);
   const toMarkdown = withMarkdownSerializeContext(ctx.get(serializerCtx), true);
-  return (document) => (isPlainFile.get() ? writeLines(document) : toMarkdown(document));
+  return (document) => plainFile.get()?.write(document) ?? toMarkdown(document);
 }

@@ -1,10 +1,21 @@
 /**
- * A text that is shown word for word, as the document of the editor and back: each line is a paragraph, and every sign is itself.
- * Files of plain text end their lines in more than one way, also within one file. A line keeps its own end, whatever is typed
- * into it; a new one ends as the line before it.
+ * A file of plain text as the document of the editor and back: each line is a paragraph, and every sign is itself. Such files end
+ * their lines in more than one way, also within one file. A line keeps its own end, whatever is typed into it; a new one ends as
+ * the line before it. The phone has no such files, and its page nothing of this.
  */
-import type { Node, Schema } from '@milkdown/kit/prose/model';
-import { noteTypes } from '@/text/note-schema/note-types';
+import { splitPlainText } from '@host-shared/document-text';
+import { Fragment, type Node, type Schema } from '@milkdown/kit/prose/model';
+import type { PlainFile } from '../document/note-head';
+import { linesToDocument } from './lines-to-document';
+
+export const plainFile: PlainFile = {
+  readNote: (text) => ({ text, ...splitPlainText(text), isPlainText: true, lockedText: null, plainFile }),
+  read: readLines,
+  write: writeLines,
+  writeAlike: (document) => document.children.filter(isLine).map(textOf).join('\n'),
+  takeOver: takeOverLineEnds,
+  cut: cutLines,
+};
 
 /** Where a paragraph stood in the text that was read or written last. */
 interface Place {
@@ -18,16 +29,11 @@ const places = new WeakMap<Node, Place>();
 const lastEnds = new WeakMap<Schema, { readonly ends: Place['ends']; readonly usual: string }>();
 
 /** An 'insertion' is written with the line ends of the text that it joins. */
-export function readLines(schema: Schema, text: string, as: 'note' | 'insertion'): Node {
-  const { doc, paragraph } = noteTypes({ schema });
-  const parts = text.split(/(\r\n|\n|\r)/);
-  const lines = parts.filter((_, index) => index % 2 === 0);
-  const paragraphs = lines.map((line) => paragraph.create(null, line === '' ? null : schema.text(line)));
-  if (as === 'note') {
-    const ends = parts.filter((_, index) => index % 2 === 1);
-    register(schema, paragraphs, [...ends, ''], ends[0] ?? '\n');
-  }
-  return doc.create(null, paragraphs);
+function readLines(schema: Schema, text: string, as: 'note' | 'insertion'): Node {
+  const document = linesToDocument(schema, text);
+  const ends = text.match(/\r\n|\n|\r/g) ?? [];
+  if (as === 'note') register(schema, document.children, [...ends, ''], ends[0] ?? '\n');
+  return document;
 }
 
 function register(schema: Schema, lines: readonly Node[], ends: Place['ends'], usual: string): void {
@@ -35,7 +41,7 @@ function register(schema: Schema, lines: readonly Node[], ends: Place['ends'], u
   lastEnds.set(schema, { ends, usual });
 }
 
-export function writeLines(document: Node): string {
+function writeLines(document: Node): string {
   const lines = document.children.filter(isLine);
   const { schema } = document.type;
   const last = lastEnds.get(schema) ?? { ends: [''], usual: '\n' };
@@ -45,13 +51,8 @@ export function writeLines(document: Node): string {
   return lines.map((line, index) => textOf(line) + (ends[index] ?? '')).join('');
 }
 
-/** The same lines for each text that says the same, however its lines end. */
-export function writeLinesAlike(document: Node): string {
-  return document.children.filter(isLine).map(textOf).join('\n');
-}
-
 /** Lines that stand in both documents end from now on as in the one that was read just now: nothing else may be new in it. */
-export function takeOverLineEnds(document: Node, read: Node): void {
+function takeOverLineEnds(document: Node, read: Node): void {
   const takeOver = (own: Node | null, other: Node | null) => {
     const place = other && places.get(other);
     if (!own || !place || !own.eq(other)) return false;
@@ -103,4 +104,20 @@ function lineEnds(lines: readonly Node[], last: { readonly ends: Place['ends']; 
     if (!isPart) end = own;
     return line < lines.length - 1 ? end : '';
   });
+}
+
+/** The browser takes as long over these lines as over others: the first of them, and the rest in pieces of so many letters. */
+function cutLines(document: Node, letters: number): readonly [Node, ...(readonly Node[])[]] {
+  const pieces: Node[][] = [[]];
+  let size = 0;
+  for (const line of document.children) {
+    if (size > letters) {
+      pieces.push([]);
+      size = 0;
+    }
+    pieces.at(-1)?.push(line);
+    size += line.nodeSize;
+  }
+  const [first, ...rest] = pieces;
+  return [document.copy(Fragment.from(first)), ...rest];
 }

@@ -20,6 +20,7 @@ import { rewriteTexts } from '../document/control-texts';
 import { setNoteFormat } from '../document/note-format';
 import { type EditorHandle, getHandleView } from '../handle/editor-handle';
 import { createStandbyEditorHandle } from '../handle/standby-handle';
+import { plainFile } from '../markdown/plain-lines';
 import { BlockHandleMenu } from '../menus/BlockHandleMenu';
 import { EditorContext } from '../menus/editor-context';
 import { ImageDialogs } from '../menus/ImageDialogs';
@@ -60,7 +61,7 @@ import { notePlugins } from './plugin-list';
 import './session-handle';
 import { noteFormatFor, textOnlyPlugin } from './text-only';
 
-export interface NoteEditorProps extends Omit<NoteSessionProps, 'isPlainFile'>, PageActions {
+export interface NoteEditorProps extends Omit<NoteSessionProps, 'plainFile'>, PageActions {
   readonly ref?: Ref<EditorHandle>;
   /** Shown while the note is empty. */
   readonly placeholder?: string;
@@ -130,7 +131,7 @@ export function NoteEditor({
   useEffect(() => {
     latest.current = {
       ...props,
-      isPlainFile: isPlainTextFormat(documentFormat),
+      plainFile: isPlainTextFormat(documentFormat) ? plainFile : undefined,
       onEditorReady: (ready) => {
         // Before the first key.
         setNoteFormat(ready.view, format);

@@ -14,7 +14,6 @@ import { frameDrawn } from '../document/frame-drawn';
 import { mergeDocument, replaceDocument } from '../document/replace-document';
 import { replaceText } from '../document/replace-text';
 import type { CrashJournalReplay } from '../journal/contract';
-import { takeOverLineEnds } from '../markdown/plain-lines';
 import { adoptRecordedBlocks, takeOverSourceRecord } from '../markdown/source-record';
 import { type GivenNote, isSameBody, relationTo } from './given-note';
 import type { SessionParts } from './session-parts';
@@ -126,7 +125,7 @@ function bringIn(session: SessionParts, view: EditorView, text: ReadNote): void 
   if (transaction.docChanged) {
     view.dispatch(transaction.setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false));
   }
-  takeOverLineEnds(view.state.doc, next);
+  text.plainFile?.takeOver(view.state.doc, next);
   if (!merged) takeOverSourceRecord(view.state.doc, next);
 }
 

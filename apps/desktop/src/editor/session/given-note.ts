@@ -2,13 +2,15 @@
  * What a text that the host gives is to the one on screen. Hosts give back what they got from the editor, rename notes
  * that are open, and open another note in the same editor; only the last takes journal and undo history away.
  */
+import type { PlainFile } from '../document/note-head';
+
 export interface GivenNote {
   /** Missing for a new note that has no id yet. */
   readonly documentId?: string;
   /** A changed `documentId` is the same note at another place. */
   readonly identityMovesKeepDocument?: boolean;
   /** The file behind it holds lines of plain text. A note stays what it was when it was opened. */
-  readonly isPlainFile?: boolean;
+  readonly plainFile?: PlainFile | undefined;
   /** The whole note text. A later value replaces what is on screen, unless it came from there. */
   readonly content: string;
 }

@@ -11,7 +11,7 @@ import { documentOf } from '../document/document-of';
 import { asPlainText, type ReadNote } from '../document/note-head';
 import { noteMarkdown } from '../markdown/note-markdown';
 import { rememberLastSourceRecord } from '../markdown/source-record';
-import { openDocumentProgressively, type Piece, splitForProgressiveOpen, splitLines } from './progressive-open';
+import { openDocumentProgressively, type Piece, PIECE_CHARS, splitForProgressiveOpen } from './progressive-open';
 
 export interface NoteOpener {
   /** Reads what a new editor begins with. */
@@ -42,16 +42,18 @@ export function createNoteOpener(ctx: () => Ctx, keep: (note: ReadNote) => void)
 
   /** Reads the first piece of a long note. */
   const begin = (note: ReadNote): Node => {
-    pending = null;
+    const [first, ...rest] = readFirstPiece(note);
+    pending = rest.length > 0 ? { note, rest } : null;
+    return first;
+  };
+
+  const readFirstPiece = (note: ReadNote): readonly [Node, ...Piece[]] => {
     if (note.isPlainText) {
-      const { first, rest } = splitLines(documentOf(ctx(), note));
-      if (rest.length > 0) pending = { note, rest };
-      return first;
+      const whole = documentOf(ctx(), note);
+      return note.plainFile?.cut(whole, PIECE_CHARS) ?? [whole];
     }
     const pieces = splitForProgressiveOpen(note.body);
-    const first = readMarkdown(pieces?.first ?? note.body);
-    if (pieces) pending = { note, rest: pieces.rest };
-    return first;
+    return [readMarkdown(pieces?.first ?? note.body), ...(pieces?.rest ?? [])];
   };
 
   const replace = (view: EditorView, doc: Node) => {

@@ -111,7 +111,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     document: liveDocument,
     bodyOf,
     showHead: (prefs, lock) => {
-      root.toggleAttribute('data-qv-plain-text', session.note.given.isPlainFile === true);
+      root.toggleAttribute('data-qv-plain-text', session.note.given.plainFile !== undefined);
       showTextPrefs(root, prefs);
       showLockNotice(root, lock);
     },
@@ -131,11 +131,11 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     noteId: () => session.note.given.documentId,
   });
 
-  const first = readNote(latest.content, latest.isPlainFile);
+  const first = readNote(latest.content, latest.plainFile);
   const editor = Editor.make()
     .config((ctx) => {
       ctx.set(rootCtx, root);
-      ctx.set(plainFileCtx, latest.isPlainFile === true);
+      ctx.set(plainFileCtx, latest.plainFile);
       const transformCopied = (slice: Slice) => props().transformCopied?.(slice) ?? slice;
       ctx.update(editorViewOptionsCtx, (options) => ({ ...options, editable: isEditable, transformCopied }));
       ctx.update(nodeViewCtx, (views) => [...views, ...Object.entries(props().nodeViews ?? {})]);
@@ -169,7 +169,7 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
     takeOver: (given, replay) => {
       // The host's callbacks belong to the other note from now on.
       session.note.journal.stop();
-      editor.ctx.set(plainFileCtx, given.isPlainFile === true);
+      editor.ctx.set(plainFileCtx, given.plainFile);
       session.note = showNote(given, notePorts, { replay });
     },
     refreshEditable: () => session.view?.setProps({ editable: isEditable }),

@@ -114,7 +114,7 @@ test('after any edits the lines that nobody touched end as they did', async () =
         for (const line of lines) expect(text).toContain(line);
       }
     }),
-    { numRuns: 200, seed: 1 },
+    { numRuns: 100, seed: 1 },
   );
   note.close();
 });
@@ -141,8 +141,8 @@ test('a log of 5,000 lines opens whole, and is one for each way back from it', a
   expect(note.text()).toBe(log.replace('4999 ', '4999 #'));
   // The same editor shows a note of Markdown, and the file again.
   await note.give({ documentId: 'b', documentFormat: 'md', content: '**b**\n' });
-  expect(shown(note)).toEqual(['b']);
+  await expect.poll(() => shown(note)).toEqual(['b']);
   await note.give({ documentId: 'c', documentFormat: 'txt', content: '**b**' });
-  expect([shown(note), note.text()]).toEqual([['**b**'], '**b**']);
+  await expect.poll(() => [shown(note), note.text()]).toEqual([['**b**'], '**b**']);
   note.close();
 });

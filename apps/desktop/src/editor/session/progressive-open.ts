@@ -24,7 +24,7 @@ export type Piece = string | readonly Node[];
 
 const LONG_NOTE_CHARS = 8_000;
 /** Reading one piece is a turn, and so is showing some: neither may be felt. The first ones are all laid out. */
-const PIECE_CHARS = 5_000;
+export const PIECE_CHARS = 5_000;
 const MOST_PIECES_AT_ONCE = 5;
 
 /** Cuts a long body into pieces; null for a body that opens in one go. */
@@ -32,22 +32,6 @@ export function splitForProgressiveOpen(body: string): SplitBody | null {
   if (body.length < LONG_NOTE_CHARS || body.includes(OFFICE_NOTE_MARKER)) return null;
   const [first = '', ...rest] = cutNote(body, PIECE_CHARS);
   return rest.length > 0 ? { first, rest } : null;
-}
-
-/** The same for a text that is shown word for word: it is read at once, but the browser takes as long over its lines. */
-export function splitLines(document: Node): { readonly first: Node; readonly rest: readonly (readonly Node[])[] } {
-  const pieces: Node[][] = [[]];
-  let size = 0;
-  for (const line of document.children) {
-    if (size > PIECE_CHARS) {
-      pieces.push([]);
-      size = 0;
-    }
-    pieces.at(-1)?.push(line);
-    size += line.nodeSize;
-  }
-  const [first, ...rest] = pieces;
-  return { first: document.copy(Fragment.from(first)), rest };
 }
 
 /**

@@ -46,7 +46,7 @@ export function showNote(
   { opener, host, document, bodyOf, showHead }: ShownNotePorts,
   before?: { readonly replay: CrashJournalReplay | undefined },
 ): ShownNote {
-  const head = createNoteHead(showHead, given.isPlainFile);
+  const head = createNoteHead(showHead, given.plainFile);
   const noteText = (shown: Node) => head.compose(() => bodyOf(shown));
   const journal = createNoteJournal({ host, document, noteText });
   return {

@@ -2,7 +2,7 @@ import { openNote, pasteData } from '@dev/testing/editor';
 import { expect, test } from 'vitest';
 
 test('a plain text file takes letters and lines, and loses none of them', async () => {
-  const note = await openNote('one\n', { documentFormat: 'txt' });
+  const note = await openNote('one', { documentFormat: 'txt' });
   const lines = () => note.view.state.doc.children.map(({ textContent }) => textContent);
   note.select('one', 'after');
   for (const line of ['# a', '- b', '**c**', '```', '---']) {
