@@ -1,35 +1,17 @@
 /** What can happen in a walk: what a person does at a window, what becomes of the line, and what other programs do. */
 import type { Page } from 'playwright-core';
-import type { Database } from '../../cloud/backend/database';
 import type { Fault } from '../../cloud/faults';
-import type { Neighbour, NeighbourAct } from './neighbour';
+import type { NeighbourAct } from './neighbour';
 import * as person from './person';
-import type { Sentences } from './sentences';
-import type { Desk, DeskWorld } from './world';
-
-export interface Walk {
-  readonly world: DeskWorld;
-  readonly accounts: readonly { readonly name: string; readonly db: Database }[];
-  readonly sentences: Sentences;
-  readonly vault: string | undefined;
-  readonly neighbour: Neighbour | undefined;
-  readonly seats: readonly Seat[];
-}
-
-/** A window, and the desk on which it is open. */
-export interface Seat {
-  readonly name: string;
-  readonly desk: Desk;
-  page: Page;
-}
+import { findable, type Seat, untilNone, type Walk } from './places';
 
 const VAULT_ACTS: Readonly<Record<NeighbourAct, number>> = {
-  append: 3,
-  saveByRename: 2,
-  rewrite: 1,
+  append: 5,
+  saveByRename: 3,
+  rewrite: 2,
   checkOut: 1,
   renameFile: 1,
-  deleteFile: 1,
+  deleteFile: 2,
 };
 
 /** How often each act is taken, by the place of the notes. */
@@ -39,7 +21,7 @@ export const ACTS = {
     writeAbove: 3,
     open: 4,
     openHastily: 3,
-    openAgain: 2,
+    openAgain: 4,
     rename: 1,
     leave: 2,
     reload: 2,
@@ -55,9 +37,6 @@ export const ACTS = {
 
 export type Act = { [Place in keyof typeof ACTS]: keyof (typeof ACTS)[Place] }[keyof typeof ACTS];
 
-/** Of what a person writes without a pause, a crash may cost so much. */
-const CRASH_MS = 4_000;
-
 const CALLS = ['documents:update', 'documents:update', 'documents:get', 'properties:editReceipt'] as const;
 const FAULTS: readonly Omit<Fault, 'call'>[] = [
   { cutAfterBytes: 0 },
@@ -71,7 +50,7 @@ const FAULTS: readonly Omit<Fault, 'call'>[] = [
 /** Answers what is worth telling. */
 export async function take(walk: Walk, seat: Seat, act: Act, choice: number): Promise<string> {
   const { world, sentences, neighbour } = walk;
-  const { page, desk, name } = seat;
+  const { page, desk } = seat;
   switch (act) {
     case 'write':
     case 'writeAbove':
@@ -89,8 +68,9 @@ export async function take(walk: Walk, seat: Seat, act: Act, choice: number): Pr
     case 'delete':
       // Rarely, like all that leaves less to write into.
       if (choice > 30) return 'not';
-      sentences.deleted(await person.shownText(page));
-      return person.removeNote(page);
+      if (!(await person.removeNote(page))) return 'not possible';
+      sentences.deleted(await person.textAtClick(page));
+      return 'done';
     case 'archive':
       return choice > 30 ? 'not' : person.archiveNote(page);
     case 'move':
@@ -110,13 +90,10 @@ export async function take(walk: Walk, seat: Seat, act: Act, choice: number): Pr
     case 'closeWindow':
       await page.close({ runBeforeUnload: true });
       return openAgain(seat);
-    case 'crash': {
-      const end = Date.now() + 1.5 * CRASH_MS;
-      while (Date.now() < end) await write(walk, seat, 'end', 50);
-      sentences.broke(name, CRASH_MS);
+    case 'crash':
+      await writeUntilKept(walk, seat);
       await crash(page);
       return openAgain(seat);
-    }
 
     case 'offline':
     case 'online':
@@ -145,6 +122,24 @@ async function write(
   // Right after a reload the page shows the notes of whoever was here, and nobody's name yet.
   if (isThere) sentences.wrote(sentence, name, who === 'Nobody' ? undefined : who);
   return isThere ? sentence : `${sentence} (not taken)`;
+}
+
+/**
+ * Types on without a pause until all is kept that this window has written before. A crash may cost no more than what is typed
+ * meanwhile.
+ */
+async function writeUntilKept(walk: Walk, seat: Seat): Promise<void> {
+  const { sentences } = walk;
+  await write(walk, seat, 'end');
+  const before = sentences.writtenAt(seat.name);
+  let isKept = false;
+  const keeping = untilNone('Somebody types on, and this is still kept nowhere:', async () => {
+    const onDevice = new Map([['the device', await person.storedText(seat.page)]]);
+    return sentences.lost(new Map([...findable(walk), ...onDevice])).filter((mark) => before.includes(mark));
+  }).finally(() => (isKept = true));
+  while (!isKept) await write(walk, seat, 'end', 50);
+  await keeping;
+  sentences.broke(sentences.writtenAt(seat.name).filter((mark) => !before.includes(mark)));
 }
 
 /** Ends the page's process, as the address says. */

@@ -2,7 +2,7 @@
  * Another program in the files of a vault, such as an editor, a sync or a version control. It never saw what it writes over, and
  * who uses it wants what it does: what it takes away counts as deleted.
  */
-import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Sentences } from './sentences';
 
@@ -19,6 +19,12 @@ export function notesIn(vault: string): readonly string[] {
   return readdirSync(vault)
     .filter((name) => name.endsWith('.md'))
     .toSorted();
+}
+
+/** There most happens at once. */
+function lastChanged(vault: string, files: readonly string[]): string | undefined {
+  const times = new Map(files.map((name) => [name, statSync(join(vault, name)).mtimeMs]));
+  return files.toSorted((a, b) => (times.get(b) ?? 0) - (times.get(a) ?? 0))[0];
 }
 
 export function createNeighbour(vault: string, sentences: Sentences): Neighbour {
@@ -41,7 +47,7 @@ export function createNeighbour(vault: string, sentences: Sentences): Neighbour 
     create: (name) => save(join(vault, name), `${sentences.next()}\n`),
     does(act, choice) {
       const files = notesIn(vault);
-      const name = files[choice % Math.max(1, files.length)];
+      const name = choice % 3 === 0 ? files[choice % Math.max(1, files.length)] : lastChanged(vault, files);
       if (name === undefined) return 'nothing';
       const path = join(vault, name);
       const text = readFileSync(path, 'utf8');

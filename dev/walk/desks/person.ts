@@ -91,7 +91,7 @@ async function pressed(button: Locator): Promise<string> {
   return (await press(button)) ? 'done' : 'not possible';
 }
 
-export const removeNote = (page: Page) => pressed(page.getByRole('button', { name: 'Delete' }));
+export const removeNote = (page: Page) => press(page.getByRole('button', { name: 'Delete' }));
 export const archiveNote = (page: Page) => pressed(page.getByRole('button', { name: 'Archive' }));
 export const undoMove = (page: Page) => pressed(page.getByRole('button', { name: 'Undo the move' }));
 
@@ -109,9 +109,29 @@ export async function moveNote(page: Page, choice: number): Promise<string> {
   return (await happens(() => folders.selectOption({ label: place }, PATIENCE))) ? place : 'not possible';
 }
 
-/** The text of the open note as this window shows it. */
-export async function shownText(page: Page): Promise<string> {
-  return (await page.locator('.ProseMirror').allTextContents()).join('\n');
+/** The text of the note that was open when something was clicked last. Another one may be open by now. */
+export async function textAtClick(page: Page): Promise<string> {
+  return page.evaluate(() => window.textAtClick ?? '');
+}
+
+/** All that this device keeps for the page, whatever it is. */
+export async function storedText(page: Page): Promise<string> {
+  return page.evaluate(async () => {
+    const resultOf = <Result>(request: IDBRequest<Result>) =>
+      new Promise<Result>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error ?? new Error('Nothing can be read.'));
+      });
+    const stored: unknown[] = Object.values(localStorage);
+    for (const { name = '' } of await indexedDB.databases()) {
+      const database = await resultOf(indexedDB.open(name));
+      for (const store of database.objectStoreNames) {
+        stored.push(await resultOf(database.transaction(store).objectStore(store).getAll()));
+      }
+      database.close();
+    }
+    return JSON.stringify(stored);
+  });
 }
 
 /** Looks at another page of the workbench, and comes back. */

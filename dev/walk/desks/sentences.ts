@@ -13,8 +13,10 @@ export interface Sentences {
   wrote(text: string, by: string, person?: string): void;
   /** Allows that all that stands in this text is gone, except what stands in the text after it. */
   deleted(text: string, after?: string): void;
-  /** Allows that what was written there lately is gone. */
-  broke(by: string, withinMs: number): void;
+  /** The marks of what was written there and that nobody deleted. */
+  writtenAt(by: string): readonly string[];
+  /** Allows that these are gone. */
+  broke(marks: readonly string[]): void;
 
   /** The marks that stand nowhere. */
   lost(places: Places): readonly string[];
@@ -27,7 +29,6 @@ export interface Sentences {
 interface Written {
   readonly by: string;
   readonly person: string | undefined;
-  readonly at: number;
 }
 
 export function marksIn(text: string): readonly string[] {
@@ -40,15 +41,14 @@ export function createSentences(): Sentences {
   return {
     next: () => `Say q${++count}q.`,
     wrote(text, by, person) {
-      for (const mark of marksIn(text)) written.set(mark, { by, person, at: Date.now() });
+      for (const mark of marksIn(text)) written.set(mark, { by, person });
     },
     deleted(text, after = '') {
       for (const mark of marksIn(text)) if (!after.includes(mark)) written.delete(mark);
     },
-    broke(by, withinMs) {
-      for (const [mark, sentence] of written) {
-        if (sentence.by === by && Date.now() - sentence.at < withinMs) written.delete(mark);
-      }
+    writtenAt: (by) => [...written].filter(([, sentence]) => sentence.by === by).map(([mark]) => mark),
+    broke(marks) {
+      for (const mark of marks) written.delete(mark);
     },
 
     lost(places) {

@@ -5,10 +5,11 @@
 import fc from 'fast-check';
 import type { Database } from '../../cloud/backend/database';
 import { notesOf, noteVersionsOf, removedNotesOf, storedText } from '../../cloud/backend/notes/stored-notes';
-import { type Act, ACTS, take, type Walk } from './acts';
-import { findable, settle } from './findings';
+import { type Act, ACTS, take } from './acts';
+import { settle } from './findings';
 import { createNeighbour } from './neighbour';
 import { connectVault, signIn } from './person';
+import { findable, type Walk } from './places';
 import { createSentences, type Sentences } from './sentences';
 import type { DeskWorld } from './world';
 

@@ -106,6 +106,7 @@ declare global {
   interface Window {
     /** Every mark that stood in an editor of this window, for however short a time. */
     marksShown?: Set<string>;
+    textAtClick?: string;
   }
 }
 
@@ -115,9 +116,11 @@ function prepareWindow({ clockAhead, hasHost }: { readonly clockAhead: number; r
   if (hasHost) localStorage.setItem('workbench.host', 'on');
   const marks = new Set<string>();
   window.marksShown = marks;
+  const shownText = () =>
+    Array.from(document.querySelectorAll('.ProseMirror'), ({ textContent }) => textContent).join();
   const look = () => {
-    const text = Array.from(document.querySelectorAll('.ProseMirror'), ({ textContent }) => textContent).join();
-    for (const mark of text.match(/q\d+q/g) ?? []) marks.add(mark);
+    for (const mark of shownText().match(/q\d+q/g) ?? []) marks.add(mark);
   };
+  document.addEventListener('click', () => (window.textAtClick = shownText()), true);
   new MutationObserver(look).observe(document, { subtree: true, childList: true, characterData: true });
 }
