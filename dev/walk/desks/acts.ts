@@ -32,7 +32,7 @@ export const ACTS = {
   },
   cloud: { offline: 1, online: 2, fault: 4, newNote: 1, archive: 1 },
   vault: VAULT_ACTS,
-  between: { move: 2, undoMove: 1 },
+  between: { move: 5, undoMove: 2 },
 } as const;
 
 export type Act = { [Place in keyof typeof ACTS]: keyof (typeof ACTS)[Place] }[keyof typeof ACTS];
@@ -54,7 +54,7 @@ export async function take(walk: Walk, seat: Seat, act: Act, choice: number): Pr
   switch (act) {
     case 'write':
     case 'writeAbove':
-      if (!(await person.hasOpenNote(page))) await person.openNote(page, choice, false);
+      await openAny(seat, choice);
       return write(walk, seat, act === 'write' ? 'end' : 'beginning');
     case 'open':
     case 'openHastily':
@@ -64,6 +64,7 @@ export async function take(walk: Walk, seat: Seat, act: Act, choice: number): Pr
     case 'newNote':
       return person.newNote(page, `Note ${choice}`);
     case 'rename':
+      await openAny(seat, choice);
       return person.rename(page, `Title ${choice % 5}`);
     case 'delete':
       // Rarely, like all that leaves less to write into.
@@ -74,9 +75,11 @@ export async function take(walk: Walk, seat: Seat, act: Act, choice: number): Pr
     case 'archive':
       return choice > 30 ? 'not' : person.archiveNote(page);
     case 'move':
+      if (!desk.hasVault) return 'not';
+      await openAny(seat, choice);
       return person.moveNote(page, choice);
     case 'undoMove':
-      return person.undoMove(page);
+      return desk.hasVault ? person.undoMove(page) : 'not';
 
     case 'leave':
       return person.leaveAndReturn(page);
@@ -108,6 +111,13 @@ export async function take(walk: Walk, seat: Seat, act: Act, choice: number): Pr
     default:
       return neighbour?.does(act, choice) ?? '';
   }
+}
+
+async function openAny({ page }: Seat, choice: number): Promise<void> {
+  if (await person.hasOpenNote(page)) return;
+  const title = await person.openNote(page, choice, false);
+  // The list was old, and isn't any more.
+  if (title === 'nothing') await person.openNote(page, choice, false);
 }
 
 async function write(

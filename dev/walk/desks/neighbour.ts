@@ -30,7 +30,7 @@ function lastChanged(vault: string, files: readonly string[]): string | undefine
 export function createNeighbour(vault: string, sentences: Sentences): Neighbour {
   /** The texts of each file that it has seen, the oldest first. */
   const history = new Map<string, string[]>();
-  let renames = 0;
+  let names = 0;
 
   const save = (path: string, text: string, put = writeFileSync as (path: string, text: string) => void) => {
     put(path, text);
@@ -42,10 +42,13 @@ export function createNeighbour(vault: string, sentences: Sentences): Neighbour 
     renameSync(beside, path);
   };
   const withLine = (text: string) => `${text.trimEnd()}\n\n${sentences.next()}\n`;
+  const create = (name: string) => save(join(vault, name), `${sentences.next()}\n`);
 
   return {
-    create: (name) => save(join(vault, name), `${sentences.next()}\n`),
+    create,
     does(act, choice) {
+      // People delete notes, too, and a walk without any finds nothing.
+      if (notesIn(vault).length < 2) create(`New ${++names}.md`);
       const files = notesIn(vault);
       const name = choice % 3 === 0 ? files[choice % Math.max(1, files.length)] : lastChanged(vault, files);
       if (name === undefined) return 'nothing';
@@ -62,7 +65,7 @@ export function createNeighbour(vault: string, sentences: Sentences): Neighbour 
         sentences.deleted(text, kept);
         save(path, kept);
       }
-      if (act === 'renameFile') renameSync(path, join(vault, `Renamed ${++renames}.md`));
+      if (act === 'renameFile') renameSync(path, join(vault, `Renamed ${++names}.md`));
       // Rarely, so that there is something to delete.
       if (act === 'deleteFile' && files.length > 1 && choice < 50) {
         sentences.deleted(text);
