@@ -2,7 +2,9 @@
 import type { Locator, Page } from 'playwright-core';
 import { marksIn } from './sentences';
 
-/** How long somebody looks for something before giving up. */
+/** How long somebody looks for something that isn't there. */
+const GLANCE = { timeout: 300 };
+/** How long somebody waits for something that is on its way. */
 const PATIENCE = { timeout: 2_000 };
 
 const rows = (page: Page) => page.getByRole('list', { name: 'Notes' }).getByRole('button');
@@ -17,7 +19,8 @@ async function happens(step: () => Promise<unknown>): Promise<boolean> {
   );
 }
 
-const press = (button: Locator) => happens(() => button.click(PATIENCE));
+const isThere = (part: Locator) => happens(() => part.waitFor({ state: 'attached', ...GLANCE }));
+const press = async (button: Locator) => (await isThere(button)) && happens(() => button.click(PATIENCE));
 
 export async function lookAgain(page: Page): Promise<void> {
   await press(page.getByRole('button', { name: 'Look again' }).first());
@@ -65,7 +68,7 @@ export async function write(
   sentence: string,
   { where, msPerKey }: { readonly where: 'end' | 'beginning'; readonly msPerKey: number },
 ): Promise<boolean> {
-  if (!(await happens(() => editor(page).focus(PATIENCE)))) return false;
+  if (!(await isThere(editor(page))) || !(await happens(() => editor(page).focus(PATIENCE)))) return false;
   await page.keyboard.press(where === 'end' ? 'Control+End' : 'Control+Home');
   if (where === 'end') await page.keyboard.press('Enter');
   await page.keyboard.type(sentence, { delay: msPerKey });
@@ -75,6 +78,7 @@ export async function write(
 }
 
 export async function rename(page: Page, title: string): Promise<string> {
+  if (!(await isThere(titleField(page)))) return 'not possible';
   const isDone = await happens(async () => {
     await titleField(page).fill(title, PATIENCE);
     await page.keyboard.press('Tab');
@@ -104,6 +108,7 @@ export async function newNote(page: Page, title: string): Promise<string> {
 /** Into the cloud, or into one of the vault's folders. */
 export async function moveNote(page: Page, choice: number): Promise<string> {
   const folders = page.getByRole('combobox', { name: 'Move to' });
+  if (!(await isThere(folders))) return 'not possible';
   const places = await folders.locator('option').allTextContents();
   const place = places[1 + (choice % Math.max(1, places.length - 1))] ?? '';
   return (await happens(() => folders.selectOption({ label: place }, PATIENCE))) ? place : 'not possible';

@@ -66,8 +66,8 @@ function textIn(path: string): string {
   }
 }
 
-/** For calls that are tried again, and for what waits until its writer is back at the desk. */
-const PATIENCE_MS = 60_000;
+/** For calls that are tried again, what waits until its writer is back at the desk, and slow machines. */
+const PATIENCE_MS = 120_000;
 
 /** Throws what is still found after a long while. */
 export async function untilNone(

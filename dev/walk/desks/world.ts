@@ -5,7 +5,7 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, chromium, type Page, type WebSocketRoute } from 'playwright-core';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { build, type InlineConfig, preview, type PreviewServer } from 'vite';
 import { CHROMIUM_FLAGS, findChromium } from '../../../scripts/chromium';
 import type { Cloud } from '../../cloud/cloud';
@@ -49,15 +49,22 @@ export async function openDesks(): Promise<DeskWorld> {
     },
     async desk({ vault, clockAhead = 0 }) {
       const context = await browser.newContext();
+      // Only a page that hangs takes so long, also on a machine with much else to do.
+      context.setDefaultTimeout(120_000);
       await context.addInitScript(prepareWindow, { clockAhead, hasHost: vault !== undefined });
-      const setOnline = await lineTo(cloud.url, context);
+      await context.addInitScript(holdLine, { item: CUT, host: new URL(cloud.url).host });
       const open = async () => {
         const page = await context.newPage();
         page.on('dialog', (dialog) => void dialog.accept(vault));
         await page.goto(`${address}#Notes`);
         return page;
       };
-      return { hasVault: vault !== undefined, open, setOnline, close: () => context.close() };
+      return {
+        hasVault: vault !== undefined,
+        open,
+        setOnline: (isOnline) => setLine(context, isOnline),
+        close: () => context.close(),
+      };
     },
     async close() {
       await browser.close();
@@ -69,24 +76,17 @@ export async function openDesks(): Promise<DeskWorld> {
   };
 }
 
-/** The browser's own switch would cut off the vault's process, too. */
-async function lineTo(url: string, context: BrowserContext): Promise<Desk['setOnline']> {
-  const { host } = new URL(url);
-  const sockets = new Set<WebSocketRoute>();
-  let isCut = false;
-  await context.route(`http://${host}/**`, (route) => (isCut ? route.abort('internetdisconnected') : route.fallback()));
-  await context.routeWebSocket(`ws://${host}/**`, (socket) => {
-    if (isCut) return void socket.close();
-    socket.connectToServer();
-    sockets.add(socket);
-  });
-  return async (isOnline) => {
-    isCut = !isOnline;
-    if (isCut) await Promise.all(Array.from(sockets, (socket) => socket.close()));
-    if (isCut) sockets.clear();
-    const tell = (name: string) => window.dispatchEvent(new Event(name));
-    await Promise.all(context.pages().map((page) => page.evaluate(tell, isOnline ? 'online' : 'offline')));
+/** In local storage, where all windows of a desk see it, also those that are opened later. */
+const CUT = 'walk.line-is-cut';
+
+/** The browser's own switch would cut off the vault's process, too, and a route for each request would take most of a walk's time. */
+async function setLine(context: BrowserContext, isOnline: boolean): Promise<void> {
+  const set = ([item, isThere]: readonly [string, boolean]) => {
+    if (isThere) localStorage.removeItem(item);
+    else localStorage.setItem(item, 'yes');
+    window.dispatchEvent(new Event(isThere ? 'online' : 'offline'));
   };
+  await Promise.all(context.pages().map((page) => page.evaluate(set, [CUT, isOnline] as const)));
 }
 
 /** In one piece the page opens five times as quickly as from its sources, and walkers open many windows. */
@@ -123,4 +123,21 @@ function prepareWindow({ clockAhead, hasHost }: { readonly clockAhead: number; r
   };
   document.addEventListener('click', () => (window.textAtClick = shownText()), true);
   new MutationObserver(look).observe(document, { subtree: true, childList: true, characterData: true });
+}
+
+/** Lets no call through to this host while the line is cut, and ends those lines that are open. */
+function holdLine({ item, host }: { readonly item: string; readonly host: string }): void {
+  const isCut = (to: string | URL) => localStorage.getItem(item) !== null && new URL(to, location.href).host === host;
+  const { fetch: send, WebSocket: Line } = window;
+  window.fetch = async (input, init) => {
+    if (isCut(input instanceof Request ? input.url : input)) throw new TypeError('Failed to fetch');
+    return send(input, init);
+  };
+  window.WebSocket = class extends Line {
+    constructor(to: string | URL, protocols?: string | string[]) {
+      // Nobody answers there.
+      super(isCut(to) ? 'ws://localhost:9' : to, protocols);
+      window.addEventListener('offline', () => this.close());
+    }
+  };
 }

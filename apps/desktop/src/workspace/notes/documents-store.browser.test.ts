@@ -175,6 +175,22 @@ test('what was written into a note goes with it when it is deleted here, and is 
   expect(new Set(texts)).toEqual(new Set(['Corn and more', 'Leeks and beets']));
 });
 
+test('nobody writes into a note while it is being deleted, and everybody can again where that fails', async () => {
+  const { id } = await openedNote('Peas');
+  const held: boolean[] = [];
+  bindOpenEditor(entityKey(noteTarget(id)), {
+    isDirty: () => true,
+    setExternalMutationPending: (isPending) => void held.push(isPending),
+    applyExternalSnapshot: async () => {},
+    handleExternalRemoval: () => {},
+  });
+  await cloud.order({ call: 'documents:remove', status: 500, body: 'Not now.' });
+  await expect(store().deleteDocument(id)).rejects.toThrow();
+  expect(held).toEqual([true, false]);
+  await store().deleteDocument(id);
+  expect(held).toEqual([true, false, true]);
+});
+
 test('only the newest list is shown, and a part of one is never taken for all of it', async () => {
   const lists = slowList('list');
   const garden = store().fetchDocuments('garden');

@@ -100,15 +100,11 @@ export async function applyExternalSnapshotToOpenEditors(
 
 const SAVED_WITHIN_MS = 5_000;
 
-/**
- * For what takes a note elsewhere: what somebody wrote is saved before, and nobody writes meanwhile, nor afterwards into what is
- * left behind.
- */
-export async function withHeldEditors<Result>(target: EntityTarget, run: () => Promise<Result>): Promise<Result> {
+/** For what takes something away: nobody writes in it meanwhile, nor afterwards into what is left behind. */
+export async function withReadOnlyEditors<Result>(target: EntityTarget, run: () => Promise<Result>): Promise<Result> {
   const editors = editorsOf(target);
   for (const editor of editors) editor.setExternalMutationPending(true);
   try {
-    await whenSaved(editors);
     return await run();
   } catch (failure) {
     for (const editor of editors) editor.setExternalMutationPending(false);
@@ -116,12 +112,17 @@ export async function withHeldEditors<Result>(target: EntityTarget, run: () => P
   }
 }
 
-/** Ends once all that is written in open editors of it is saved, or can't be saved soon. */
-export async function whenEditorsSaved(target: EntityTarget): Promise<void> {
-  await whenSaved(editorsOf(target));
+/** For what takes a note elsewhere, with all that somebody wrote: that is saved before. */
+export function withHeldEditors<Result>(target: EntityTarget, run: () => Promise<Result>): Promise<Result> {
+  return withReadOnlyEditors(target, async () => {
+    await whenEditorsSaved(target);
+    return run();
+  });
 }
 
-async function whenSaved(editors: readonly OpenEditorAdapter[]): Promise<void> {
+/** Ends once all that is written in open editors of it is saved, or can't be saved soon. */
+export async function whenEditorsSaved(target: EntityTarget): Promise<void> {
+  const editors = editorsOf(target);
   const end = Date.now() + SAVED_WITHIN_MS;
   while (editors.some((editor) => editor.isDirty()) && Date.now() < end) await delay(50);
 }
