@@ -142,12 +142,14 @@ async function writeUntilKept(walk: Walk, seat: Seat): Promise<void> {
   const { sentences } = walk;
   await write(walk, seat, 'end');
   const before = sentences.writtenAt(seat.name);
-  let isKept = false;
   const keeping = untilNone('Somebody types on, and this is still kept nowhere:', async () => {
     const onDevice = new Map([['the device', await person.storedText(seat.page)]]);
     return sentences.lost(new Map([...findable(walk), ...onDevice])).filter((mark) => before.includes(mark));
-  }).finally(() => (isKept = true));
-  while (!isKept) await write(walk, seat, 'end', 50);
+  });
+  const typing = new AbortController();
+  const stop = () => typing.abort();
+  keeping.then(stop, stop);
+  while (!typing.signal.aborted) await write(walk, seat, 'end', 50);
   await keeping;
   sentences.broke(sentences.writtenAt(seat.name).filter((mark) => !before.includes(mark)));
 }

@@ -295,6 +295,20 @@ test('what is written while the whole vault is out of reach is written once it i
   await documentsBackend.delete(id);
 });
 
+test('words that are on their way when another account takes over are written once their vault is there again', async () => {
+  const { id } = await documentsBackend.create({ title: 'Letter', content: 'One', folder_id: 'vaultdir:' });
+  await documentsBackend.get(id);
+  const { vaultSources } = useSettingsStore.getState();
+  const saving = documentsBackend.update(id, { content: 'One two', based_on: 'One' });
+  useSettingsStore.setState({ vaultSources: [] });
+  await expect(saving).rejects.toThrow();
+  expect(await vault.read('Letter.md')).toBe('One');
+
+  useSettingsStore.setState({ vaultSources });
+  await vi.waitFor(async () => expect(await vault.read('Letter.md')).toBe('One two'), 3_000);
+  await documentsBackend.delete(id);
+});
+
 test('the list follows the disk, and a vault that is gone is no longer mounted', async () => {
   const entries = () => Array.from(useVaultStore.getState().byVault.values())[0]!.entries;
   const plan = await noteAt('Plan.md');

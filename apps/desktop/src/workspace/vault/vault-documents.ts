@@ -15,6 +15,7 @@ import {
 } from '@host-shared/vault-ids';
 import { readVaultNoteId, setVaultNoteId } from '@host-shared/vault-note-identity';
 import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unknown-value';
+import { followAccount } from '@/foundation/account/account-action';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
@@ -46,7 +47,7 @@ import { applyNoteAppearanceProps, readPageWidth } from './front-matter/metadata
 import { normalizePageWidth } from './front-matter/page-width';
 import { setFrontmatterTags } from './front-matter/tags';
 import { applyKnownVaultPreviews, fillVaultPreviews } from './listing-previews';
-import { activeVaultId, vaultSources } from './mounted-sources';
+import { activeVaultId, vaultFileOf, vaultSourceOf, vaultSources } from './mounted-sources';
 import { officeBaselineOf } from './office-baselines';
 import { plainFormatOf } from './plain-files';
 import { currentNoteId, endFollowing, saveInTurn, whenSavesEnded } from './saves-in-turn';
@@ -264,6 +265,7 @@ export async function writeAgain(text: UnwrittenText): Promise<void> {
 }
 
 function saveNote(id: string, patch: DocumentPatch, text: UnwrittenText | null): Promise<DocumentRow> {
+  const isOurs = followAccount();
   return saveInTurn(id, async (idNow) => {
     try {
       const row = await changeNote(idNow, patch, text?.bases);
@@ -275,7 +277,10 @@ function saveNote(id: string, patch: DocumentPatch, text: UnwrittenText | null):
         forgetUnwritten(idNow);
         throw abortError();
       }
-      if (!text || !(isGone || failure instanceof VaultReadOnlyError)) throw failure;
+      // Another account, which may have other vaults, can take over in the middle of a sentence.
+      const isOutOfReach =
+        failure instanceof VaultReadOnlyError || !isOurs() || !vaultSourceOf(vaultFileOf(idNow).vaultId);
+      if (!text || !(isGone || isOutOfReach)) throw failure;
       const isKept = isGone && (await keepTextBeside(idNow, patch.title, text.content));
       if (isKept) endWriting(text);
       else writeOnceBack(text);
