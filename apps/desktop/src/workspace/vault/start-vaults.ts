@@ -11,7 +11,7 @@ import { registerVaultFolders } from '../folders/unified-notes-folders';
 import { onDocumentIdAlias } from '../notes/document-id-alias';
 import { registerVaultDocuments } from '../notes/documents-backend';
 import { installDocumentProgressListener } from './external-changes';
-import { activeVaultId, pushMountedVaultSources } from './mounted-sources';
+import { activeVaultId, pushMountedVaultSources, vaultSources } from './mounted-sources';
 import { ensureVaultRelationIdentity, readVaultRelationIdentity } from './relation-identity';
 import { writeTextsOnceBack, writeWaiting } from './unwritten-texts';
 import { vaultDocuments, writeAgain } from './vault-documents';
@@ -26,7 +26,8 @@ export function startVaults(): () => void {
   const tellHost = () => {
     pushMountedVaultSources().catch((failure: unknown) => reportError('vault.mount', failure));
   };
-  tellHost();
+  // Until it is known who is signed in there are none, and other windows need theirs.
+  if (vaultSources().length > 0) tellHost();
   const stops = [
     onDocumentIdAlias(moveFavorite),
     installDocumentProgressListener(),

@@ -309,6 +309,13 @@ test('words that are on their way when another account takes over are written on
   await documentsBackend.delete(id);
 });
 
+test('a vault that another window took from the host stays in the list', async () => {
+  await callVault('setMounted', { sources: [], activeId: null });
+  await useVaultStore.getState().fetchList();
+  expect(useSettingsStore.getState().vaultSources).toMatchObject([{ mounted: true }]);
+  expect((await documentsBackend.list('vaultdir:')).map(({ title }) => title)).toContain('Plan');
+});
+
 test('the list follows the disk, and a vault that is gone is no longer mounted', async () => {
   const entries = () => Array.from(useVaultStore.getState().byVault.values())[0]!.entries;
   const plan = await noteAt('Plan.md');

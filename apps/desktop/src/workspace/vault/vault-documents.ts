@@ -15,7 +15,6 @@ import {
 } from '@host-shared/vault-ids';
 import { readVaultNoteId, setVaultNoteId } from '@host-shared/vault-note-identity';
 import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unknown-value';
-import { followAccount } from '@/foundation/account/account-action';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
@@ -47,7 +46,7 @@ import { applyNoteAppearanceProps, readPageWidth } from './front-matter/metadata
 import { normalizePageWidth } from './front-matter/page-width';
 import { setFrontmatterTags } from './front-matter/tags';
 import { applyKnownVaultPreviews, fillVaultPreviews } from './listing-previews';
-import { activeVaultId, vaultFileOf, vaultSourceOf, vaultSources } from './mounted-sources';
+import { activeVaultId, vaultSources } from './mounted-sources';
 import { officeBaselineOf } from './office-baselines';
 import { plainFormatOf } from './plain-files';
 import { currentNoteId, endFollowing, saveInTurn, whenSavesEnded } from './saves-in-turn';
@@ -55,7 +54,7 @@ import { markdownWithFreshVaultIdentity } from './transfer/markdown';
 import { PasswordCancelledError, readUnlockedVaultFile } from './unlock';
 import { dirOf } from './vault-catalog';
 import { readVaultDebateState, writeVaultDebateState } from './vault-debate-state';
-import { callForFile, callVault, hasVaultCall, VaultFileGoneError, vaultPlaceOf } from './vault-host';
+import { callForFile, callVault, hasVaultCall, isVaultUnmounted, VaultFileGoneError, vaultPlaceOf } from './vault-host';
 import { warnOfVault } from './vault-notices';
 import { forgetVaultDocumentState, renameVaultDocumentState } from './vault-rename-state';
 import { listedVaultRow, vaultDocumentRow, type VaultText } from './vault-rows';
@@ -265,7 +264,6 @@ export async function writeAgain(text: UnwrittenText): Promise<void> {
 }
 
 function saveNote(id: string, patch: DocumentPatch, text: UnwrittenText | null): Promise<DocumentRow> {
-  const isOurs = followAccount();
   return saveInTurn(id, async (idNow) => {
     try {
       const row = await changeNote(idNow, patch, text?.bases);
@@ -277,9 +275,7 @@ function saveNote(id: string, patch: DocumentPatch, text: UnwrittenText | null):
         forgetUnwritten(idNow);
         throw abortError();
       }
-      // Another account, which may have other vaults, can take over in the middle of a sentence.
-      const isOutOfReach =
-        failure instanceof VaultReadOnlyError || !isOurs() || !vaultSourceOf(vaultFileOf(idNow).vaultId);
+      const isOutOfReach = failure instanceof VaultReadOnlyError || isVaultUnmounted(failure);
       if (!text || !(isGone || isOutOfReach)) throw failure;
       const isKept = isGone && (await keepTextBeside(idNow, patch.title, text.content));
       if (isKept) endWriting(text);

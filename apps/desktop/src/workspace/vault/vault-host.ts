@@ -27,6 +27,14 @@ export async function callVault(name: VaultCall, ...input: readonly unknown[]): 
   return call(...input);
 }
 
+/**
+ * True when the host doesn't know the vault. All windows tell it which ones are in use, so another account that signs in elsewhere
+ * can take a vault away from a window in which somebody still writes.
+ */
+export function isVaultUnmounted(failure: unknown): boolean {
+  return /not mounted/i.test(String(failure));
+}
+
 export class VaultFileGoneError extends PersonFacingError {
   override readonly name = 'VaultFileGoneError';
 

@@ -12,6 +12,7 @@ import { readNoteAppearance, readPageWidth } from './front-matter/metadata';
 import {
   activeVaultId,
   followVaultSource,
+  pushMountedVaultSources,
   type SourceGeneration,
   vaultSourceGeneration,
   vaultSourceOf,
@@ -27,7 +28,7 @@ import {
   withRow,
 } from './vault-catalog';
 import { vaultConnections } from './vault-connections';
-import { callVault, hasVaultCall } from './vault-host';
+import { callVault, hasVaultCall, isVaultUnmounted } from './vault-host';
 import { rescanRowIdentities, scanVaultIdentities } from './vault-identity-registration';
 import { announceHiddenVaultNotes, announceListLimit } from './vault-notices';
 
@@ -144,7 +145,7 @@ async function listVault(vaultId: string, path: string, rowChanges: readonly Row
   const isCurrent = followVaultSource(vaultId);
   putCatalog(vaultId, { ...(catalogOf(vaultId) ?? NEW_CATALOG), loading: true });
   try {
-    const answer = await callVault('list', vaultId);
+    const answer = await askForList(vaultId);
     if (!isCurrent()) return;
     const listing = parseVaultListing(answer, useSettingsStore.getState().experimentalDocumentFormats);
     const listed = catalogAfterListing(catalogOf(vaultId) ?? NEW_CATALOG, listing);
@@ -162,6 +163,17 @@ async function listVault(vaultId: string, path: string, rowChanges: readonly Row
     if (!isCurrent()) return;
     putCatalog(vaultId, { ...(catalogOf(vaultId) ?? NEW_CATALOG), loading: false, readOnly: true, truncated: false });
     if (isGone) useSettingsStore.getState().setVaultMounted(vaultId, false);
+  }
+}
+
+/** A window that starts or signs out can have taken the vault away from the host, where this one still has it. */
+async function askForList(vaultId: string): Promise<unknown> {
+  try {
+    return await callVault('list', vaultId);
+  } catch (failure) {
+    if (!isVaultUnmounted(failure)) throw failure;
+    await pushMountedVaultSources();
+    return callVault('list', vaultId);
   }
 }
 
