@@ -14,18 +14,18 @@ afterAll(() => world.close());
 const PLACES = ['cloud', 'vault', 'both'] as const;
 
 /**
- * Taken by hand so far, with `WALK_SEED=1` or `WALK_SEED=1-40`. `WALK_WITHOUT=crash,rename` leaves out what hides a fault, and
- * `WALK_TELL=1` tells each step as it is taken.
+ * Short ones, for each opens a dozen windows. By hand, `WALK_SEED=1-40 WALK_STEPS=60` takes many and long ones,
+ * `WALK_WITHOUT=crash,rename` leaves out what hides a fault, and `WALK_TELL=1` tells each step as it is taken.
  */
 const { WALK_WITHOUT = '', WALK_TELL } = process.env;
 
-test.skipIf(!process.env['WALK_SEED']).each(walkedSeeds(1).flatMap((seed) => PLACES.map((notes) => ({ seed, notes }))))(
+test.each(walkedSeeds(1).flatMap((seed) => PLACES.map((notes) => ({ seed, notes }))))(
   'whatever happens to notes in $notes, each sentence is there in the end, once (seed $seed)',
   async (each) => {
     const tell = WALK_TELL ? console.log : undefined;
     await walkDesks(world, {
       ...each,
-      steps: walkedSteps(60),
+      steps: walkedSteps(20),
       without: WALK_WITHOUT.split(','),
       ...(tell && { tell }),
     });

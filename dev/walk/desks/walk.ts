@@ -59,7 +59,8 @@ export async function walkDesks(world: DeskWorld, options: WalkOptions): Promise
     for (const line of shown(walk)) tell?.(line);
   } catch (failure) {
     const message = `The walk with seed ${seed} over notes in ${options.notes} failed. ${String(failure)}`;
-    throw new Error([message, ...taken, ...shown(walk)].join('\n'), { cause: failure });
+    const again = `Again: WALK_SEED=${seed} WALK_STEPS=${steps} npm test -- e2e/desks-walk.test.ts`;
+    throw new Error([message, again, ...taken, ...shown(walk)].join('\n'), { cause: failure });
   } finally {
     for (const desk of new Set(walk.seats.map((each) => each.desk))) await desk.close();
   }
