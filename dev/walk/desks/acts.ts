@@ -69,9 +69,8 @@ export async function take(walk: Walk, seat: Seat, act: Act, choice: number): Pr
     case 'delete':
       // Rarely, like all that leaves less to write into.
       if (choice > 30) return 'not';
-      if (!(await person.removeNote(page))) return 'not possible';
-      sentences.deleted(await person.textAtClick(page));
-      return 'done';
+      sentences.deleted(await person.removeNote(page));
+      return '';
     case 'archive':
       return choice > 30 ? 'not' : person.archiveNote(page);
     case 'move':

@@ -95,7 +95,6 @@ async function pressed(button: Locator): Promise<string> {
   return (await press(button)) ? 'done' : 'not possible';
 }
 
-export const removeNote = (page: Page) => press(page.getByRole('button', { name: 'Delete' }));
 export const archiveNote = (page: Page) => pressed(page.getByRole('button', { name: 'Archive' }));
 export const undoMove = (page: Page) => pressed(page.getByRole('button', { name: 'Undo the move' }));
 
@@ -114,8 +113,10 @@ export async function moveNote(page: Page, choice: number): Promise<string> {
   return (await happens(() => folders.selectOption({ label: place }, PATIENCE))) ? place : 'not possible';
 }
 
-/** The text of the note that was open when something was clicked last. Another one may be open by now. */
-export async function textAtClick(page: Page): Promise<string> {
+/** Answers the text that went with the note, as it was at the click: another note may be open by now. */
+export async function removeNote(page: Page): Promise<string> {
+  await page.evaluate(() => (window.textAtClick = ''));
+  await press(page.getByRole('button', { name: 'Delete' }));
   return page.evaluate(() => window.textAtClick ?? '');
 }
 
