@@ -6,9 +6,10 @@ import { walkedSeeds, walkedSteps } from '../dev/walk/settings';
 
 let world: DeskWorld;
 
+/** It builds the pages, too. */
 beforeAll(async () => {
   world = await openDesks();
-});
+}, 180_000);
 afterAll(() => world.close());
 
 const PLACES = ['cloud', 'vault', 'both'] as const;

@@ -9,7 +9,7 @@ import { type Act, ACTS, take } from './acts';
 import { settle } from './findings';
 import { createNeighbour } from './neighbour';
 import { connectVault, signIn } from './person';
-import { findable, type Walk } from './places';
+import { findable, type Seat, type Walk } from './places';
 import { createSentences, type Sentences } from './sentences';
 import type { DeskWorld } from './world';
 
@@ -99,14 +99,19 @@ async function begin(world: DeskWorld, { notes }: WalkOptions): Promise<Walk> {
   const first = { name: 'desk', desk, page: await desk.open() };
   await signIn(first.page, 'Ana');
   if (vault !== undefined) await connectVault(first.page);
-  const seats = [first, { name: 'beside', desk, page: await desk.open() }];
-  if (notes !== 'vault') {
-    const elsewhere = await world.desk({ clockAhead: -3_600_000 });
-    const third = { name: 'elsewhere', desk: elsewhere, page: await elsewhere.open() };
-    await signIn(third.page, 'Ana');
-    seats.push(third);
-  }
+  const [beside, elsewhere] = await Promise.all([
+    desk.open(),
+    Promise.all(notes === 'vault' ? [] : [openElsewhere(world)]),
+  ]);
+  const seats = [first, { name: 'beside', desk, page: beside }, ...elsewhere];
   return { world, accounts, sentences, vault, neighbour, seats };
+}
+
+async function openElsewhere(world: DeskWorld): Promise<Seat> {
+  const desk = await world.desk({ clockAhead: -3_600_000 });
+  const page = await desk.open();
+  await signIn(page, 'Ana');
+  return { name: 'elsewhere', desk, page };
 }
 
 function emptyDatabase({ cloud }: DeskWorld, email: string): Database {
