@@ -79,7 +79,7 @@ export async function openDesks(): Promise<DeskWorld> {
 /** In local storage, where all windows of a desk see it, also those that are opened later. */
 const CUT = 'walk.line-is-cut';
 
-/** The browser's own switch would cut off the vault's process, too, and a route for each request would take most of a walk's time. */
+/** The browser's own switch would cut off the vault's process, too, and a route for each request takes a third of a walk’s time. */
 async function setLine(context: BrowserContext, isOnline: boolean): Promise<void> {
   const set = ([item, isThere]: readonly [string, boolean]) => {
     if (isThere) localStorage.removeItem(item);
