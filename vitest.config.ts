@@ -6,6 +6,7 @@ import { cloudCommands } from './dev/testing/cloud-commands.ts';
 import { vaultCommands } from './dev/testing/vault-commands.ts';
 import { browserPackages } from './scripts/browser-packages.ts';
 import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.ts';
+import { keptModules } from './scripts/kept-modules.ts';
 import { voiceModelFiles } from './scripts/voice-model-files.ts';
 import { whiteboard } from './scripts/whiteboard.ts';
 
@@ -46,7 +47,7 @@ export default defineConfig({
       },
       {
         ...shared,
-        plugins: [react(), voiceModelFiles(), whiteboard()],
+        plugins: [react(), keptModules(), voiceModelFiles(), whiteboard()],
         optimizeDeps: { include: browserPackages() },
         test: {
           name: 'browser',
