@@ -2,14 +2,7 @@
  * Cuts Markdown into the blocks by which the assistant speaks about a note: "after block 7". It looks at lines only, so
  * it is quick on long notes and knows nothing of nesting.
  */
-
-interface MarkdownLine {
-  /** Without its line feed. */
-  readonly line: string;
-  readonly start: number;
-  /** Behind the line feed. */
-  readonly end: number;
-}
+import { linesOf, type TextLine } from '@quenvarlis/connector-core/notes/text-lines';
 
 interface TokenSpan {
   readonly start: number;
@@ -39,7 +32,7 @@ export function tokenizeMarkdownBlocks(markdown: string): MarkdownToken[] {
 }
 
 type LineKind = 'blank' | 'image' | TextKind;
-type KnownLine = MarkdownLine & { readonly kind: LineKind };
+type KnownLine = TextLine & { readonly kind: LineKind };
 
 function continues(first: KnownLine, line: KnownLine | undefined): boolean {
   switch (first.kind) {
@@ -72,15 +65,4 @@ const IMAGES = /!\[(?:\\.|[^\\[\]])*\]\([^()]*(?:\([^()]*\)[^()]*)*\)|<img\b[^<>
 
 export function withoutImages(text: string): string {
   return text.replace(IMAGES, '');
-}
-
-export function linesOf(text: string): MarkdownLine[] {
-  const lines: MarkdownLine[] = [];
-  for (let start = 0; start < text.length;) {
-    const feed = text.indexOf('\n', start);
-    const end = feed < 0 ? text.length : feed + 1;
-    lines.push({ line: text.slice(start, feed < 0 ? end : feed), start, end });
-    start = end;
-  }
-  return lines;
 }

@@ -2,8 +2,8 @@
  * Cuts a piece of a note further, inside of long paragraphs, quotes, tables and code: to the parser each is one block. Every
  * piece but the first then begins with the rest of that block (`asRest`).
  */
+import { linesOf } from '@quenvarlis/connector-core/notes/text-lines';
 import { freeLines } from '@/domain/markdown-blocks/split';
-import { linesOf } from '@/domain/markdown-blocks/tokenize';
 import { BEGINS_BLOCK, definitionsOf, STANDS_ALONE } from './cut-markdown';
 import { withDefinitions } from './definitions';
 import { openStretches } from './open-signs';

@@ -3,8 +3,8 @@
  * piece but the first then begins with the rest of that list (`restLevels`). Lists are cut that begin at the left edge,
  * as far as each line is surely one of their items or inside of one.
  */
+import { linesOf } from '@quenvarlis/connector-core/notes/text-lines';
 import { type FreeLine, freeLines } from '@/domain/markdown-blocks/split';
-import { linesOf } from '@/domain/markdown-blocks/tokenize';
 import { cutPiece, STANDS_ALONE } from './cut-markdown';
 import { asRest } from './own-text';
 

@@ -1,7 +1,7 @@
-/**
- * How values stand in the attributes of the HTML that a note is stored with. A value never breaks a line there: an empty
- * line ends a block of HTML in Markdown, in the middle of its tag.
- */
+/** Writes the tags of the HTML that a note is stored with. How their values stand there is the same for every reader of notes. */
+import { escapeBlockAttribute } from '@quenvarlis/connector-core/notes/attribute-text';
+
+export { decodeAttributeEntities, escapeBlockAttribute } from '@quenvarlis/connector-core/notes/attribute-text';
 
 /** An opening tag as the editor stores it, on one line. Null leaves an attribute out. */
 export function openingTag(name: string, attributes: Readonly<Record<string, string | null>>): string {
@@ -10,30 +10,3 @@ export function openingTag(name: string, attributes: Readonly<Record<string, str
   });
   return `<${name}${written.join('')}>`;
 }
-
-export function escapeBlockAttribute(value: string): string {
-  return value.replace(/[&<>"\r\n]/g, (character) => WRITTEN[character] ?? character);
-}
-
-const WRITTEN: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  '\r': '&#13;',
-  '\n': '&#10;',
-};
-
-/** Reads such a value back, and those of other writers. References that it doesn't know stay as they are written. */
-export function decodeAttributeEntities(value: string): string {
-  return value.replace(
-    /&(?:(amp|lt|gt|quot|apos)|#(\d+)|#x([\da-f]+));/gi,
-    (written: string, name?: string, decimal?: string, hexadecimal?: string) => {
-      if (name) return NAMED[name.toLowerCase()] ?? written;
-      const point = decimal ? Number(decimal) : Number.parseInt(hexadecimal ?? '', 16);
-      return point >= 1 && point <= 0x10ffff ? String.fromCodePoint(point) : written;
-    },
-  );
-}
-
-const NAMED: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };

@@ -1,5 +1,5 @@
 /** Where a text in Markdown shows code or quotes somebody: what stands there is said, not meant. */
-import { linesOf } from '@/domain/markdown-blocks/tokenize';
+import { linesOf } from '@quenvarlis/connector-core/notes/text-lines';
 import type { TextRange } from '@/domain/text-ranges';
 
 // Both also stand in lists.
