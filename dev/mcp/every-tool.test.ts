@@ -57,6 +57,13 @@ const MORE: Readonly<Record<string, (idOf: (name: string) => unknown, db: Databa
     db.table<object>('entityLinks').insert(link);
     return link;
   },
+  'notes.combine': (idOf) => ({ sourceIds: [idOf('documentId'), idOf('documentId')] }),
+  'notes.extract': () => ({ title: 'Part', fromText: 'text', toText: 'text' }),
+  'notes.group_under_heading': (_, db) => {
+    const note = { title: 'Note', content: '# Plan\n\n# More', contentHash: '' };
+    return { id: db.table<object>('notes').insert(note)._id, heading: 'Plan' };
+  },
+  'notes.link_notes': (idOf) => ({ targetIds: [idOf('documentId')] }),
   'tags.unassign': (idOf, db) => {
     const link = { tagId: idOf('tagId'), entityType: 'note', entityId: idOf('entityId') };
     db.table<object>('tagLinks').insert(link);

@@ -24,6 +24,10 @@ import { extractPortableTranscriptionArtifacts } from '@/workspace/notes/transcr
 import { readNoteAppearance } from '@/workspace/vault/front-matter/metadata';
 import { redactSectionSource } from '../../packages/api-client/src/transcription-provenance-redaction';
 import { searchDocumentContent } from '../../packages/connector-core/src/notes/bounded-documents';
+import { combineNotes } from '../../packages/connector-core/src/notes/combine-notes';
+import { extractRange } from '../../packages/connector-core/src/notes/extract-range';
+import { groupUnderHeading } from '../../packages/connector-core/src/notes/heading-groups';
+import { addNoteLinks } from '../../packages/connector-core/src/notes/link-notes';
 import { sameNoteText } from '../../packages/connector-core/src/notes/note-text-compare';
 import { leaksInternalDetail } from '../../packages/connector-core/src/results/internal-details';
 
@@ -32,8 +36,22 @@ const MOST_MS = 10_000;
 
 type Read = (text: string) => unknown;
 
+const TRANSCRIPT = 'data-quenvarlis-block="transcription"';
+const SIGNS_OF_MARKDOWN = ['<', '<a "', '[[', '[a](', '`', '#', '|', '> ', '- '];
+
 const READERS: readonly [name: string, read: Read, ...signs: string[]][] = [
   ['whether two notes say the same', (text) => sameNoteText(text, `${text}.`), '\n', ' ', ' data-baseline="'],
+  ['a part of a note', (text) => extractRange(text, { fromText: 'a', toText: 'b' }), ...SIGNS_OF_MARKDOWN],
+  [
+    'the turns of a transcript',
+    (text) => extractRange(text, { from: '0' }),
+    `<section ${TRANSCRIPT}>`,
+    '<div>',
+    '<!--',
+  ],
+  ['a section under its title', (text) => groupUnderHeading(`# a\n${text}`, { at: 0 }), '#', '\n# ', 'a\n-\n'],
+  ['a note with one more link', (text) => addNoteLinks(text, [{ id: '1', title: 'Plan' }]), '[[', '\n', '`'],
+  ['notes that become one', (text) => combineNotes([{ title: text, content: text }]), '[^', '---\n', '[a]', '```\n'],
   ['what only concerns the servers', leaksInternalDetail, 'A_', 'at a (', 'at a (:', 'https'],
   ['a search in a note', (text) => searchDocumentContent({ id: '', title: '', content: text }, { query: 'aa a' }), 'a'],
   ['the row of a note in a list', buildDocumentListing, 'a=', '![', '<a ', '<a =', 'data:a;', '[['],

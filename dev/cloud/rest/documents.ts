@@ -5,6 +5,7 @@
 import { randomUUID } from 'node:crypto';
 import { fieldsOf, nonEmptyTextOr } from '../../../apps/desktop/src/domain/unknown-value';
 import { memory, refuse, type RestFamily, withOwn } from './family';
+import { charge } from './usage';
 
 interface Job {
   readonly id: string;
@@ -28,6 +29,14 @@ export const documents: RestFamily = {
     if ('result' in outcome) return Response.json(outcome.result);
     const { status, code, detail } = outcome.error;
     return refuse(status, code, detail);
+  },
+  /** Finds no names and no sections: the words stay, and the first ones become the title. */
+  'POST /v1/documents/provider/editorial-pass': async (call) => {
+    const { text, title_hint } = fieldsOf(await call.request.json());
+    if (typeof text !== 'string' || !text) return refuse(422, 'NO_TEXT', 'There is no text.');
+    charge(call, { module: 'editorial_pass', inputText: text });
+    const title = nonEmptyTextOr(title_hint, text.split(/[.\n]/)[0] ?? '');
+    return Response.json({ title, markdown: `## ${title}\n\n${text}` });
   },
   'POST /v1/documents/jobs': async ({ request, account, cloud }) => {
     const form = await request.formData();

@@ -24,6 +24,7 @@ export * from './endpoints/tts';
 export * from './endpoints/usage';
 export * from './habit-checkin';
 export * from './internal-reference-prefix';
+export { attributeOf, withAttributes } from './html-tags';
 export { fieldsOf, isRecord, parseJson } from './json';
 export * from './large-document-transport';
 export * from './multi-values';

@@ -2,9 +2,8 @@ import { actionBindingForTool, listExecutableBindings } from '@quenvarlis/action
 import { expect, test } from 'vitest';
 import { TOOLS } from './tool-families';
 
-/** What is still to be built: parts of notes, the fields of flows, and what else is done with cards. */
+/** What is still to be built: the fields of flows, and what else is done with cards. */
 const AWAITED = (
-  'app_guide.read notes.combine notes.extract notes.group_under_heading notes.link_notes notes.list_backlinks ' +
   'flow_fields.create flow_fields.get flow_fields.list_trashed flow_fields.restore flow_fields.trash flow_fields.update ' +
   'flow_cards.duplicate flow_cards.set_fields flows.list_upcoming flows.list_views flows.save_view flows.set_card_column ' +
   'tasks.relapse'

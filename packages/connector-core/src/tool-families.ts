@@ -4,6 +4,7 @@ import { recordTools } from './entities/record-tools';
 import { taskTools } from './entities/task-tools';
 import { workspaceTools } from './entities/workspace-tools';
 import { flowTools } from './flows/flow-tools';
+import { notePartTools } from './notes/note-part-tools';
 import { noteTools } from './notes/note-tools';
 import { accountTools } from './services/account-tools';
 import { importTools } from './services/import-tools';
@@ -13,6 +14,7 @@ import type { Tool, ToolFamily } from './tool-family';
 
 const FAMILIES: readonly ToolFamily[] = [
   noteTools,
+  notePartTools,
   taskTools,
   flowTools,
   workspaceTools,

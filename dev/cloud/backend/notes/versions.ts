@@ -2,7 +2,16 @@
 import { type BackendCall, type BackendModule, mutation, query } from '../backend-module';
 import type { Database, Row } from '../database';
 import { type PageRequest, paginate } from '../paginate';
-import { type Note, noteOf, notesOf, type NoteVersion, noteVersionsOf, recordOf, storedText } from './stored-notes';
+import {
+  type Note,
+  noteOf,
+  notesOf,
+  type NoteVersion,
+  noteVersionsOf,
+  recordOf,
+  type SentText,
+  storedText,
+} from './stored-notes';
 
 interface OfVersion {
   readonly documentId: string;
@@ -31,6 +40,13 @@ export const noteVersions: BackendModule = {
       return versionRecord(db, noteVersionsOf(db).insert(version));
     },
   ),
+  /** A text that somebody may want in place of the note's. */
+  proposeVersion: mutation(({ db }, sent: { documentId: string; title: string } & SentText) => {
+    const { tags } = noteOf(db, sent.documentId);
+    const { content = '' } = storedText(db, sent);
+    const version = { entityId: sent.documentId, title: sent.title, content, tags, origin: 'ai_proposal' };
+    return versionRecord(db, noteVersionsOf(db).insert(version));
+  }),
   restoreVersion: mutation(({ db }, { documentId, versionId }: OfVersion) => {
     const before = noteOf(db, documentId);
     const { title = before.title, content } = versionOf(db, versionId);

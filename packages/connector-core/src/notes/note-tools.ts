@@ -14,6 +14,7 @@ import {
   searchDocumentContent,
 } from './bounded-documents';
 import type { DocumentFields } from './documents-adapter';
+import { concurrentEdit } from './rewrite-note';
 import { cutText } from './whole-characters';
 
 export const noteTools = {
@@ -101,11 +102,6 @@ export const noteTools = {
     }
   },
 } satisfies ToolFamily;
-
-/** Says that somebody else's words were there first, and were kept. */
-export function concurrentEdit(id: string): string {
-  return `concurrent_edit: Note ${id} changed while it was being read, so nothing was changed. Read it again and retry.`;
-}
 
 function rowFields(input: ActionInput<'notes.create'> | Omit<ActionInput<'notes.update'>, 'id'>): DocumentFields {
   const { sourceId, audioUrl, folderId, entityType, propertyFields, mediaSizes, ...same } = input;
