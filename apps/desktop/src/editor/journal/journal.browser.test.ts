@@ -312,7 +312,7 @@ test('a journal that the host doesn’t arm is reported once, and armed as soon 
   expect(reports.splice(0)).toEqual(['editor.crashJournal.compact prearm:no room']);
   expect(onEditorReady).not.toHaveBeenCalled();
   onCrashJournalCompact.mockReturnValue(true);
-  await vi.waitFor(() => expect(onEditorReady).toHaveBeenCalled(), 3_000);
+  await vi.waitFor(() => expect(onEditorReady).toHaveBeenCalled());
 
   onCrashJournalCompact.mockReset().mockReturnValue(false);
   props = { ...props, documentId: 'two', content: 'Two\n' };

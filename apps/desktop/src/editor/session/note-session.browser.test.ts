@@ -158,7 +158,7 @@ test('a new note that gets its id stays as it is; another note takes the editor 
   expect(onChange).not.toHaveBeenCalled();
 
   isTaken = true;
-  await vi.waitFor(() => expect(note.text()).toBe('# KeptTwo\n'), 3_000);
+  await vi.waitFor(() => expect(note.text()).toBe('# KeptTwo\n'));
   expect(transactions.at(-1)).toMatchObject({ txSeq: 1, generation: compactions.at(-1)?.generation });
   note.select('Two', 'after');
   await note.type('!');

@@ -211,7 +211,7 @@ test('a file that went elsewhere while its note is known is no failure', async (
   await documentsBackend.get(id);
   await callVault('trash', 'Gone.md');
   const listed = () => Array.from(useVaultStore.getState().byVault.values())[0]!.entries.map(({ name }) => name);
-  await vi.waitFor(() => expect(listed()).not.toContain('Gone'), 3_000);
+  await vi.waitFor(() => expect(listed()).not.toContain('Gone'));
   expect(messages()).toEqual([]);
 });
 
@@ -273,7 +273,7 @@ test('a protected document asks for its password, tells a wrong one, and opens',
       .value?.entries.find(({ name }) => name === 'Locked report');
   useNotificationsStore.getState().clear();
   await vault.write('Locked report.docx', 'longer');
-  await vi.waitFor(() => expect(entry()?.size).toBe(6), 3_000);
+  await vi.waitFor(() => expect(entry()?.size).toBe(6));
   expect([asked.length, messages()]).toEqual([2, []]);
   const cancelled: unknown = await documentsBackend.get(id).catch((failure: unknown) => failure);
   expect(cancelled).toMatchObject({ message: 'document-password-cancelled' });
@@ -291,7 +291,7 @@ test('what is written while the whole vault is out of reach is written once it i
 
   await commands.renameVaultFile(`${vault.root} elsewhere`, vault.root);
   await useVaultStore.getState().mount();
-  await vi.waitFor(async () => expect(await vault.read('Diary.md')).toBe('One two three'), 3_000);
+  await vi.waitFor(async () => expect(await vault.read('Diary.md')).toBe('One two three'));
   await documentsBackend.delete(id);
 });
 
@@ -305,7 +305,7 @@ test('words that are on their way when another account takes over are written on
   expect(await vault.read('Letter.md')).toBe('One');
 
   useSettingsStore.setState({ vaultSources });
-  await vi.waitFor(async () => expect(await vault.read('Letter.md')).toBe('One two'), 3_000);
+  await vi.waitFor(async () => expect(await vault.read('Letter.md')).toBe('One two'));
   await documentsBackend.delete(id);
 });
 
@@ -320,15 +320,15 @@ test('the list follows the disk, and a vault that is gone is no longer mounted',
   const entries = () => Array.from(useVaultStore.getState().byVault.values())[0]!.entries;
   const plan = await noteAt('Plan.md');
   await vault.write('Plan.md', '---\nquenvarlis-icon: moon\n---\n');
-  await vi.waitFor(() => expect(entries().find(({ relPath }) => relPath === 'Plan.md')?.icon).toBe('moon'), 3_000);
+  await vi.waitFor(() => expect(entries().find(({ relPath }) => relPath === 'Plan.md')?.icon).toBe('moon'));
   await vault.write('New.md', 'x');
-  await vi.waitFor(() => expect(entries().map(({ relPath }) => relPath)).toContain('New.md'), 3_000);
+  await vi.waitFor(() => expect(entries().map(({ relPath }) => relPath)).toContain('New.md'));
   await vault.removeFolder();
   // A listing that was under way may still have seen it.
   await vi.waitFor(async () => {
     await useVaultStore.getState().fetchList();
     expect(useSettingsStore.getState().vaultSources).toMatchObject([{ mounted: false }]);
-  }, 3_000);
+  });
   await expect(useDocumentsStore.getState().updateDocument(plan, { content: 'x' })).rejects.toThrow('vault-read-only');
   expect(messages().join()).toContain('Nothing can be changed in this vault now');
 });

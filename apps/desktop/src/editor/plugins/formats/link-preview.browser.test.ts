@@ -45,10 +45,14 @@ test('a mouse that rests on a link shows its page, and only the last page that w
 });
 
 test('a finger, a passing mouse and a place of the workspace show none', async () => {
-  const touch = new PointerEvent('pointerover', { pointerType: 'touch', bubbles: true });
-  link('first').element().dispatchEvent(touch);
+  const comeOver = (name: string, pointerType: string) =>
+    link(name)
+      .element()
+      .dispatchEvent(new PointerEvent('pointerover', { pointerType, bubbles: true }));
+  comeOver('first', 'touch');
   await new Promise((resolve) => setTimeout(resolve, 400));
-  await userEvent.hover(link('second'));
+  comeOver('second', 'mouse');
+  comeOver('place', 'mouse');
   await userEvent.hover(link('place'));
   await new Promise((resolve) => setTimeout(resolve, 400));
   expect(host.calls.filter(({ member }) => member === 'fetchLinkPreview')).toEqual([]);

@@ -66,7 +66,7 @@ test('a long section gets its verdict in a pause, never while a word is composed
   expect(verdicts(note)).toEqual(BOTH(true));
 
   await phoneKeyboard.take('x');
-  await vi.waitFor(() => expect(verdicts(note)).toEqual(BOTH(false)), 3_000);
+  await vi.waitFor(() => expect(verdicts(note)).toEqual(BOTH(false)));
   restoreTranscriptLink(note.view, 0);
   expect(note.text()).toContain(lost);
   note.close();
