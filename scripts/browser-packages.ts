@@ -9,7 +9,7 @@ const ROOMS = ['apps', 'packages', 'dev/host', 'dev/testing', 'dev/workbench'];
 
 export function browserPackages(): string[] {
   const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8')) as { dependencies: Record<string, string> };
-  const packages = [...Object.keys(dependencies), 'axe-core', 'fast-check', 'zod'];
+  const packages = [...Object.keys(dependencies), '@breezystack/lamejs', 'axe-core', 'fast-check', 'zod'];
   const files = ROOMS.flatMap((room) =>
     readdirSync(room, { recursive: true, encoding: 'utf8' }).map((file) => join(room, file)),
   );

@@ -87,7 +87,7 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
       query: search,
       call: functionCall?.name ?? pathname,
       headers: Object.fromEntries(request.headers),
-      body: await request.clone().text(),
+      body: await loggedBody(request),
     });
     if (fault?.silent) return;
     if (fault?.delayMs) await pause(fault.delayMs);
@@ -126,6 +126,15 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     const email = await request.text();
     return accounts.byEmail(email) ?? accounts.add(email);
   }
+}
+
+const MOST_LOGGED_BYTES = 2 ** 20;
+
+/** Hours of sound come in long forms, which nobody reads again. */
+async function loggedBody(request: Request): Promise<string> {
+  const isForm = request.headers.get('content-type')?.startsWith('multipart/') === true;
+  const isLong = Number(request.headers.get('content-length')) > MOST_LOGGED_BYTES;
+  return isForm && isLong ? '' : request.clone().text();
 }
 
 function faultResponse({ status, body = null, headers }: Fault): Response {

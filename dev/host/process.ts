@@ -1,7 +1,7 @@
 /** The page's end of the process that keeps files. */
 import { KEPT_MEMBERS } from './kept-members';
 import type { RecordingHost } from './recording-host';
-import { fromWire, toWire } from './wire';
+import { BYTES, fromWire, toWire } from './wire';
 
 export interface HostProcessLine {
   call(member: string, input: readonly unknown[]): Promise<unknown>;
@@ -15,7 +15,13 @@ export function hostProcess(url: string): HostProcessLine {
   let reports: EventSource | undefined;
   return {
     async call(member, input) {
-      const response = await fetch(`${url}/call/${member}`, { method: 'POST', body: toWire(input) });
+      const bytes = input.at(-1);
+      const hasBytes = bytes instanceof Uint8Array;
+      const beside = hasBytes ? `?${new URLSearchParams({ input: toWire(input.slice(0, -1)) })}` : '';
+      // Chromium stands still for seconds when it is handed millions of bytes without a Blob around them.
+      const body = hasBytes ? new Blob([bytes.slice()]) : toWire(input);
+      const response = await fetch(`${url}/call/${member}${beside}`, { method: 'POST', body });
+      if (response.headers.get('content-type') === BYTES) return new Uint8Array(await response.arrayBuffer());
       return read(await response.text(), response.ok, response.status);
     },
     callNow(member, input) {

@@ -1,7 +1,8 @@
 /**
  * The part of the desktop shell that keeps files, in a process of its own: vaults, and what the app keeps for itself beside them.
  * A page can reach any server on this machine, so this one answers only to who knows its address, and changes files only for
- * the workbench. `vault/`, `job-log.ts` and `recordings.ts` are families of members; another one is a module beside them and a line below.
+ * the workbench. `vault/`, `media/`, `job-log.ts` and `recordings.ts` are families of members; another one is a module beside them
+ * and a line below.
  */
 import { randomUUID } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
@@ -9,11 +10,12 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { KeptMember } from './kept-members';
 import { jobLogMembers } from './job-log';
+import { mediaMembers } from './media/members';
 import { recordingMembers } from './recordings';
 import { vaultMembers } from './vault/members';
 import { sendVaultFile } from './vault/send-file';
 import { watchVaults } from './vault/watch';
-import { fromWire, toWire } from './wire';
+import { BYTES, fromWire, toWire } from './wire';
 
 export type HostCall = (...input: never[]) => Promise<unknown>;
 
@@ -45,10 +47,11 @@ export async function startHostProcess(folder: string): Promise<HostProcess> {
     ...Object.entries(vaults.calls).map(([name, call]) => [`vault.${name}`, call] as const),
     ...Object.entries(kept),
     ['setRecordingTrouble', recordings.setTrouble],
+    ...Object.entries<HostCall>(mediaMembers(join(own, 'media'))),
   ]);
 
   const server = createServer((request, response) => {
-    const { parts, from } = readAddress(request.url);
+    const { parts, from, input } = readAddress(request.url);
     const [word, kind, ...rest] = parts;
     if (word !== secret) return void response.writeHead(404).end();
     if (kind === 'file') {
@@ -68,7 +71,7 @@ export async function startHostProcess(folder: string): Promise<HostProcess> {
       return undefined;
     }
     const call = calls.get(rest[0] ?? '');
-    return void (call ? answer(request, response, call) : response.writeHead(404).end());
+    return void (call ? answer(request, response, call, input) : response.writeHead(404).end());
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
@@ -84,22 +87,40 @@ export async function startHostProcess(folder: string): Promise<HostProcess> {
   };
 }
 
+interface Address {
+  readonly parts: readonly string[];
+  readonly from: string;
+  /** Of a call whose last value comes as plain bytes: the others. */
+  readonly input: string | null;
+}
+
 /** Any page may ask for anything, such as "/%", which names nothing. */
-function readAddress(url = '/'): { readonly parts: readonly string[]; readonly from: string } {
+function readAddress(url = '/'): Address {
   try {
     const { pathname, searchParams } = new URL(url, 'http://host');
-    return { parts: pathname.split('/').slice(1).map(decodeURIComponent), from: searchParams.get('from') ?? '' };
+    const parts = pathname.split('/').slice(1).map(decodeURIComponent);
+    return { parts, from: searchParams.get('from') ?? '', input: searchParams.get('input') };
   } catch {
-    return { parts: [], from: '' };
+    return { parts: [], from: '', input: null };
   }
 }
 
-async function answer(request: IncomingMessage, response: ServerResponse, call: HostCall): Promise<void> {
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  call: HostCall,
+  besideBytes: string | null,
+): Promise<void> {
   try {
     const chunks: Buffer[] = [];
     for await (const chunk of request) chunks.push(chunk as Buffer);
-    const input = fromWire(Buffer.concat(chunks).toString('utf8')) as never[];
-    const result = await call(...input);
+    const body = Buffer.concat(chunks);
+    const input = besideBytes === null ? fromWire(body.toString('utf8')) : [...(fromWire(besideBytes) as []), body];
+    const result = await call(...(input as never[]));
+    if (result instanceof Uint8Array) {
+      response.writeHead(200, { 'content-type': BYTES }).end(result);
+      return;
+    }
     response.writeHead(200, { 'content-type': 'application/json' }).end(toWire(result ?? null));
   } catch (failure) {
     response.writeHead(500).end(failure instanceof Error ? failure.message : String(failure));

@@ -1,14 +1,17 @@
-/** Calls and answers of the vault as text: JSON, with bytes as base64. */
+/** Calls and answers as text: JSON, with bytes as base64. Many bytes go by themselves, as this type of content. */
 
-const BYTES = '$bytes';
+export const BYTES = 'application/octet-stream';
+const BASE64 = '$bytes';
 
 export function toWire(value: unknown): string {
-  return JSON.stringify(value, (_, part: unknown) => (part instanceof Uint8Array ? { [BYTES]: base64Of(part) } : part));
+  return JSON.stringify(value, (_, part: unknown) =>
+    part instanceof Uint8Array ? { [BASE64]: base64Of(part) } : part,
+  );
 }
 
 export function fromWire(text: string): unknown {
   return JSON.parse(text, (_, part: unknown) => {
-    const written = typeof part === 'object' && part !== null && BYTES in part ? part[BYTES] : undefined;
+    const written = typeof part === 'object' && part !== null && BASE64 in part ? part[BASE64] : undefined;
     return typeof written === 'string' ? Uint8Array.from(atob(written), (sign) => sign.charCodeAt(0)) : part;
   });
 }

@@ -35,11 +35,12 @@ export function memory<State>(create: () => State): (cloud: Cloud) => State {
 export function withOwn<Thing extends { readonly ownerId: string }>(
   thingsOf: (cloud: Cloud) => ReadonlyMap<string, Thing>,
   answer: (thing: Thing, call: RestCall) => Response | Promise<Response>,
+  missingCode = 'NOT_FOUND',
 ) {
   return (call: RestCall) => {
     const thing = thingsOf(call.cloud).get(call.params['id'] ?? '');
     return thing?.ownerId === call.account.id
       ? answer(thing, call)
-      : refuse(404, 'NOT_FOUND', 'There is no such thing.');
+      : refuse(404, missingCode, 'There is no such thing.');
   };
 }

@@ -1,57 +1,71 @@
 /**
- * Takes in the sound of transcription jobs, piece by piece, and keeps it for those who made them. Nothing listens to it
- * here: jobs stay as they were made.
+ * Transcribes what it is sent: it takes in the sound of a job part by part, and writes down the number words that it hears. It keeps
+ * each recording for who made it.
  */
 import { createHmac, randomUUID } from 'node:crypto';
-import { fieldsOf, numberFrom } from '../../../apps/desktop/src/domain/unknown-value';
+import { fieldsOf, numberFrom, textOrNull } from '../../../apps/desktop/src/domain/unknown-value';
+import { type HeardRecording, listen, speakerOf } from '../../sound/listen';
 import type { Cloud } from '../cloud';
 import { memory, refuse, type RestFamily, withOwn } from './family';
 
 interface Job {
   readonly id: string;
   readonly ownerId: string;
-  readonly totalChunks: number;
-  readonly chunks: Set<number>;
+  readonly hasSpeakers: boolean;
   readonly parts: Blob[];
   /** Of the original, once its first part has come. */
   totalParts: number | undefined;
+  /** Once the recording was cut into pieces. */
+  heard?: Promise<HeardRecording>;
+  pieces: number;
+  done: number;
 }
 
+/** In seconds. */
+const PIECE = 60;
+
 const jobsOf = memory(() => new Map<string, Job>());
+/** By the account and the key that the client gave. */
+const jobsByKey = memory(() => new Map<string, string>());
+
+const withJob = (answer: (job: Job, request: Request, cloud: Cloud) => Response | Promise<Response>) =>
+  withOwn(jobsOf, (job, { request, cloud }) => answer(job, request, cloud), 'TRANSCRIBE_JOB_NOT_FOUND');
 
 export const transcribe: RestFamily = {
   'POST /v1/transcribe/jobs': async ({ request, account, cloud }) => {
-    const totalChunks = numberFrom(fieldsOf(await request.json())['total_chunks']) ?? 0;
-    const chunks = new Set<number>();
-    const job: Job = { id: randomUUID(), ownerId: account.id, totalChunks, chunks, parts: [], totalParts: undefined };
+    const { client_job_key: clientKey, enable_diarization: hasSpeakers } = fieldsOf(await request.json());
+    const id = randomUUID();
+    const key = `${account.id} ${textOrNull(clientKey) ?? id}`;
+    const known = jobsOf(cloud).get(jobsByKey(cloud).get(key) ?? '');
+    const job: Job = known ?? {
+      id,
+      ownerId: account.id,
+      hasSpeakers: hasSpeakers === true,
+      parts: [],
+      totalParts: undefined,
+      pieces: 0,
+      done: 0,
+    };
     jobsOf(cloud).set(job.id, job);
+    jobsByKey(cloud).set(key, job.id);
     return Response.json(recordOf(job, request));
   },
-  'GET /v1/transcribe/jobs/:id': withOwn(jobsOf, (job, { request }) => Response.json(recordOf(job, request))),
-  'DELETE /v1/transcribe/jobs/:id': withOwn(jobsOf, (job, { cloud }) => {
+  'GET /v1/transcribe/jobs/:id': withJob((job, request) => Response.json(recordOf(job, request))),
+  'DELETE /v1/transcribe/jobs/:id': withJob((job, _, cloud) => {
     jobsOf(cloud).delete(job.id);
     return new Response(null, { status: 204 });
   }),
-  'POST /v1/transcribe/jobs/:id/chunks/upload': withOwn(jobsOf, async (job, { request }) => {
-    const index = numberFrom((await request.formData()).get('index'));
-    if (index === undefined || index >= job.totalChunks)
-      return refuse(422, 'UNKNOWN_CHUNK', 'The job has no such chunk.');
-    job.chunks.add(index);
-    return Response.json({ ok: true });
-  }),
-  'GET /v1/transcribe/jobs/:id/uploads': withOwn(jobsOf, (job, { request }) => {
-    const start = numberFrom(new URL(request.url).searchParams.get('start')) ?? 0;
-    const indexes = Array.from({ length: job.totalChunks }, (_, index) => index);
-    return Response.json({
-      total_chunks: job.totalChunks,
-      next_start: job.totalChunks,
-      missing_chunks: indexes.filter((index) => index >= start && !job.chunks.has(index)),
+  'GET /v1/transcribe/jobs/:id/uploads': withJob((job, request) =>
+    Response.json({
+      total_chunks: job.pieces,
+      next_start: job.pieces,
+      missing_chunks: [],
       original_ready: isWhole(job),
       original_parts: job.parts.length,
       audio_url: audioUrl(job, request),
-    });
-  }),
-  'POST /v1/transcribe/jobs/:id/audio/original': withOwn(jobsOf, async (job, { request }) => {
+    }),
+  ),
+  'POST /v1/transcribe/jobs/:id/audio/original': withJob(async (job, request) => {
     const form = await request.formData();
     const index = numberFrom(form.get('part_index')) ?? 0;
     const audio = form.get('audio');
@@ -60,6 +74,33 @@ export const transcribe: RestFamily = {
     job.parts[index] = audio;
     job.totalParts = numberFrom(form.get('total_parts'));
     return Response.json({ ok: true, storage_path: job.id, bytes: audio.size, audio_url: audioUrl(job, request) });
+  }),
+  'POST /v1/transcribe/jobs/:id/split-original': withJob(async (job) => {
+    if (!isWhole(job)) return refuse(409, 'AUDIO_MISSING', 'The recording has not arrived yet.');
+    job.heard ??= new Blob(job.parts).arrayBuffer().then((bytes) => listen(new Uint8Array(bytes)));
+    try {
+      job.pieces = Math.ceil((await job.heard).seconds / PIECE);
+    } catch (failure) {
+      return refuse(422, 'AUDIO_UNREADABLE', String(failure));
+    }
+    return Response.json({ total_chunks: job.pieces });
+  }),
+  'POST /v1/transcribe/jobs/:id/run': withJob(async (job, request) => {
+    if (job.pieces === 0) return refuse(409, 'AUDIO_MISSING', 'The recording has no pieces yet.');
+    const most = numberFrom(fieldsOf(await request.json())['max_chunks']) ?? 1;
+    job.done = Math.min(job.pieces, job.done + most);
+    return Response.json(recordOf(job, request));
+  }),
+  'GET /v1/transcribe/jobs/:id/result': withJob(async (job) => {
+    if (statusOf(job) !== 'completed') return refuse(409, 'NOT_COMPLETED', 'There is no text yet.');
+    const words = (await job.heard)?.channels[0] ?? [];
+    const segments = words.map(({ word, start }) => ({
+      text: word,
+      start,
+      end: start + 0.5,
+      ...(job.hasSpeakers && { speaker: String(speakerOf(word)) }),
+    }));
+    return Response.json({ text: words.map(({ word }) => word).join(' '), segments });
   }),
   'GET /v1/transcribe/audio-url': ({ request, account, cloud }) => {
     const path = new URL(request.url).searchParams.get('path') ?? '';
@@ -112,9 +153,14 @@ function partOf(audio: Blob, request: Request): Response {
 }
 
 function recordOf(job: Job, request: Request) {
-  const { id, totalChunks } = job;
+  const { id, pieces, done } = job;
   const audio_url = audioUrl(job, request);
-  return { id, status: 'pending', total_chunks: totalChunks, processed_chunks: 0, audio_url };
+  return { id, status: statusOf(job), total_chunks: pieces, processed_chunks: done, audio_url };
+}
+
+function statusOf({ pieces, done }: Job): 'pending' | 'processing' | 'completed' {
+  if (pieces === 0) return 'pending';
+  return done < pieces ? 'processing' : 'completed';
 }
 
 function isWhole({ parts, totalParts }: Job): boolean {
