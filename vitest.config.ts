@@ -51,6 +51,7 @@ export default defineConfig({
         optimizeDeps: { include: browserPackages() },
         test: {
           name: 'browser',
+          env: { WALK_SEED: process.env['WALK_SEED'] ?? '' },
           testTimeout: 30_000,
           include: [`${everywhere}/*.browser.test.{ts,tsx}`],
           setupFiles: ['./dev/testing/patience.ts', './dev/testing/new-device.ts'],

@@ -3,10 +3,12 @@ import { audioTexts } from './audio/audio-texts';
 import { processingTexts } from './inline-processing/processing-texts';
 import { readingTexts } from './reading/reading-texts';
 import { mediaBatchTexts } from './transcription/media-batch-texts';
+import { transcriptionTexts } from './transcription/transcription-texts';
 
 export const RECORDING_TEXTS = {
   audio: audioTexts,
   processing: processingTexts,
   mediaBatch: mediaBatchTexts,
   reading: readingTexts,
+  transcription: transcriptionTexts,
 };

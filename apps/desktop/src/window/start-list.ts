@@ -16,6 +16,8 @@ import { storeBeforeClosing } from './close-list';
 // What follows only needs to be loaded.
 // Hints come at moments that the editor reports from its first key on.
 import '@/guide/discover-store';
+// Recordings go on becoming text that a closed window has left.
+import '@/recordings/transcription/jobs/transcription-store';
 // The steps that are owed to a transcript go along when its note gets another id.
 import '@/recordings/transcription/next-steps';
 // What was copied in a note is forgotten in time, also by a window that shows none.

@@ -43,6 +43,9 @@ const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
   'quenvarlis-tasks-project': who,
   'quenvarlis-vault-debate-v1': { [who]: {} },
   'quenvarlis.crm.saved-views.uploaded': who,
+  'quenvarlis.transcribedFiles': [
+    { name: who, size: 1, at: 1, times: 1, place: { entityType: 'note', entityId: who } },
+  ],
   'quenvarlis.transcriptNextSteps.owed': [{ noteId: who, blockId: who, at: Date.now() }],
   'qv-custom-dictionary': [who],
   'qv-custom-dictionary:pending': { [who]: 'added' },

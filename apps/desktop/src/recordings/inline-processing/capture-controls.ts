@@ -26,10 +26,14 @@ function controlsNow(processId: string) {
 }
 
 /**
- * Leaves the block of a recording without speech in the note, so that the person can have the kept file transcribed again, or
- * dismiss it.
+ * Leaves the block of a recording without speech in the note, so that the person can have it transcribed again, or dismiss it.
+ * `recording` gives the file anew for each try.
  */
-export function keepBlockWithoutSpeech(processId: string, source: File, options: Partial<CaptureOptions> = {}): void {
+export function keepBlockWithoutSpeech(
+  processId: string,
+  recording: () => File,
+  options: Partial<CaptureOptions> = {},
+): void {
   const { language = 'auto', diarization = false } = options;
   const forget = () => clearProcessingRetryHandler(processId);
   setProcessingCancel(processId, forget);
@@ -43,7 +47,6 @@ export function keepBlockWithoutSpeech(processId: string, source: File, options:
     const position = removeProcessingBlock(view, processId);
     if (position === null) return;
     forget();
-    // A fresh copy, since the one before may be in use until it is forgotten.
-    start(new File([source], source.name, { type: source.type }), position, { language, diarization });
+    start(recording(), position, { language, diarization });
   });
 }

@@ -28,7 +28,7 @@ export function buildTranscriptBlockNode(schema: Schema, section: TurnSectionInp
 export function buildPlainTranscriptBlockNode(schema: Schema, section: PlainSectionInput): Node | null {
   const text = section.text.replace(/\r\n?/g, '\n').trim();
   if (text === '') return null;
-  return buildSection(schema, section, { baseline: text }, () =>
+  return buildSection(schema, section, { baseline: text, meetingAudio: section.meetingAudio ?? null }, () =>
     text.split(/\n{2,}/).map((paragraph) => paragraphOf(schema, paragraph.trim())),
   );
 }

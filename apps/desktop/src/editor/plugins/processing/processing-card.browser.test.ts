@@ -92,7 +92,7 @@ test('a recording without speech stays until it is tried again, where it was', a
   const id = startIn('One');
   const start = vi.fn();
   const forget = registerMediaStarter(note.view, start);
-  keepBlockWithoutSpeech(id, new File(['sound'], 'Talk.ogg'));
+  keepBlockWithoutSpeech(id, () => new File(['sound'], 'Talk.ogg'));
   processes().fail(id, 'Nobody speaks here. (NO_SPEECH)');
   await expect.element(page.getByRole('alert')).toHaveTextContent('Nobody speaks here.');
   await button('Try again').click();

@@ -1,0 +1,278 @@
+import fc from 'fast-check';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { commands } from 'vitest/browser';
+import type { LoggedRequest } from '@dev/cloud/cloud';
+import type { Fault } from '@dev/cloud/faults';
+import { NUMBER_WORDS } from '@dev/sound/numbers';
+import spoken from '@dev/sound/numbers.wav?url';
+import { wavOf } from '@dev/sound/wav';
+import type * as TranscriptionWindow from '@dev/testing/transcription-window';
+import { openWindow } from '@dev/testing/window';
+import { walkedSeeds } from '@dev/walk/settings';
+import type { TranscriptionJob } from './job';
+
+let cloudUrl = '';
+let hostUrl = '';
+let round: Int16Array;
+
+beforeAll(async () => {
+  cloudUrl = await commands.startCloud();
+  hostUrl = (await commands.startVaults(location.origin)).url;
+  round = new Int16Array((await (await fetch(spoken)).arrayBuffer()).slice(44));
+});
+afterAll(async () => {
+  await commands.stopVaults(hostUrl);
+  await commands.stopCloud(cloudUrl);
+});
+
+const order = (fault: Fault) => fetch(`${cloudUrl}/control/faults`, { method: 'POST', body: JSON.stringify(fault) });
+const transcribeCalls = async () => {
+  const requests: readonly LoggedRequest[] = await (await fetch(`${cloudUrl}/control/requests`)).json();
+  return requests.map(({ path }) => path).filter((path) => path.startsWith('/v1/transcribe/'));
+};
+
+const RATE = 16_000;
+const ROUND_SECONDS = 16;
+
+/** All number words in order, so many times. */
+function recording(name: string, rounds: number): File {
+  const samples = new Int16Array(rounds * ROUND_SECONDS * RATE);
+  for (let at = 0; at < samples.length; at += ROUND_SECONDS * RATE) samples.set(round, at);
+  return new File([wavOf([samples], RATE)], name, { type: 'audio/wav' });
+}
+
+const wordsOf = (rounds: number) =>
+  Array.from({ length: rounds }, () => NUMBER_WORDS)
+    .flat()
+    .join(' ');
+/** Those of a note that stand outside of tags. */
+const wordsIn = (content: string) =>
+  (content.replace(/<[^>]*>/g, '').match(/\w+/g) ?? []).filter((word) => NUMBER_WORDS.includes(word)).join(' ');
+
+interface AppWindow {
+  readonly app: typeof TranscriptionWindow;
+  /** As when the power fails. */
+  kill(): void;
+}
+
+const SHORTER_WAITS = 20;
+
+async function openApp(email: string, { hasEngine = false } = {}): Promise<AppWindow> {
+  const prepare = (page: Window) => {
+    const { setTimeout: wait } = page;
+    const env = { VITE_API_URL: cloudUrl, VITE_BACKEND_URL: cloudUrl, VITE_BACKEND_HTTP_URL: cloudUrl };
+    Object.assign(page, {
+      world: { cloudUrl, hostUrl, hasEngine },
+      __vitest_worker__: { metaEnv: { ...import.meta.env, ...env } },
+      __vitest_browser_runner__: { wrapDynamicImport: (load: () => unknown) => load() },
+      setTimeout: (run: () => void, ms = 0) => wait.call(page, run, ms > 500 ? ms / SHORTER_WAITS : ms),
+    });
+  };
+  const paths = { app: 'dev/testing/transcription-window.ts' };
+  const { app, page } = await openWindow<{ readonly app: typeof TranscriptionWindow }>(paths, prepare);
+  await app.signIn(email);
+  return { app, kill: () => page.frameElement?.remove() };
+}
+
+const jobsIn = ({ app }: AppWindow) => app.useTranscriptionStore.getState().jobs;
+/** Ends as soon as the job satisfies this. */
+function when(
+  { app }: AppWindow,
+  name: string,
+  isMeant: (job: TranscriptionJob) => boolean,
+): Promise<TranscriptionJob> {
+  const { getState, subscribe } = app.useTranscriptionStore;
+  return new Promise((resolve, reject) => {
+    const look = () => {
+      const job = getState().jobs.find(({ filename }) => filename === name);
+      if (!job || !isMeant(job)) return;
+      unfollow();
+      resolve(job);
+    };
+    const unfollow = subscribe(look);
+    look();
+    setTimeout(() => reject(new Error(`${name}: ${JSON.stringify(getState().jobs.map(briefly))}`)), 60_000);
+  });
+}
+
+const LONG = { timeout: 60_000 };
+const briefly = ({ filename, status, stage, error }: TranscriptionJob) => [filename, status, stage, error].join();
+
+const isDone = ({ status }: TranscriptionJob) => status === 'completed';
+
+const FAULTS: readonly Omit<Fault, 'call'>[] = [
+  { cutAfterBytes: 0 },
+  { cutAfterBytes: 20 },
+  { status: 503 },
+  { doubled: true },
+  { doubled: true, cutAfterBytes: 0 },
+];
+
+const ROUNDS = 12;
+
+const step = fc.record({
+  /** How many times the job changes before. */
+  changes: fc.nat(8),
+  act: fc.constantFrom('kill', 'kill', 'fault', 'fault', 'refuse' as const),
+  choice: fc.nat(FAULTS.length - 1),
+});
+
+test.each(walkedSeeds(1))(
+  'whatever breaks on the way, the note has each word once and in order (seed %i)',
+  async (seed) => {
+    const steps = fc.sample(step, { numRuns: 6, seed });
+    const told = JSON.stringify(steps);
+    const email = `${crypto.randomUUID()}@example.org`;
+    let window = await openApp(email);
+    const name = 'Interview "1" / 🎙.wav';
+    // Two parts for the way up, and four pieces for the server.
+    const { noteId } = await window.app.startNotesCapture({
+      kind: 'file',
+      file: recording(name, ROUNDS),
+      diarization: false,
+    });
+    // From now on it outlives the window.
+    await vi.waitFor(() => expect(window.app.storedJobs()).toMatchObject([{ localSource: {} }]), LONG);
+
+    for (const { changes, act, choice } of steps) {
+      await afterChanges(window, changes);
+      if (act === 'kill') {
+        window.kill();
+        window = await openApp(email);
+      }
+      if (act === 'fault') await order({ call: '*', times: 2, ...FAULTS[choice] });
+      if (act === 'refuse') refuseLog(window, choice + 1);
+    }
+    const end = await when(window, name, (job) => isDone(job) || (job.status === 'failed' && !job.connectionLostAt));
+    if (!isDone(end)) await window.app.useTranscriptionStore.getState().resumeJob(end.id);
+    await when(window, name, isDone);
+    const { content } = await window.app.documentsBackend.get(noteId);
+    expect(wordsIn(content), `seed ${seed}: ${told}`).toBe(wordsOf(ROUNDS));
+    window.kill();
+  },
+  240_000,
+);
+
+/** Or after a while in which nothing happens. */
+async function afterChanges({ app }: AppWindow, count: number): Promise<void> {
+  let left = count;
+  await new Promise<void>((resolve) => {
+    const end = () => {
+      unfollow();
+      resolve();
+    };
+    const unfollow = app.useTranscriptionStore.subscribe(() => {
+      left -= 1;
+      if (left <= 0) end();
+    });
+    setTimeout(end, count === 0 ? 0 : 1_000);
+  });
+}
+
+function refuseLog({ app: { host } }: AppWindow, times: number): void {
+  const save = host.answers.get('transcriptionCheckpointSave') as (...input: unknown[]) => unknown;
+  let left = times;
+  host.answers.set('transcriptionCheckpointSave', (...input: unknown[]) => {
+    left -= 1;
+    return left < 0 ? save(...input) : { ok: false };
+  });
+}
+
+test('the engine of this computer goes on where it was, and nothing leaves the computer', async () => {
+  const before = (await transcribeCalls()).length;
+  const first = await openApp('local@example.org', { hasEngine: true });
+  const { answers } = first.app.host;
+  const run = answers.get('localTranscription.run') as (request: unknown) => unknown;
+  // The fourth piece never ends.
+  const runs = vi.fn((request: unknown) => (runs.mock.calls.length < 4 ? run(request) : new Promise(() => {})));
+  answers.set('localTranscription.run', runs);
+  const name = 'Diary.wav';
+  const options = { language: 'en', diarization: false };
+  const { noteId } = await first.app.startNotesCapture({ kind: 'file', file: recording(name, 9), ...options });
+  await vi.waitFor(() => expect(runs).toHaveBeenCalledTimes(4), LONG);
+  first.kill();
+
+  const second = await openApp('local@example.org', { hasEngine: true });
+  await when(second, name, isDone);
+  expect(second.app.host.calls.filter(({ member }) => member === 'localTranscription.run')).toHaveLength(2);
+  expect(wordsIn((await second.app.documentsBackend.get(noteId)).content)).toBe(wordsOf(9));
+  expect(await transcribeCalls()).toHaveLength(before);
+  second.kill();
+}, 120_000);
+
+/** For the last two tests: it takes a while to open one. */
+let here: AppWindow;
+
+test('one recording gives way to the next, and waits in every window; another person sees nothing of either', async () => {
+  here = await openApp('ana@example.org');
+  const { createJob } = here.app.useTranscriptionStore.getState();
+  const first = createJob(recording('A.wav', 4), { diarization: true });
+  await when(here, 'A.wav', ({ checkpoint }) => checkpoint !== undefined);
+  const second = createJob(recording('B.wav', 2), { diarization: false });
+  await first;
+  expect(jobsIn(here).map(briefly)[0]).toBe('A.wav,paused,paused,');
+  await second;
+
+  const there = await openApp('ana@example.org');
+  await when(there, 'B.wav', isDone);
+  const { id } = await when(there, 'A.wav', ({ status }) => status === 'paused');
+  const going = there.app.useTranscriptionStore.getState().resumeJob(id);
+  // Pressed in both windows.
+  await Promise.all([going, here.app.useTranscriptionStore.getState().resumeJob(id)]);
+  const { documentId } = await when(here, 'A.wav', isDone);
+  const { content } = await here.app.documentsBackend.get(documentId ?? '');
+  expect(wordsIn(content)).toBe(wordsOf(4));
+  expect(content.match(/qv-turn/g)).toHaveLength(8);
+  expect((await here.app.documentsBackend.list()).length).toBe(2);
+  there.kill();
+
+  const running = createJob(recording('C.wav', 4), { diarization: false });
+  await when(here, 'C.wav', ({ stage, localSource }) => stage === 'uploading' && localSource !== undefined);
+  await here.app.signIn('ben@example.org');
+  await running;
+  expect(jobsIn(here)).toEqual([]);
+  expect(
+    here.app.useNotificationsStore.getState().items.filter(({ context }) => context?.startsWith('transcr')),
+  ).toEqual([]);
+  await here.app.signIn('ana@example.org');
+  await when(here, 'C.wav', isDone);
+}, 120_000);
+
+test('what can’t be heard says so, and leaves no text', async () => {
+  await here.app.signIn('ben@example.org');
+  const { createJob } = here.app.useTranscriptionStore.getState();
+  const pulledOut = recording('Stick.wav', 1);
+  pulledOut.slice = () => {
+    throw new DOMException('gone', 'NotReadableError');
+  };
+  const cases: readonly (readonly [file: File, status: string, error: RegExp])[] = [
+    [new File([], 'Empty.wav'), 'failed', /empty/],
+    [new File(['%PDF-1.7'], 'talk.mp3'), 'failed', /could not be read/],
+    [pulledOut, 'failed', /could not be read/],
+    [new File([wavOf([new Int16Array(3 * RATE)], RATE)], 'Silence.wav'), 'completed', /Nobody speaks.*NO_SPEECH/],
+  ];
+  for (const [file, status, error] of cases) {
+    await createJob(file, { diarization: false });
+    expect(jobsIn(here).at(-1)).toMatchObject({ filename: file.name, status, error: expect.stringMatching(error) });
+  }
+  expect(await here.app.documentsBackend.list()).toEqual([]);
+}, 60_000);
+
+test('a note in the trash gets its text once it is back, and nobody listens again; a log that is refused stops nothing', async () => {
+  await here.app.signIn('cid@example.org');
+  refuseLog(here, Infinity);
+  const { documentsBackend: notes, useTranscriptionStore, useNotificationsStore } = here.app;
+  const { createJob, resumeJob } = useTranscriptionStore.getState();
+  const { id } = await notes.create({ title: 'Plans', content: 'Mine' });
+  await notes.archive(id);
+  await createJob(recording('Late.wav', 1), { diarization: false, destination: { kind: 'note', id } });
+  expect(jobsIn(here).map(briefly)).toEqual([expect.stringMatching(/^Late.wav,failed,failed,.*in the trash/)]);
+
+  const calls = await transcribeCalls();
+  await notes.restore(id);
+  await resumeJob(jobsIn(here)[0]?.id ?? '');
+  expect((await notes.get(id)).content).toMatch(/^Mine\n\n<section [^]*\bzero one\b/);
+  expect(await transcribeCalls()).toEqual(calls);
+  const told = useNotificationsStore.getState().items.filter(({ context }) => context === 'transcription.persistJobs');
+  expect(told.map(({ message }) => message)).toEqual([expect.stringMatching(/can’t be saved/)]);
+}, 60_000);
