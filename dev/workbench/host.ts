@@ -4,6 +4,7 @@
  */
 import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 import { recordingHost } from '../host/recording-host';
+import { answerForMedia, type SpeechEngine, speechEngineIn } from '../host/media/bridge';
 import { type HostProcessLine, answerFromProcess, hostProcess } from '../host/process';
 import { vaultBridge } from '../host/vault/bridge';
 import { answerForMicrophones } from './microphone-access';
@@ -27,6 +28,20 @@ const { VITE_HOST_PROCESS: url, VITE_VAULT_FOLDER: folder } = import.meta.env;
 export const files = host && url ? hostProcess(url) : undefined;
 
 if (host && files) answerFromProcess(host, files);
+
+const ENGINE = 'workbench.speechEngine';
+
+/** Of the pretended computer; what is chosen holds for all windows that open later. */
+export const speechEngine = {
+  now: speechEngineIn(localStorage.getItem(ENGINE)),
+  choose(engine: SpeechEngine): void {
+    speechEngine.now = engine;
+    localStorage.setItem(ENGINE, JSON.stringify(engine));
+    tellEngine?.(engine);
+  },
+};
+
+const tellEngine = host && files && answerForMedia(host, files, speechEngine.now);
 
 /** With vaults on the disk, when a process serves them. */
 export const hostBridge = host && files ? withVaults(host.bridge, files) : host?.bridge;

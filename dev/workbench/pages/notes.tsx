@@ -21,7 +21,10 @@ import { Notices } from '../Notices';
 import { ReadAloud } from '../ReadAloud';
 import { Bookmarks } from './notes/Bookmarks';
 import { useOpenEditor } from './notes/open-editor';
+import { TranscribeTools } from './notes/TranscribeTools';
+import { takeTranscripts } from './notes/transcripts';
 import { VaultTools } from './notes/VaultTools';
+import '../host-inserts';
 import './notes.css';
 
 /** As the host's web view finds the files of a vault. */
@@ -102,6 +105,7 @@ export default function NotesPage() {
           Quit, then stay
         </Button>
       </div>
+      <TranscribeTools noteId={openId} onNoteCreated={(id) => void openNote(id)} attempt={attempt} />
       <VaultTools noteId={openId} onMoved={(id) => void openNote(id)} attempt={attempt} />
       <Notices />
       <div className="notes">
@@ -165,7 +169,8 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
     store()
       .updateDocument(id, patch)
       .catch(() => undefined);
-  const { content: shown, isLocked, sending, view, ...editor } = useOpenEditor(id, note.content);
+  const { content: shown, isLocked, sending, saveNow, view, ...editor } = useOpenEditor(id, note.content);
+  useEffect(() => (view ? takeTranscripts(id, view, saveNow) : undefined), [id, view, saveNow]);
   useEffect(
     () => () => {
       if (useOpening.getState().opening?.sessionId === sessionId) useOpening.setState({ opening: null });

@@ -55,7 +55,7 @@ export function failInNote(noteId: NoteId): void {
     forget();
     transcribeInNote(noteId, place);
   });
-  keepBlockWithoutSpeech(id, new File([], NAME));
+  keepBlockWithoutSpeech(id, () => new File([], NAME));
   showInNote(id, noteId);
   fail('Nobody speaks in this recording. (NO_SPEECH)');
 }

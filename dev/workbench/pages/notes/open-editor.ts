@@ -1,5 +1,5 @@
 /** Registers the open editor of a note, so that a change from outside reaches it, or leaves it alone while somebody writes. */
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { bindOpenEditor, entityKey, noteTarget, unbindOpenEditor } from '@/workspace/open-editors/open-editors';
@@ -17,7 +17,11 @@ interface OpenEditor {
   readonly view: EditorView | null;
   /** To be called when a text goes out; gives what is called once it is saved. */
   readonly sending: () => () => void;
+  /** Ends once all that stands in the note now is saved, whatever is written meanwhile. */
+  readonly saveNow: () => Promise<void>;
 }
+
+const SAVED_WITHIN_MS = 20_000;
 
 export function useOpenEditor(id: string, opened: string): OpenEditor {
   const [content, setContent] = useState(opened);
@@ -44,6 +48,15 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
       texts.current.saved = Math.max(texts.current.saved, sent);
     };
   };
+  const saveNow = useCallback(async () => {
+    handle.current?.flushPendingChange();
+    const { sent } = texts.current;
+    const end = Date.now() + SAVED_WITHIN_MS;
+    while (texts.current.saved < sent) {
+      if (Date.now() > end) throw new Error('The note could not be saved.');
+      await new Promise((waited) => setTimeout(waited, 50));
+    }
+  }, []);
   return {
     content,
     isLocked: isPending || file?.lifecycle === 'read-only',
@@ -54,5 +67,6 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
     },
     view: ready && ready.view,
     sending,
+    saveNow,
   };
 }
