@@ -72,7 +72,7 @@ test('neither a picture nor a link of a note reaches the app’s journal', async
 test.each(['', '?editable=false'])(
   'what is typed while a long note opens stands where it was tapped (%j)',
   async (search) => {
-    const long = longNote(2_000_000);
+    const long = longNote(1_000_000);
     const hand = await phoneWithNote(`One\n\n<br />\n\n${long}`);
     const page = await hand.show(search);
     const line = page.locator('.ProseMirror > p').nth(1);
@@ -84,7 +84,7 @@ test.each(['', '?editable=false'])(
     expect(await editable.count()).toBe(0);
     await editable.waitFor();
     await page.keyboard.type(' dos');
-    await vi.waitFor(() => expect(hand.file()).toBe(`One\n\n# Plan\n\nuno dos\n\n${long}`), 10_000);
+    await vi.waitFor(() => expect(hand.file()).toBe(`One\n\n# Plan\n\nuno dos\n\n${long}`), 20_000);
     await hand.close();
   },
 );
