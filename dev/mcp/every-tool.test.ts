@@ -7,12 +7,14 @@ import { fieldsOf } from '@quenvarlis/api-client';
 import { MCP_TOOLS } from '@quenvarlis/connector-core/mcp-tools';
 import { expect, test } from 'vitest';
 import type { Database } from '../cloud/backend/database';
+import { definitionsOf } from '../cloud/backend/field-values';
 import { mcpWorld } from '../testing/mcp';
 
 const EMAIL = 'ana@example.org';
 const TABLES = (
   'assistantChats crmActivities crmAttachments crmCards crmEvents crmFlows entityLinks entityTranscriptions entityVersions ' +
-  'feedbackDrafts folders notes processes readerAnnotations readerBookmarks readerDocuments readerProgress tagLinks tags ' +
+  'feedbackDrafts folders notes processes propertyDefinitions propertyTemplates propertyValues propertyViews readerAnnotations ' +
+  'readerBookmarks readerDocuments readerProgress tagLinks tags ' +
   'taskProjects tasks taskSessions transcriptions userPreferences versions'
 ).split(' ');
 
@@ -46,12 +48,28 @@ function inputOf(action: CatalogEntry, db: Database): Input {
   return { ...least, ...(withRealIds(action.examples[0]?.input ?? {}, idOf) as Input), ...MORE[action.id]?.(idOf, db) };
 }
 
+const BUDGET = { label: 'Budget', kind: 'number', options: [], config: {}, revision: 1 } as const;
+const FLOW_FIELDS = [
+  { key: 'owner', label: 'Owner', type: 'person', system: true, enabled: true },
+  { key: 'contact', label: 'Contact', type: 'person', system: true, enabled: true },
+  { key: 'budget', label: 'Budget', type: 'number', custom: true, enabled: true },
+];
+
 /** What the schema alone doesn't ask for. */
 const MORE: Readonly<Record<string, (idOf: (name: string) => unknown, db: Database) => Input>> = {
   'flow_activities.create': (idOf) => ({ cardId: idOf('cardId') }),
   'flow_cards.create': () => ({ sourceNoteId: undefined, sourceCardId: undefined, customFields: [] }),
   'flow_cards.bulk_update': () => ({ patch: { name: 'Plan' } }),
+  'flow_cards.duplicate': () => ({ stage: 'Plan' }),
   'flow_cards.delete_attachment': (_, db) => ({ id: db.table<object>('crmAttachments').insert({})._id }),
+  'flow_fields.get': (idOf) => ({ flowId: idOf('flowId') }),
+  'flow_fields.restore': (idOf, db) => {
+    const flowId = String(idOf('flowId'));
+    const field = definitionsOf(db).insert({ ...BUDGET, key: flowId, deletedAt: 1 });
+    const use = { fieldId: field._id, order: 0, pinned: false };
+    db.table<object>('propertyTemplates').insert({ aggregator: { type: 'flow', id: flowId }, fields: [use] });
+    return { flowId };
+  },
   'links.delete': (idOf, db) => {
     const link = { fromType: 'note', fromId: idOf('fromId'), toType: 'note', toId: idOf('toId') };
     db.table<object>('entityLinks').insert(link);
@@ -64,6 +82,10 @@ const MORE: Readonly<Record<string, (idOf: (name: string) => unknown, db: Databa
     return { id: db.table<object>('notes').insert(note)._id, heading: 'Plan' };
   },
   'notes.link_notes': (idOf) => ({ targetIds: [idOf('documentId')] }),
+  'tasks.relapse': (_, db) => {
+    const task = { title: 'Smoking', status: 'inbox', metadata: {}, taskType: 'vice', createdAt: 1 };
+    return { id: db.table<object>('tasks').insert(task)._id };
+  },
   'tags.unassign': (idOf, db) => {
     const link = { tagId: idOf('tagId'), entityType: 'note', entityId: idOf('entityId') };
     db.table<object>('tagLinks').insert(link);
@@ -123,7 +145,10 @@ function newRecord({ domain, verb }: CatalogEntry, db: Database, name: string): 
     return _id;
   };
   const note = () => insert('notes', { title: 'Note', content: 'text', contentHash: '' });
-  const flow = () => insert('crmFlows', { name: 'Flow', stages: [{ id: 'Plan', name: 'Plan' }], archivedAt: 0 });
+  const flow = () => {
+    const stages = [{ id: 'Plan', name: 'Plan' }];
+    return insert('crmFlows', { name: 'Flow', presetId: 'ventas', fields: FLOW_FIELDS, stages, archivedAt: 0 });
+  };
   const card = () => insert('crmCards', { name: 'Card', flowId: flow(), stage: 'other' });
   const records: Readonly<Record<string, () => string>> = {
     assistant_chats: () => insert('assistantChats', { title: 'Chat', messages: [] }),

@@ -3,8 +3,8 @@ import { createInjectedConnectorDispatch } from '@quenvarlis/connector-core';
 import { bench } from 'vitest';
 import { cardsOf, flowsOf } from '../cloud/backend/crm/stored-crm';
 import { notesOf } from '../cloud/backend/notes/stored-notes';
-import { type FunctionCall, runFunction } from '../cloud/backend/run-function';
 import { startCloud } from '../cloud/server';
+import { backendCaller } from '../testing/backend-caller';
 
 const cloud = await startCloud();
 const account = cloud.accounts.add('ana@example.org');
@@ -18,15 +18,7 @@ for (let index = 0; index < 10_000; index += 1) {
   cardsOf(db).insert({ ...common, name: `Cliente ${index}`, flowId: flowIds[index % 50] ?? '', stage: 'new' });
 }
 
-const run = (kind: FunctionCall['kind']) => async (name: string, args: object) => {
-  const outcome = await runFunction(
-    { kind, name, args: { ...args } as FunctionCall['args'] },
-    { cloud, account, origin: '' },
-  );
-  if (!outcome.ok) throw new Error(outcome.message);
-  return outcome.value;
-};
-const caller = { query: run('query'), mutation: run('mutation') };
+const caller = backendCaller(cloud, account);
 /** Of an older version, which has the long list alone. */
 const older = {
   ...caller,

@@ -5,7 +5,7 @@ import { fieldsOf } from '../../../apps/desktop/src/domain/unknown-value';
 import { type BackendModule, query } from './backend-module';
 import { cardsOf, isShownCard } from './crm/stored-crm';
 import type { Database, Row } from './database';
-import { definitionsOf, valuesOf } from './field-values';
+import { definitionsOf, shownDefinition, valuesOf } from './field-values';
 import { notesOf } from './notes/stored-notes';
 import { type PageRequest, paginate } from './paginate';
 import { isLive as isLiveTask, tasksOf } from './tasks/stored-tasks';
@@ -32,10 +32,7 @@ export const fieldQueries: BackendModule = {
     const definitions = definitionsOf(db)
       .all()
       .filter(({ deletedAt }) => (deletedAt !== null) === trash);
-    return paginate(
-      definitions.map(({ _id, ...definition }) => ({ ...definition, id: _id })),
-      paginationOpts,
-    );
+    return paginate(definitions.map(shownDefinition), paginationOpts);
   }),
   queryEntities: query(({ db }, { entityType, aggregatorId, status, filters, sort, paginationOpts }: EntityQuery) => {
     const valueOf = valuesOfType(db, entityType);

@@ -1,15 +1,17 @@
 /** The values of custom fields, with the definitions that all entities share. */
-import type { Database } from './database';
+import { isPropertyFieldKind, type PropertyField, type PropertyOption } from '@quenvarlis/api-client';
+import type { Database, Row } from './database';
 
 export interface FieldEntity {
   readonly type: string;
   readonly id: string;
 }
 
-export interface FieldDefinition {
+export interface FieldDefinition extends PropertyField {
   readonly key: string;
-  readonly label?: string | undefined;
-  readonly kind?: string;
+  /** Choices that were left out of the list stay here, for the cards that have them. */
+  readonly options: readonly (PropertyOption & { readonly retired?: boolean })[];
+  readonly revision: number;
   readonly deletedAt: number | null;
 }
 
@@ -31,18 +33,34 @@ export const isOf =
   ({ entity }: FieldValue) =>
     entity.type === type && entity.id === id;
 
-type NewDefinition = Omit<FieldDefinition, 'deletedAt'>;
+export type NewDefinition = Pick<FieldDefinition, 'key' | 'label'> & {
+  readonly kind?: string;
+  readonly options?: FieldDefinition['options'];
+  readonly config?: FieldDefinition['config'];
+};
 
 /** Makes the field when there is none with its key. */
-export function definitionFor(db: Database, definition: NewDefinition | undefined) {
+export function definitionFor(db: Database, definition: NewDefinition | undefined): Row<FieldDefinition> {
   if (!definition) throw new Error('A write names its field or defines it.');
   const known = definitionsOf(db)
     .all()
     .find(({ key }) => key === definition.key);
-  return known ?? definitionsOf(db).insert({ ...definition, deletedAt: null });
+  return known ?? addDefinition(db, definition);
+}
+
+export function addDefinition(db: Database, definition: NewDefinition): Row<FieldDefinition> {
+  const { key, label = key, kind, options = [], config = {} } = definition;
+  const known = isPropertyFieldKind(kind) ? kind : 'text';
+  return definitionsOf(db).insert({ key, label, kind: known, options, config, revision: 1, deletedAt: null });
+}
+
+/** As clients get them. */
+export function shownDefinition({ _id: id, ...definition }: Row<FieldDefinition>) {
+  return { ...definition, id };
 }
 
 /** The first value of a field. */
 export function addFieldValue(db: Database, entity: FieldEntity, definition: NewDefinition, value: unknown): void {
-  valuesOf(db).insert({ entity, fieldId: definitionFor(db, definition)._id, value, removed: false, revision: 1 });
+  const fieldId = definitionFor(db, definition)._id;
+  valuesOf(db).insert({ entity, fieldId, value, removed: false, revision: 1 });
 }

@@ -7,17 +7,26 @@ interface SavedView {
   readonly name: string;
   readonly view: unknown;
   readonly clientFilter?: unknown;
+  readonly deletedAt?: number | null;
 }
+
+type OfAggregator<Fields = object> = Fields & Pick<SavedView, 'aggregator'>;
 
 const viewsOf = ({ db }: BackendCall) => db.table<SavedView>('propertyViews');
 
 export const savedViews = {
-  listViews: query((call, { aggregator: { type, id } }: Pick<SavedView, 'aggregator'>) =>
+  listViews: query((call, { aggregator: { type, id } }: OfAggregator) =>
     viewsOf(call)
       .all()
       .filter(({ aggregator }) => aggregator.type === type && aggregator.id === id)
-      .map(({ _id, ...view }) => ({ ...view, id: _id, deletedAt: null })),
+      .map(({ _id, deletedAt = null, ...view }) => ({ ...view, id: _id, deletedAt })),
   ),
   /** Gives the view's id. */
   saveView: mutation((call, view: SavedView) => viewsOf(call).insert(view)._id),
+  updateView: mutation((call, { aggregator: _, viewId, ...changes }: OfAggregator<{ viewId: string }>) => {
+    viewsOf(call).patch(viewId, changes);
+  }),
+  deleteView: mutation((call, { viewId }: OfAggregator<{ viewId: string }>) => {
+    viewsOf(call).patch(viewId, { deletedAt: call.cloud.now() });
+  }),
 };

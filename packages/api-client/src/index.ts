@@ -31,4 +31,6 @@ export * from './multi-values';
 export * from './properties';
 export * from './property-fields';
 export * from './property-queries';
+export { randomId } from './random-id';
+export * from './stage-ids';
 export { isTimeZone } from './time-zone';

@@ -1,5 +1,5 @@
 /** The fields that people add to notes, tasks and cards: their kinds, their limits, and what a value of each looks like. */
-import { isRecord } from './json';
+import { isRecord, parseJson } from './json';
 
 export const PROPERTY_FIELD_KINDS = [
   'text',
@@ -113,6 +113,19 @@ export function fieldFromLegacyProperty(ownerKind: string, ownerId: string, lega
     ...(type && !isPropertyFieldKind(type) && { legacyType: type }),
   };
 }
+
+/** A field out of the list that a flow itself keeps. */
+export function fieldFromFlowList(flowId: string, legacy: LegacyProperty, ordinal = 0) {
+  return fieldFromLegacyProperty(FLOW_LISTS, flowId, legacy, ordinal);
+}
+
+/** What the flow's own list calls the field with this key; undefined for one that was never there. */
+export function keyInFlowList(definitionKey: unknown): string | undefined {
+  const parts = typeof definitionKey === 'string' ? parseJson(definitionKey) : undefined;
+  return Array.isArray(parts) && parts[0] === FLOW_LISTS ? String(parts[2]) : undefined;
+}
+
+const FLOW_LISTS = 'crmFlows';
 
 export function propertyValueKey(ownerKind: string, ownerId: string, key: string, ordinal = 0): string {
   return JSON.stringify([ownerKind, ownerId, key, ordinal]);

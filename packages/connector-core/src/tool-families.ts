@@ -3,6 +3,7 @@ import { personTools } from './entities/person-tools';
 import { recordTools } from './entities/record-tools';
 import { taskTools } from './entities/task-tools';
 import { workspaceTools } from './entities/workspace-tools';
+import { flowFieldTools } from './flows/flow-field-tools';
 import { flowTools } from './flows/flow-tools';
 import { notePartTools } from './notes/note-part-tools';
 import { noteTools } from './notes/note-tools';
@@ -17,6 +18,7 @@ const FAMILIES: readonly ToolFamily[] = [
   notePartTools,
   taskTools,
   flowTools,
+  flowFieldTools,
   workspaceTools,
   recordTools,
   personTools,

@@ -33,7 +33,7 @@ export function taskOf(db: Database, id: string): Row<Task> {
 export function changeActivity(db: Database, id: string, changes: Partial<Activity>): void {
   const activity = findActivity(db, id);
   if (!activity) throw new Error('Activity not found');
-  activitiesOf(db).patch(activity._id, changes);
+  activitiesOf(db).patch(activity._id, withTime(changes));
   if (activity.taskId && changes.status === 'done') tasksOf(db).patch(activity.taskId, { status: 'completed' });
 }
 
@@ -44,5 +44,11 @@ function findActivity(db: Database, id: string): Row<Activity> | undefined {
 }
 
 function addActivity({ cloud, db }: BackendCall, { _id: taskId }: Row<Task>, sent: Planned): void {
-  activitiesOf(db).insert({ ...sent, taskId, status: 'planned', createdAt: cloud.now() });
+  activitiesOf(db).insert({ ...withTime(sent), taskId, status: 'planned', createdAt: cloud.now() });
+}
+
+/** Clients send dates as texts, and get them as milliseconds. */
+function withTime<Fields extends object>({ dueAt, ...fields }: Fields & { readonly dueAt?: unknown }) {
+  if (dueAt === undefined) return fields;
+  return { ...fields, dueAt: typeof dueAt === 'string' ? Date.parse(dueAt) || null : Number(dueAt) || null };
 }

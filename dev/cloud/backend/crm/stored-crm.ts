@@ -2,9 +2,9 @@
  * Flows and their cards, as an account keeps them. Each changed row gets a time of its own, because clients ask for what is newer
  * than the latest time that they know.
  */
+import { stageIdSlug } from '@quenvarlis/api-client';
 import { ConvexError } from 'convex/values';
 import type { FlowFieldConfig } from '../../../../apps/desktop/src/workspace/crm/field-configs';
-import { stageIdSlug } from '../../../../apps/desktop/src/workspace/crm/normalize-flow';
 import type { CrmAutomationRule, StageSeed } from '../../../../apps/desktop/src/workspace/crm/flow-records';
 import type { Database, Row, Table } from '../database';
 
@@ -22,6 +22,8 @@ export interface Flow extends Leaving {
   readonly fields?: readonly FlowFieldConfig[];
   readonly automations?: readonly CrmAutomationRule[];
   readonly flowType?: string;
+  readonly presetId?: string;
+  readonly timezone?: string;
   /** Where cards without a flow go; they may call it "default". */
   readonly isDefault?: boolean;
   readonly order: number;
@@ -42,6 +44,8 @@ export interface Card extends Leaving {
   /** The request that made it; sent again, it makes no second one. */
   readonly requestId?: string;
   readonly tags?: readonly string[];
+  readonly cover?: string | null;
+  readonly icon?: string | null;
   readonly customFields?: readonly { readonly key: string; readonly value: unknown }[];
   /** Notes have one, of which versions are kept. */
   readonly content?: undefined;
@@ -52,6 +56,7 @@ export interface Activity extends Leaving {
   readonly summary: string;
   readonly status: 'planned' | 'done' | 'canceled';
   readonly createdAt: number;
+  readonly dueAt?: number | null;
   readonly taskId?: string | null;
 }
 

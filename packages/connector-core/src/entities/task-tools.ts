@@ -11,6 +11,7 @@ import { duplicateTaskProject } from './duplicate-task-project';
 import { entityRowId, existing, recordsOf } from './entity-rows';
 import { runPropertyQuery, usesPropertyQuery } from './property-query';
 import { normalizeTaskKind } from './task-kinds';
+import { relapseTask } from './task-relapse';
 
 export const taskTools = {
   quenvarlis_list_tasks: async (input: ActionInput<'tasks.list'>, { entities }: ToolServices) => {
@@ -42,6 +43,7 @@ export const taskTools = {
     },
     'tasks.update': (input, { tasks }) => tasks.update(withoutRequest(input)),
     'tasks.complete': ({ id }, { tasks }) => tasks.complete(id),
+    'tasks.relapse': ({ id }, { tasks }) => relapseTask(tasks, id),
     'tasks.list_archived': (_, { tasks }) => tasks.listArchived(),
     'tasks.archive': ({ id }, { tasks }) => tasks.archive(id),
     'tasks.duplicate': ({ id }, { tasks }) => tasks.duplicate(id),

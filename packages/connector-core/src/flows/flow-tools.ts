@@ -8,13 +8,17 @@ import { runPropertyQuery, usesPropertyQuery } from '../entities/property-query'
 import { boundedTitlePage, discoveryPageRequest } from '../notes/bounded-documents';
 import { ToolRefusal } from '../results/tool-refusal';
 import type { ToolFamily } from '../tool-family';
+import { duplicateFlowCard } from './duplicate-card';
 import {
   compactCardFromPageRow,
   flowCardContentWindow,
   flowPageRequest,
   normalizeCompactFlowsPage,
 } from './flow-discovery';
+import { requireStagesOfCards } from './flow-stages';
+import { listFlowViews, saveFlowView } from './flow-views';
 import { requireIsoDates } from './iso-dates';
+import { listUpcomingActivities } from './upcoming-activities';
 
 export const flowTools: ToolFamily = toolsOf({
   'flows.list': (_, { crm }) => crm.snapshot(),
@@ -22,7 +26,10 @@ export const flowTools: ToolFamily = toolsOf({
     normalizeCompactFlowsPage(await crm.listFlowsCompactPage(flowPageRequest(input))),
   'flows.get': ({ id }, { crm }) => crm.getFlow(id),
   'flows.create': (input, { crm }) => crm.createFlow(withoutRequest(input)),
-  'flows.update': (input, { crm }) => crm.updateFlow(withoutRequest(input)),
+  'flows.update': async (input, { crm }) => {
+    await requireStagesOfCards(crm, input);
+    return crm.updateFlow(withoutRequest(input));
+  },
   'flows.duplicate': ({ id }, { crm }) => crm.duplicateFlow(id),
   'flows.list_archived': (_, { crm }) => crm.listArchivedFlows(),
   'flows.archive': ({ id }, { crm }) => crm.archiveFlow(id),
@@ -31,6 +38,9 @@ export const flowTools: ToolFamily = toolsOf({
   'flows.reorder': ({ orderedIds }, { crm }) => crm.reorderFlows(orderedIds),
   'flows.set_automation_enabled': ({ id, ruleId, enabled }, { crm }) => crm.setAutomationEnabled(id, ruleId, enabled),
   'flows.list_automation_events': (input, { crm }) => crm.listAutomationEvents(input),
+  'flows.list_upcoming': (input, entities) => listUpcomingActivities(entities, input),
+  'flows.list_views': ({ flowId }, entities) => listFlowViews(entities, flowId),
+  'flows.save_view': (input, entities) => saveFlowView(entities, input),
 
   'flow_cards.create': (input, { crm }) => crm.createLead(withoutRequest(requireIsoDates(input))),
   'flow_cards.update': ({ id, ...changes }, { crm }) =>
@@ -48,6 +58,7 @@ export const flowTools: ToolFamily = toolsOf({
   },
   'flow_cards.list_active': listActiveCards,
   'flow_cards.move': (input, { crm }) => crm.moveLead(withoutRequest(input)),
+  'flow_cards.duplicate': (input, entities) => duplicateFlowCard(entities, input),
   'flow_cards.reorder': (input, { crm }) => crm.reorderCards(withoutRequest(input)),
   'flow_cards.import': ({ cards }, { crm }) => {
     for (const { nextActivity, ...card } of cards) [card, nextActivity ?? {}].forEach(requireIsoDates);

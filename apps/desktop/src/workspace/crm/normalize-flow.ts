@@ -1,4 +1,5 @@
 /** Makes a whole flow out of whatever is stored of one: it always has stages and fields, and its rules are complete. */
+import { stageIdSlug } from '@quenvarlis/api-client';
 import { fieldsOf, isRecord, oneOf, trimmedText } from '@/domain/unknown-value';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { CRM_ACTION_TYPES, CRM_CURRENCIES, CRM_FLOW_TYPES, CRM_TRIGGER_TYPES, DEFAULT_FLOW_ID } from './crm-constants';
@@ -156,17 +157,6 @@ export function presetStageToFlowStage(stage: StageSeed, index: number): CrmFlow
     tone: stageTone(index),
     ...withoutUndefined({ color: textOrUndefined(color), wipLimit }),
   };
-}
-
-/** "Negociación" gives "negociacion". */
-export function stageIdSlug(value: unknown): string {
-  return trimmedText(value)
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .replace(/[^a-z\d]+/g, '_')
-    .replace(/^_+|_+$/g, '')
-    .slice(0, 32);
 }
 
 const LOST_WORDS = /lost|perdid|rechaz|(?<!\p{L})no /u;

@@ -3,7 +3,8 @@
  * answers. What people type into them is read here.
  */
 import {
-  fieldFromLegacyProperty,
+  fieldFromFlowList,
+  keyInFlowList,
   type PropertyField,
   type PropertyValue,
   validatePropertyValue,
@@ -17,7 +18,7 @@ import type { CustomFieldValue } from './field-configs';
 import type { CrmFlow, CrmLead } from './flow-records';
 
 export function ownFieldOf({ flowId }: CrmLead, flow: CrmFlow | undefined, key: string) {
-  return fieldFromLegacyProperty('flow', flowId, flow?.fields.find((field) => field.key === key) ?? { key });
+  return fieldFromFlowList(flowId, flow?.fields.find((field) => field.key === key) ?? { key });
 }
 
 /** The value in its stored form. Throws what is wrong with it, in the language of the app. */
@@ -48,16 +49,10 @@ export function withOwnField(
   definition: unknown,
   value: unknown,
 ): readonly CustomFieldValue[] {
-  const key = keyInFlow(fieldsOf(definition)['key']);
+  const key = keyInFlowList(fieldsOf(definition)['key']);
   if (key === undefined) return fields;
   const others = fields.filter((field) => field.key !== key);
   return value === null ? others : [...others, { key, value: shownValue(fieldsOf(definition), value) }];
-}
-
-/** The key of a definition is made of the flow and of the key there. */
-function keyInFlow(definitionKey: unknown): string | undefined {
-  const isOfFlow = typeof definitionKey === 'string' && definitionKey.startsWith('["flow",');
-  return isOfFlow ? String(JSON.parse(definitionKey)[2]) : undefined;
 }
 
 function shownValue({ kind, options }: UnknownRecord, value: unknown): CustomFieldValue['value'] {

@@ -1,6 +1,7 @@
+import { actionBindingForId } from '@quenvarlis/action-registry';
 import { expect, test } from 'vitest';
 import { compactSavedCrmViewsState, mergeSavedCrmViewsStates } from './merge-saved-views';
-import { emptySavedCrmViewsState, normalizeSavedCrmViewsState } from './saved-views';
+import { emptySavedCrmViewsState, normalizeSavedCrmViewsState, PREDICATE_OPS } from './saved-views';
 import { assertSavedCrmViewsLimits } from './saved-views-limits';
 
 const DAY_MS = 86_400_000;
@@ -84,4 +85,9 @@ test.each([
   ['are too large', Array.from({ length: 50 }, (_, id) => view(`${id}`, groups({ value: 'v'.repeat(1_900) })))],
 ])('too much is refused: %s', (message, views) => {
   expect(() => assertSavedCrmViewsLimits(stateOf(...views))).toThrow(message);
+});
+
+test('assistants save views with the same conditions as older versions of the app', () => {
+  const { conditions } = actionBindingForId('flows.save_view')?.action.inputSchema.properties ?? {};
+  expect(conditions?.items?.properties?.['op']?.enum).toEqual(PREDICATE_OPS);
 });

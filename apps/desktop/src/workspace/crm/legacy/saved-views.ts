@@ -15,7 +15,7 @@ const SAVED_CRM_VIEWS_VERSION = 2;
 /** How far another device's clock may be ahead. */
 const MOST_AHEAD_MS = 300_000;
 
-const PREDICATE_OPS = [
+export const PREDICATE_OPS = [
   'eq',
   'not_eq',
   'in',

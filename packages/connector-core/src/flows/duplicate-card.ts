@@ -1,0 +1,94 @@
+/**
+ * Copies a card into its own flow or another one. The request's id goes with the copy: whoever asks again, because an answer was
+ * lost, gets the copy that is there.
+ */
+import type { ActionInput } from '@quenvarlis/action-registry';
+import { fieldsOf, randomId } from '@quenvarlis/api-client';
+import type { BackendEntities } from '../entities/backend-entities';
+import { entityRowId, existing, recordsOf } from '../entities/entity-rows';
+import { textOf } from '../record-values';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const HALF_DONE = { applied: true, persisted: true, verified: false };
+const NOT_FOUND_AGAIN = 'The copy was created but could not be read back. Look for it in the Flow before trying again.';
+const WITHOUT_COVER = 'The card was copied, but its cover and icon could not be confirmed. Tell the user.';
+
+export async function duplicateFlowCard(
+  { crm }: Pick<BackendEntities, 'crm'>,
+  { id, name, flowId, stage, request_id }: ActionInput<'flow_cards.duplicate'> & { readonly request_id?: string },
+) {
+  const source = fieldsOf(existing(await crm.getCard(id), 'Flow card'));
+  const ownFlow = textOf(source['flowId']).trim();
+  const destination = flowId?.trim() || ownFlow;
+  const ownStage = destination === ownFlow ? textOf(source['stage']) : '';
+  const requestId = duplicateRequestId(request_id);
+  const written = await crm.createLead({
+    ...copiedFields(source),
+    name: name?.trim() || source['name'],
+    flowId: destination,
+    // Without one, the backend puts it into the first state.
+    stage: stage?.trim() || ownStage || undefined,
+    requestId,
+  });
+  const find = (answer: unknown) =>
+    recordsOf(fieldsOf(answer)['leads']).find((card) => card['requestId'] === requestId);
+  const copy = find(written) ?? find(await crm.snapshot().catch(() => undefined));
+  if (!copy) return { duplicatedFrom: id, ...HALF_DONE, notice: NOT_FOUND_AGAIN };
+
+  const { cover = null, icon = null } = source;
+  const answer = { ...copy, id: entityRowId(copy), cover, icon, duplicatedFrom: id };
+  if ((copy['cover'] ?? null) === cover && (copy['icon'] ?? null) === icon) return answer;
+  try {
+    await crm.updateCard({ id: answer.id, patch: { cover, icon } });
+    return answer;
+  } catch {
+    return { ...copy, id: answer.id, duplicatedFrom: id, ...HALF_DONE, notice: WITHOUT_COVER };
+  }
+}
+
+/** As the backend takes it. */
+function duplicateRequestId(requestId?: string): string {
+  return `dup-${requestId?.trim() || randomId()}`.replace(/[^a-z\d_-]/gi, '-').slice(0, 128);
+}
+
+const DUPLICATED_CARD_FIELDS = [
+  'company',
+  'phone',
+  'country',
+  'email',
+  'address',
+  'note',
+  'expectedRevenue',
+  'currency',
+  'revenueKind',
+  'billingCadence',
+  'probability',
+  'generatedAt',
+  'expectedCloseDate',
+  'tags',
+  'source',
+  'lostReason',
+  'customFields',
+];
+
+function copiedFields(source: Fields): Fields {
+  const copied = DUPLICATED_CARD_FIELDS.map((name) => [name, copiedField(name, source[name])] as const);
+  return Object.fromEntries(copied.filter(([, value]) => value !== undefined));
+}
+
+function copiedField(name: string, value: unknown): unknown {
+  if (name === 'generatedAt' && value === null) return null;
+  if (value == null) return undefined;
+  if (name === 'generatedAt' || name === 'expectedCloseDate') return dateText(value);
+  if (name !== 'customFields') return value;
+  return recordsOf(value).flatMap(({ key, value: own }) =>
+    typeof key === 'string' ? [{ key, value: typeof own === 'object' ? JSON.stringify(own) : String(own) }] : [],
+  );
+}
+
+function dateText(value: unknown): string | undefined {
+  if (typeof value === 'string') return value.trim() || undefined;
+  const time = new Date(typeof value === 'number' ? value : Number.NaN);
+  return Number.isNaN(time.getTime()) ? undefined : time.toISOString();
+}
