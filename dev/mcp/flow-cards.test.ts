@@ -107,12 +107,9 @@ test('a view is saved and listed as it was asked for', async () => {
 
 test('a relapse begins the clean time anew and keeps the longest run', async () => {
   const { ana, db } = await world();
-  const add = (taskType: string) =>
-    tasksOf(db).insert({
-      ...{ title: 'Smoking', status: 'inbox', userId: '', orderIndex: 1, createdAt: Date.now() - 5 * 86_400_000 },
-      taskType,
-      metadata: { why: 'Lungs' },
-    })._id;
+  const createdAt = Date.now() - 5 * 86_400_000;
+  const task = { title: 'Smoking', status: 'inbox', userId: '', orderIndex: 1, createdAt, metadata: { why: 'Lungs' } };
+  const add = (taskType: string) => tasksOf(db).insert(Object.assign({ taskType }, task))._id;
   const id = add('vice');
   expect(await ana.read('relapse_task', { id })).toMatchObject({ applied: true, verified: true });
   expect(tasksOf(db).get(id)?.metadata).toMatchObject({ why: 'Lungs', streak: 0, record: 5 });

@@ -177,9 +177,11 @@ test('choices keep their cards, and what a flow has too much of is refused', asy
   await set({ Priority: 'High' });
   await ana.read('update_flow_field', { flowId, field: 'Priority', options: ['Low', 'Urgent'] });
   expect(await values()).toMatchObject({ Priority: 'High' });
+  expect(dataOf(await set({ Priority: 'High' }))).toMatchObject({ unchanged: true });
+  await set({ Priority: 'Low' });
   expect(textOf(await set({ Priority: 'High' }))).toMatch(/no such choice\. Its choices are: Low, Urgent\. Add one/);
-  await ana.read('update_flow_field', { flowId, field: 'Priority', options: ['HIGH', 'Low'] });
-  expect(await values()).toMatchObject({ Priority: 'HIGH' });
+  await ana.read('update_flow_field', { flowId, field: 'Priority', options: ['LOW', 'High'] });
+  expect(await values()).toMatchObject({ Priority: 'LOW' });
 
   await ana.read('update_flow_field', { flowId, field: 'Budget', pinned: true });
   const fourth = { flowId, label: 'Place', kind: 'text', pinned: true };

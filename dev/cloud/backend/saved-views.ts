@@ -23,8 +23,8 @@ export const savedViews = {
   ),
   /** Gives the view's id. */
   saveView: mutation((call, view: SavedView) => viewsOf(call).insert(view)._id),
-  updateView: mutation((call, { aggregator: _, viewId, ...changes }: OfAggregator<{ viewId: string }>) => {
-    viewsOf(call).patch(viewId, changes);
+  updateView: mutation((call, { viewId, name }: OfAggregator<{ viewId: string; name: string }>) => {
+    viewsOf(call).patch(viewId, { name });
   }),
   deleteView: mutation((call, { viewId }: OfAggregator<{ viewId: string }>) => {
     viewsOf(call).patch(viewId, { deletedAt: call.cloud.now() });

@@ -83,7 +83,7 @@ function copiedField(name: string, value: unknown): unknown {
   if (name === 'generatedAt' || name === 'expectedCloseDate') return dateText(value);
   if (name !== 'customFields') return value;
   return recordsOf(value).flatMap(({ key, value: own }) =>
-    typeof key === 'string' ? [{ key, value: typeof own === 'object' ? JSON.stringify(own) : String(own) }] : [],
+    typeof key === 'string' ? [{ key, value: typeof own === 'string' ? own : JSON.stringify(own) }] : [],
   );
 }
 

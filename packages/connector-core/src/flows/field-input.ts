@@ -17,7 +17,10 @@ export function coerceFieldInput(
   current: unknown,
 ): unknown {
   if (input == null || input === '') return null;
-  const { value, issue } = validatePropertyValue(field, readInput(field, input, context, current));
+  // A retired choice can't be set, but whoever sends back what the card holds changes nothing.
+  const held = Array.isArray(current) ? current : [current];
+  const options = field.options.filter(({ id, retired }) => retired !== true || held.includes(id));
+  const { value, issue } = validatePropertyValue({ ...field, options }, readInput(field, input, context, current));
   if (issue === null) return value;
   throw new ToolRefusal(howToWrite(field, issue));
 }

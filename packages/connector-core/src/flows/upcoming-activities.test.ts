@@ -53,7 +53,11 @@ test('of all flows, what is planned comes soonest first, and all of it is counte
   // In Tokyo it is the next day already, which is the same for the one that is due there now.
   expect(await upcoming(planned, now, { ...zone, limit: 2 })).toMatchObject({
     activities: [{ id: '2' }, { id: '0', flowId: 'tokyo', type: 'todo' }],
-    ...{ total: 3, today: 3, overdue: 0, upcoming: 0, truncated: true },
+    total: 3,
+    today: 3,
+    overdue: 0,
+    upcoming: 0,
+    truncated: true,
   });
   const inTokyo = [{ leadId: 'b', dueAt: Date.parse('2027-01-02T14:00Z') }];
   expect(await upcoming(inTokyo, now, { ...zone, flowId: 'default' })).toMatchObject({ total: 1, overdue: 1 });

@@ -30,8 +30,12 @@ const CREDENTIAL_KEYS = new Set([
   'refresh_token',
 ]);
 
+/** So cards keep the person of one of their fields. */
+const ACCOUNT_AS_TEXT = /^\{"userId":"[^"]*"\}$/;
+
 function withoutCredentials(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutCredentials);
+  if (typeof value === 'string' && ACCOUNT_AS_TEXT.test(value)) return 'an account';
   if (typeof value !== 'object' || value === null) return value;
   const kept = Object.entries(value).filter(([key]) => !CREDENTIAL_KEYS.has(key));
   return Object.fromEntries(kept.map(([key, field]) => [key, withoutCredentials(field)]));
