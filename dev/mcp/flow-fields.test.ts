@@ -58,7 +58,7 @@ const textOf = ({ content }: ToolResult) => content[0]?.text ?? '';
 const dataOf = ({ structuredContent }: ToolResult) => structuredContent?.data;
 
 test('the fields of a card are filled in the words of the person, all of them or none', async () => {
-  const { cardId, db, set, values } = await world();
+  const { ana, cardId, db, set, values } = await world();
   const wrong = await set({ Owner: 'me', Priority: 'high', Budget: '1,500' });
   expect(wrong.isError && textOf(wrong)).toBe('"Budget" takes a number, not text. Send 1500, not "1,500".');
   expect(valuesOf(db).all()).toEqual([]);
@@ -73,6 +73,12 @@ test('the fields of a card are filled in the words of the person, all of them or
     { key: 'cf_priority', value: 'High' },
     { key: 'cf_budget', value: '{"amount":1500,"currency":null}' },
   ]);
+
+  // An answer that held the account's id would fail here.
+  const { leads } = (await ana.read('list_flows')) as { leads: readonly { customFields: unknown }[] };
+  const sentBack = { id: cardId, customFields: leads[0]?.customFields, request_id: 'whole list' };
+  const whole = await ana.call('update_flow_card', sentBack);
+  expect(whole.isError && textOf(whole)).toMatch(/^customFields would replace the person in "cf_owner"/);
 
   const before = valuesOf(db).all();
   expect(dataOf(await set(asked))).toMatchObject({ applied: false, unchanged: true, verified: true });

@@ -7,6 +7,7 @@ import { existing, recordsOf } from '../entities/entity-rows';
 import { runPropertyQuery, usesPropertyQuery } from '../entities/property-query';
 import { boundedTitlePage, discoveryPageRequest } from '../notes/bounded-documents';
 import { ToolRefusal } from '../results/tool-refusal';
+import { UNNAMED_ACCOUNT } from '../results/tool-result';
 import type { ToolFamily } from '../tool-family';
 import { duplicateFlowCard } from './duplicate-card';
 import {
@@ -44,9 +45,11 @@ export const flowTools: ToolFamily = toolsOf({
 
   'flow_cards.create': (input, { crm }) => crm.createLead(withoutRequest(requireIsoDates(input))),
   'flow_cards.update': ({ id, ...changes }, { crm }) =>
-    crm.updateCard({ id, patch: withoutRequest(requireIsoDates(changes)) }),
+    crm.updateCard({ id, patch: withoutRequest(requireIsoDates(requirePersons(changes))) }),
   'flow_cards.bulk_update': (input, { crm }) => {
-    [input.patch, ...recordsOf(input.items).map(({ patch }) => patch)].filter(isRecord).forEach(requireIsoDates);
+    [input.patch, ...recordsOf(input.items).map(({ patch }) => patch)]
+      .filter(isRecord)
+      .forEach((patch) => requireIsoDates(requirePersons(patch)));
     return crm.bulkUpdateCards(withoutRequest(input));
   },
   'flow_cards.get': async ({ id, ...window }, { crm }) =>
@@ -85,6 +88,15 @@ export const flowTools: ToolFamily = toolsOf({
   'flow_activities.complete': ({ id, next }, { crm }) => crm.completeLeadTask(id, next && requireIsoDates(next)),
   'flow_activities.cancel': ({ id }, { crm }) => crm.cancelLeadTask(id),
 });
+
+/** The list replaces the one that the card has, in which answers leave out who it is. */
+function requirePersons<Fields extends object>(changes: Fields): Fields {
+  const hidden = recordsOf(fieldsOf(changes)['customFields']).find(({ value }) => value === UNNAMED_ACCOUNT);
+  if (!hidden) return changes;
+  throw new ToolRefusal(
+    `customFields would replace the person in "${String(hidden['key'])}" by the words "${UNNAMED_ACCOUNT}". Nothing was changed. Send only the fields that change, with quenvarlis_set_flow_card_fields.`,
+  );
+}
 
 async function listActiveCards(input: ActionInput<'flow_cards.list_active'>, { crm }: Pick<BackendEntities, 'crm'>) {
   const flowId = input.flowId?.trim() || undefined;

@@ -3,6 +3,7 @@ import { fieldsOf, isRecord } from '@quenvarlis/api-client';
 import type { BackendEntities } from '../entities/backend-entities';
 import { entityRowId, recordsOf } from '../entities/entity-rows';
 import { textOf } from '../record-values';
+import { UNNAMED_ACCOUNT } from '../results/tool-result';
 import { type FieldDefinition, fieldNameKey } from './field-rows';
 
 export interface ValueContext {
@@ -27,7 +28,7 @@ export async function fieldValueContext(
 /** Another person's account has no name here. Whoever sends these words back means no one of that name. */
 const ANOTHER_ACCOUNT = 'another account';
 
-export const isAnotherAccount = (name: string) => fieldNameKey(name) === ANOTHER_ACCOUNT;
+export const isAnotherAccount = (name: string) => [ANOTHER_ACCOUNT, UNNAMED_ACCOUNT].includes(fieldNameKey(name));
 
 export function presentFieldValue(field: FieldDefinition, stored: unknown, { me, tagNames }: ValueContext): unknown {
   const labelOf = (id: unknown) => field.options.find((choice) => choice.id === id)?.label ?? id;

@@ -30,12 +30,15 @@ const CREDENTIAL_KEYS = new Set([
   'refresh_token',
 ]);
 
-/** So cards keep the person of one of their fields. */
+/** In place of an account's id. */
+export const UNNAMED_ACCOUNT = 'an account';
+
+/** How a card writes a person of one of its fields who has an account. */
 const ACCOUNT_AS_TEXT = /^\{"userId":"[^"]*"\}$/;
 
 function withoutCredentials(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutCredentials);
-  if (typeof value === 'string' && ACCOUNT_AS_TEXT.test(value)) return 'an account';
+  if (typeof value === 'string' && ACCOUNT_AS_TEXT.test(value)) return UNNAMED_ACCOUNT;
   if (typeof value !== 'object' || value === null) return value;
   const kept = Object.entries(value).filter(([key]) => !CREDENTIAL_KEYS.has(key));
   return Object.fromEntries(kept.map(([key, field]) => [key, withoutCredentials(field)]));
