@@ -3,6 +3,7 @@ import { ConvexHttpClient } from 'convex/browser';
 import { makeFunctionReference } from 'convex/server';
 import { expect, test, vi } from 'vitest';
 import { addFieldValue } from '../cloud/backend/field-values';
+import { sha256Of } from '../cloud/backend/functions/document-bodies';
 import { notesOf, noteVersionsOf } from '../cloud/backend/notes/stored-notes';
 import { type McpWorld, mcpWorld, type Program } from '../testing/mcp';
 
@@ -56,9 +57,11 @@ test('what an update replaces stays among the versions, also what somebody typed
     auth: await cloud.accounts.issueToken(account),
   });
   const save = makeFunctionReference<'mutation'>('documents:update');
-  const type = (content: string) => workbench.mutation(save, { id, content, saveSessionId: 'sitting' });
-  await type('typed');
-  await Promise.all([type('typed more'), ana.read('update_document', { id, content: 'by an assistant' })]);
+  /** As the app does, with the hash of the text that the person saw. */
+  const type = (content: string, seen: string) =>
+    workbench.mutation(save, { id, content, saveSessionId: 'sitting', expectedContentHash: sha256Of(seen) });
+  await type('typed', 'first');
+  await Promise.all([type('typed more', 'typed'), ana.read('update_document', { id, content: 'by an assistant' })]);
   const kept = noteVersionsOf(cloud.databaseOf(account)).all();
   const texts = [...kept, ...notes()].map(({ content }) => content);
   expect(texts).toEqual(expect.arrayContaining(['first', 'typed more', 'by an assistant']));
