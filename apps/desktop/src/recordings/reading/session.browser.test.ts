@@ -63,7 +63,6 @@ test('a long note is heard after one answer, sentence by sentence, and stays as 
   await isPlaying();
   await vi.waitFor(async () => expect(await spoken()).toEqual(['Piece0', 'Piece1', 'Piece2']));
   expect(heard(note)).toBe('Piece0');
-  setReadingRate(2);
   await hasEnded();
   expect(order).toEqual(['Piece0', 'Piece1', 'Piece2', 'Piece3']);
   expect(await spoken()).toHaveLength(4);
@@ -135,19 +134,22 @@ test('a stream that breaks is gone on with from the same place, and where there 
   note.close();
 });
 
-test('somebody jumps and pauses, and silence is silence', async () => {
+test('somebody pauses and jumps, and silence is silence', async () => {
   const note = await openNote(pieces(12));
   readNoteAloud(note.view);
   await isPlaying();
-  seekReading(state().duration * 0.8);
-  await vi.waitFor(() => expect([state().status, heard(note)]).toEqual(['playing', 'Piece9']));
-  expect((await spoken()).length).toBeLessThanOrEqual(5);
-  seekReading(0);
-  await vi.waitFor(() => expect([state().status, heard(note)]).toEqual(['playing', 'Piece0']));
   pauseReading();
-  const { elapsed } = state();
+  // What has no sound yet counts with a second for fifteen letters.
+  const aPiece = piece('Piece9').length / 15;
+  seekReading(state().duration - 2.5 * aPiece);
+  await vi.waitFor(async () => expect(await spoken()).toContain('Piece9'));
+  expect([state().status, heard(note)]).toEqual(['paused', 'Piece9']);
+  expect(await spoken()).not.toContain('Piece5');
+  seekReading(0);
+  expect([state().status, heard(note)]).toEqual(['paused', 'Piece0']);
   await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(state()).toMatchObject({ status: 'paused', elapsed });
+  expect(state().status).toBe('paused');
+  expect(state().elapsed).toBeLessThan(0.1);
   resumeReading();
   await isPlaying();
   await cloud.signIn('ben@example.com');

@@ -27,6 +27,7 @@ export async function playSpeechFrom(reading: ReadAloudState, place: Place): Pro
     status: reading.wantsPlay ? 'loading' : 'paused',
     isStarved: false,
   });
+  const guessedSeconds = chunk.seconds;
   const making = generateSpeechChunk(place.chunk, reading);
   void warmAheadSpeech(reading);
   try {
@@ -45,7 +46,8 @@ export async function playSpeechFrom(reading: ReadAloudState, place: Place): Pro
   }
   const sound = openSound(reading, chunk.blob ?? chunk.url ?? '');
   const { audio, dropped: signal } = sound;
-  audio.currentTime = place.seconds;
+  // Somebody who jumps into a chunk that had no sound yet means its middle, however long it turned out to be.
+  audio.currentTime = (place.seconds * chunk.seconds) / guessedSeconds;
   const hear = (event: string, listener: () => void) => audio.addEventListener(event, listener, { signal });
   hear('durationchange', () => {
     if (Number.isFinite(audio.duration)) chunk.seconds = audio.duration;
