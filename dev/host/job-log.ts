@@ -1,8 +1,8 @@
 /** What the app writes down of its transcriptions: one text for each account and kind, and the ones that it couldn't read. */
-import { randomUUID } from 'node:crypto';
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileNameOf } from './file-name';
+import { writeWhole } from './write-whole';
 
 export function jobLogMembers(folder: string) {
   /** Calls are answered in their order, so an older text never takes the place of a newer one. */
@@ -11,7 +11,6 @@ export function jobLogMembers(folder: string) {
     const path = join(folder, fileNameOf(`${kind} of ${owner}`));
     const done = last.then(async () => {
       if (text === undefined) return { ok: true, raw: await textAt(path) };
-      await mkdir(folder, { recursive: true });
       await writeWhole(isCorrupt ? `${path}.corrupt-${Date.now()}` : path, text);
       return { ok: true, raw: text };
     });
@@ -26,11 +25,4 @@ async function textAt(path: string): Promise<string | null> {
     if (failure.code === 'ENOENT') return null;
     throw failure;
   });
-}
-
-/** A process that ends in the middle leaves the text that was there. */
-async function writeWhole(path: string, text: string): Promise<void> {
-  const beside = `${path}.${randomUUID()}`;
-  await writeFile(beside, text);
-  await rename(beside, path);
 }

@@ -2,12 +2,12 @@
  * The recordings and dictated texts that the app keeps, as real files. A disk can be full, slow or broken: `trouble` is how this one
  * behaves from now on.
  */
-import { randomUUID } from 'node:crypto';
-import { appendFile, mkdir, readdir, readFile, rename, rm, stat, truncate, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, readdir, readFile, rm, stat, truncate } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileNameOf } from './file-name';
 import type { RecordingTrouble } from './recording-trouble';
+import { writeWhole } from './write-whole';
 
 interface Sound {
   readonly mimeType: string;
@@ -61,10 +61,7 @@ export function recordingMembers(folder: string) {
   };
   const save = async (path: string, given: Uint8Array) => write(path, await taken(given));
   const write = async (path: string, bytes: Uint8Array) => {
-    await mkdir(folder, { recursive: true });
-    const beside = `${path}.${randomUUID()}`;
-    await writeFile(beside, bytes);
-    await rename(beside, path);
+    await writeWhole(path, bytes);
     return { path, bytes: bytes.length };
   };
 

@@ -54,7 +54,7 @@ export const speech: RestFamily = {
 
 const sounds = new Map<number, Uint8Array<ArrayBuffer>>();
 
-export function soundOfWords(count: number): Uint8Array<ArrayBuffer> {
+function soundOfWords(count: number): Uint8Array<ArrayBuffer> {
   const known = sounds.get(count);
   if (known) return known;
   const samples = new Int16Array(Math.round(count * WORD_SECONDS * RATE));

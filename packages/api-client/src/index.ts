@@ -32,5 +32,6 @@ export * from './properties';
 export * from './property-fields';
 export * from './property-queries';
 export { randomId } from './random-id';
+export { utf8Bytes } from './split-body';
 export * from './stage-ids';
 export { isTimeZone } from './time-zone';

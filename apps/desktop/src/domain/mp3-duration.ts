@@ -1,14 +1,15 @@
 /** How long an MP3 file lasts, read from the headers of its frames, without decoding a sound. */
+import { hasSignature } from './file-signature';
 
 /** Whether the bytes begin as an MP3 file does: with a tag, or with a frame. */
 export function isMp3Bytes(bytes: Uint8Array): boolean {
-  return hasTag(bytes) || (bytes.length >= 2 && isFrameStart(bytes, 0));
+  return hasSignature(bytes, TAG) || (bytes.length >= 2 && isFrameStart(bytes, 0));
 }
 
 /** 0 when no frame was found. */
 export function mp3DurationSeconds(bytes: Uint8Array): number {
   let seconds = 0;
-  let at = hasTag(bytes) && bytes.length >= 10 ? Math.min(10 + tagSize(bytes), bytes.length) : 0;
+  let at = hasSignature(bytes, TAG) && bytes.length >= 10 ? Math.min(10 + tagSize(bytes), bytes.length) : 0;
   while (at + 4 <= bytes.length) {
     const frame = isFrameStart(bytes, at) ? frameAt(bytes, at) : undefined;
     if (!frame) {
@@ -22,9 +23,7 @@ export function mp3DurationSeconds(bytes: Uint8Array): number {
   return seconds;
 }
 
-function hasTag(bytes: Uint8Array): boolean {
-  return bytes[0] === 0x49 && bytes[1] === 0x44 && bytes[2] === 0x33;
-}
+const TAG = 'ID3';
 
 /** Seven bits to a byte, so that no size looks like a frame. */
 function tagSize(bytes: Uint8Array): number {

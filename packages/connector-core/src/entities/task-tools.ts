@@ -1,7 +1,7 @@
 /** The tools of tasks and their projects. */
 import type { ActionInput } from '@quenvarlis/action-registry';
 import { fieldsOf } from '@quenvarlis/api-client';
-import { clampWholeNumber, discoveryPageRequest } from '../notes/bounded-documents';
+import { clampWholeNumber, discoveryPageRequest, nextCursorOf } from '../notes/bounded-documents';
 import { cutText } from '../notes/whole-characters';
 import { textOf } from '../record-values';
 import { toolResult } from '../results/tool-result';
@@ -74,10 +74,10 @@ const daysOf = (days: unknown) => (typeof days === 'number' ? days : undefined);
 // Lists
 
 function listPageResult(answer: unknown) {
-  const { page, isDone, continueCursor } = fieldsOf(answer);
-  const { content, structuredContent } = toolResult(recordsOf(page).map(listItemSummary));
-  if (isDone === true || typeof continueCursor !== 'string') return { content, structuredContent };
-  const nextCursor = continueCursor;
+  const page = fieldsOf(answer);
+  const { content, structuredContent } = toolResult(recordsOf(page['page']).map(listItemSummary));
+  const nextCursor = nextCursorOf(page);
+  if (nextCursor === null) return { content, structuredContent };
   return {
     content: [...content, { type: 'text' as const, text: JSON.stringify({ nextCursor }) }],
     structuredContent: { data: structuredContent?.data, nextCursor },

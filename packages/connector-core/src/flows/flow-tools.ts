@@ -5,7 +5,7 @@ import { toolsOf, withoutRequest } from '../entities/action-calls';
 import type { BackendEntities } from '../entities/backend-entities';
 import { existing, recordsOf } from '../entities/entity-rows';
 import { runPropertyQuery, usesPropertyQuery } from '../entities/property-query';
-import { boundedTitlePage, discoveryPageRequest } from '../notes/bounded-documents';
+import { boundedTitlePage, discoveryPageRequest, nextCursorOf } from '../notes/bounded-documents';
 import { ToolRefusal } from '../results/tool-refusal';
 import { UNNAMED_ACCOUNT } from '../results/tool-result';
 import type { ToolFamily } from '../tool-family';
@@ -101,7 +101,5 @@ function requirePersons<Fields extends object>(changes: Fields): Fields {
 async function listActiveCards(input: ActionInput<'flow_cards.list_active'>, { crm }: Pick<BackendEntities, 'crm'>) {
   const flowId = input.flowId?.trim() || undefined;
   const answer = fieldsOf(await crm.listActiveCardsPage({ flowId, ...discoveryPageRequest(input) }));
-  const { page, isDone, continueCursor } = answer;
-  const nextCursor = isDone === true || typeof continueCursor !== 'string' ? null : continueCursor;
-  return boundedTitlePage(recordsOf(page).map(compactCardFromPageRow), nextCursor);
+  return boundedTitlePage(recordsOf(answer['page']).map(compactCardFromPageRow), nextCursorOf(answer));
 }

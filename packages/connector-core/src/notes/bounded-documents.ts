@@ -128,9 +128,14 @@ export async function listConnectorDocumentsPage(
 ): Promise<DiscoveryPage<DocumentIdentity>> {
   const paginationOpts = { cursor, numItems: limit };
   const args = { ...(folderId !== undefined && { folderId }), paginationOpts };
-  const { page, isDone, continueCursor } = fieldsOf(await query('documents:listConnectorPage', args));
-  const items = Array.isArray(page) ? page.map(connectorIdentity) : [];
-  return { nextCursor: isDone === true || typeof continueCursor !== 'string' ? null : continueCursor, items };
+  const answer = fieldsOf(await query('documents:listConnectorPage', args));
+  const { page } = answer;
+  return { nextCursor: nextCursorOf(answer), items: Array.isArray(page) ? page.map(connectorIdentity) : [] };
+}
+
+/** Where the page after one of the backend's begins; null behind the last. */
+export function nextCursorOf({ isDone, continueCursor }: Readonly<Record<string, unknown>>): string | null {
+  return isDone === true || typeof continueCursor !== 'string' ? null : continueCursor;
 }
 
 function connectorIdentity(row: unknown): DocumentIdentity {

@@ -1,6 +1,6 @@
 /** Finds in the results of tools what later steps and turns may want to come back to, and keeps the list of it short. */
 import { isRecord, type UnknownRecord } from '@/domain/unknown-value';
-import { utf8Bytes } from '@/domain/utf8-bytes';
+import { utf8Bytes } from '@quenvarlis/api-client';
 import { parseJson } from '../activity/calls/loose-json';
 import { TURN_RECORD_LIMITS } from '../activity/turn-record-limits';
 import type { FoundEntity } from '../turn/turn-types';

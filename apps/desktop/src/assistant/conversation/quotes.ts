@@ -1,5 +1,5 @@
 /** What a person quotes or names in a request to the assistant: passages of notes, earlier messages, and things of the workspace. */
-import { utf8Bytes } from '@/domain/utf8-bytes';
+import { utf8Bytes } from '@quenvarlis/api-client';
 import { isRecord, listOf, nonEmptyTextOr, oneOf } from '@/domain/unknown-value';
 import { wholeCharacters } from '@/domain/whole-characters';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';

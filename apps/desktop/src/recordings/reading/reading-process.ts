@@ -32,13 +32,13 @@ export function readingProcess(
       const stage = stageOf(reading, isWaiting);
       const status = isWaiting || reading.status === 'paused' ? 'paused' : 'running';
       const percent = Math.round(readingProgress(reading).fraction * 100);
-      const sublabel = readAloudProgressLabel(reading);
       const state = [stage, percent, reading.currentIdx].join('|');
       if (state === shown && Date.now() - shownAt < SAME_SHOWN_MS) return;
       const { setStatus, updateDock } = useProcessesStore.getState();
       if (!shown.startsWith(`${stage}|`)) setStatus(process.id, status, stage);
       shown = state;
       shownAt = Date.now();
+      const sublabel = readAloudProgressLabel(reading);
       updateDock(process.id, { status, sublabel, done: percent, error: reading.failure?.message ?? null });
     },
     end(outcome) {

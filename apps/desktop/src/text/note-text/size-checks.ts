@@ -5,6 +5,7 @@ import {
   NATIVE_NOTE_HEADROOM_BYTES,
   NATIVE_NOTE_MAX_BYTES,
 } from '@/domain/size-limits';
+import { utf8Bytes } from '@quenvarlis/api-client';
 import type { UnknownRecord } from '@/domain/unknown-value';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
@@ -24,7 +25,7 @@ export class NativeNoteSizeError extends PersonFacingError {
 /** Takes a note's fields as they are sent. The text of the note travels apart and doesn't count. */
 export function checkNativeNoteSize(record: UnknownRecord): void {
   const fields = JSON.stringify({ ...record, content: '' });
-  const bytes = new TextEncoder().encode(fields).length + NATIVE_NOTE_HEADROOM_BYTES;
+  const bytes = utf8Bytes(fields) + NATIVE_NOTE_HEADROOM_BYTES;
   if (bytes > NATIVE_NOTE_MAX_BYTES) throw new NativeNoteSizeError(bytes);
 }
 

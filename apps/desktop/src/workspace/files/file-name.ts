@@ -1,4 +1,5 @@
 /** Makes names for files out of titles: names that every system takes, and that survive being moved between them. */
+import { utf8Bytes } from '@quenvarlis/api-client';
 
 const FILE_NAME_MAX_BYTES = 200;
 
@@ -24,22 +25,18 @@ export function cleanFileName(title: string): string {
 }
 
 export function isFileNameTooLong(title: string): boolean {
-  return bytesOf(cleanFileName(title)) > FILE_NAME_MAX_BYTES;
+  return utf8Bytes(cleanFileName(title)) > FILE_NAME_MAX_BYTES;
 }
 
 /** Cuts between what people see as characters. */
 function shortened(name: string): string {
-  if (bytesOf(name) <= FILE_NAME_MAX_BYTES) return name;
+  if (utf8Bytes(name) <= FILE_NAME_MAX_BYTES) return name;
   let bytes = 0;
   let end = 0;
   for (const { segment, index } of new Intl.Segmenter(undefined, { granularity: 'grapheme' }).segment(name)) {
-    bytes += bytesOf(segment);
+    bytes += utf8Bytes(segment);
     if (bytes > FILE_NAME_MAX_BYTES) break;
     end = index + segment.length;
   }
   return name.slice(0, end).replace(/(?<![.\s])[.\s]+$/, '');
-}
-
-function bytesOf(text: string): number {
-  return new TextEncoder().encode(text).length;
 }

@@ -1,4 +1,5 @@
 /** Tells files apart by what is in them: a few samples are enough, so films needn't be read whole. */
+import { sha256Hex } from '@quenvarlis/api-client';
 import { logErrorOnly } from '@/foundation/failures/report-error';
 
 export interface FileIdentity {
@@ -39,6 +40,5 @@ async function sampleOf(file: File): Promise<string | undefined> {
   const bytes = new Uint8Array(8 + samples.size);
   new DataView(bytes.buffer).setFloat64(0, size);
   bytes.set(new Uint8Array(await samples.arrayBuffer()), 8);
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-  return Array.from(digest.subarray(0, 16), (byte) => byte.toString(16).padStart(2, '0')).join('');
+  return (await sha256Hex(bytes)).slice(0, 32);
 }

@@ -69,7 +69,3 @@ export function txtAttachmentHtml({ id, filename, mime, bytes, storageId, url }:
 export function appendAttachmentHtml(noteText: string, attachmentHtml: string): string {
   return [noteText.trimEnd(), attachmentHtml].filter((part) => part !== '').join('\n\n');
 }
-
-export function utf8ByteLength(text: string): number {
-  return new TextEncoder().encode(text).length;
-}

@@ -1,6 +1,7 @@
 /** Decides how a text comes into a note: as it is, in parts that somebody could make notes of, or as a file beside the note. */
+import { utf8Bytes } from '@quenvarlis/api-client';
 import { translateNow } from '@/workspace/translate';
-import { TXT_NOTE_MAX_BYTES, TxtImportError, utf8ByteLength } from './artifact';
+import { TXT_NOTE_MAX_BYTES, TxtImportError } from './artifact';
 
 export interface TxtInsertionPlan {
   readonly mode: 'inline' | 'split' | 'compact';
@@ -11,11 +12,11 @@ export interface TxtInsertionPlan {
 }
 
 export function planTxtInsertion(text: string, attachmentHtml: string): TxtInsertionPlan {
-  const budget = TXT_NOTE_MAX_BYTES - utf8ByteLength(attachmentHtml) - 2;
+  const budget = TXT_NOTE_MAX_BYTES - utf8Bytes(attachmentHtml) - 2;
   if (budget <= 0) throw new TxtImportError('TXT_NOTE_TOO_LARGE', 'txtImport.referenceTooLarge');
-  if (utf8ByteLength(text) <= budget) return { mode: 'inline', noteText: text, parts: [text], warning: null };
+  if (utf8Bytes(text) <= budget) return { mode: 'inline', noteText: text, parts: [text], warning: null };
   const parts = splitTextByBytes(text, budget);
-  if (parts.length < 2 || parts.some((part) => utf8ByteLength(part) > budget)) return compactPlan();
+  if (parts.length < 2 || parts.some((part) => utf8Bytes(part) > budget)) return compactPlan();
   const reason = translateNow('txtImport.wouldSplit', { count: parts.length });
   return { mode: 'split', noteText: '', parts, warning: `${reason} ${translateNow('txtImport.compactInserted')}` };
 }
@@ -30,7 +31,7 @@ export function splitTextByBytes(text: string, budget: number): string[] {
   if (budget <= 0) return [];
   const parts: string[] = [];
   let rest = text;
-  while (utf8ByteLength(rest) > budget) {
+  while (utf8Bytes(rest) > budget) {
     const candidate = firstBytes(rest, budget);
     if (candidate === '') return [...parts, rest];
     const part = candidate.slice(0, cutIn(candidate));

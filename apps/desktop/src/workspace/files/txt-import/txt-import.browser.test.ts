@@ -1,7 +1,8 @@
 import { connectToCloud } from '@dev/testing/cloud-page';
 import { noteMarkdown } from '@dev/testing/markdown';
+import { utf8Bytes } from '@quenvarlis/api-client';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { TXT_MAX_BYTES, TXT_NOTE_MAX_BYTES, utf8ByteLength } from './artifact';
+import { TXT_MAX_BYTES, TXT_NOTE_MAX_BYTES } from './artifact';
 import { loadTxtArtifact } from './artifact-store';
 import { detectTextEncoding } from './detect-encoding';
 import { importTxtFile, readTxtImport, resolveTextAssetUrl } from './txt-import';
@@ -83,7 +84,7 @@ test('a text that is too large for a note stands beside it, whole', async () => 
 
 test('signs that need a backslash count as they are stored', async () => {
   const { text } = await importTxtFile(textFile('*'.repeat(TXT_NOTE_MAX_BYTES - 2_000)), 'commit');
-  expect(utf8ByteLength(text)).toBeLessThan(1_000);
+  expect(utf8Bytes(text)).toBeLessThan(1_000);
   expect(text).toContain('data-artifact-id');
 });
 

@@ -1,4 +1,5 @@
 /** Takes plain text files into notes. The same text shows, or the file stands beside the note, whole. */
+import { utf8Bytes } from '@quenvarlis/api-client';
 import { randomHexId } from '@/domain/random-id';
 import type { StoredFile } from '@/foundation/cloud/backend/backend-storage';
 import { uploadFileToBackendStorage } from '@/foundation/cloud/backend/backend-storage';
@@ -13,7 +14,6 @@ import {
   type TxtArtifact,
   txtAttachmentHtml,
   TxtImportError,
-  utf8ByteLength,
   vaultTextAssetUrl,
 } from './artifact';
 import { forgetTxtArtifact, keepTxtArtifactForNow, loadTxtArtifact, rememberTxtArtifact } from './artifact-store';
@@ -58,12 +58,12 @@ export async function importTxtFile(file: File, mode: ConversionMode): Promise<T
     const text = decodeTextBytes(await readBytes(file));
     if (text.trim() === '') throw new TxtImportError('TXT_EMPTY', 'txtImport.empty');
     const markdown = plainTextToMarkdown(text);
-    if (utf8ByteLength(markdown) <= TXT_NOTE_MAX_BYTES) return conversion(markdown);
+    if (utf8Bytes(markdown) <= TXT_NOTE_MAX_BYTES) return conversion(markdown);
   }
   const { insertion, attachmentHtml, artifact } = await readTxtImport(file);
   countUsageEvent('import', 'document');
   const markdown = plainTextToMarkdown(insertion.noteText);
-  if (markdown !== '' && utf8ByteLength(markdown) <= TXT_NOTE_MAX_BYTES) return conversion(markdown);
+  if (markdown !== '' && utf8Bytes(markdown) <= TXT_NOTE_MAX_BYTES) return conversion(markdown);
   // With its signs escaped the text may be too large after all, and without that it would be read as Markdown.
   const { warning } = insertion.warning === null ? compactPlan() : insertion;
   return { ...conversion(attachmentHtml), warning, originalArtifact: artifact };
@@ -99,7 +99,7 @@ export async function readTxtImport(
   try {
     const attachmentHtml = txtAttachmentHtml(artifact);
     const insertion = planTxtInsertion(text, attachmentHtml);
-    if (utf8ByteLength(appendAttachmentHtml(insertion.noteText, attachmentHtml)) > TXT_NOTE_MAX_BYTES) {
+    if (utf8Bytes(appendAttachmentHtml(insertion.noteText, attachmentHtml)) > TXT_NOTE_MAX_BYTES) {
       throw new TxtImportError('TXT_NOTE_TOO_LARGE', 'txtImport.bodyTooLarge');
     }
     return { text, encoding, artifact, attachmentHtml, insertion };
