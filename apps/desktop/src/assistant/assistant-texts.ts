@@ -2,5 +2,15 @@
 import { activityTexts } from './activity/activity-texts';
 import { screenTexts } from './activity/screen/screen-texts';
 import { openNoteTexts } from './tools/open-note-texts';
+import { actionTexts } from './actions/action-texts';
+import { approvalTexts } from './approval/approval-texts';
+import { turnTexts } from './turn/turn-texts';
 
-export const ASSISTANT_TEXTS = { activity: activityTexts, screen: screenTexts, openNote: openNoteTexts };
+export const ASSISTANT_TEXTS = {
+  activity: activityTexts,
+  screen: screenTexts,
+  openNote: openNoteTexts,
+  action: actionTexts,
+  approval: approvalTexts,
+  turn: turnTexts,
+};

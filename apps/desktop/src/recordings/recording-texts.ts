@@ -1,14 +1,26 @@
 /** Every table of texts of this floor that pages load only when they need it. */
 import { audioTexts } from './audio/audio-texts';
+import { captureTexts } from './capture/capture-texts';
+import { dictationTexts } from './dictation/dictation-texts';
 import { processingTexts } from './inline-processing/processing-texts';
+import { inputTexts } from './inputs/input-texts';
+import { liveTexts } from './live/live-texts';
 import { readingTexts } from './reading/reading-texts';
+import { linkTexts } from './transcription/links/link-texts';
 import { mediaBatchTexts } from './transcription/media-batch-texts';
+import { optionTexts } from './transcription/options/option-texts';
 import { transcriptionTexts } from './transcription/transcription-texts';
 
 export const RECORDING_TEXTS = {
   audio: audioTexts,
-  processing: processingTexts,
+  capture: captureTexts,
+  dictation: dictationTexts,
+  input: inputTexts,
+  link: linkTexts,
+  live: liveTexts,
   mediaBatch: mediaBatchTexts,
+  processing: processingTexts,
   reading: readingTexts,
   transcription: transcriptionTexts,
+  transcriptionOptions: optionTexts,
 };

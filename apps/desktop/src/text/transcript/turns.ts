@@ -27,12 +27,20 @@ export interface LiveSegment {
   readonly start_ms?: number | null;
   readonly end_ms?: number | null;
   readonly created_at?: string | null;
+  /** The speaker's turn that holds it, as a number that grows over all connections. */
+  readonly turn_order?: number | null;
+  /** Of the stream. */
+  readonly segment_id?: string | null;
+  /** Later changes name it by this, or by `id` without it. */
   readonly turn_id?: string | null;
   readonly source_language?: string | null;
   readonly target_language?: string | null;
   readonly source_revision?: number | null;
   readonly translation_epoch?: number | null;
   readonly translation_status?: string | null;
+  readonly translation_error?: string | null;
+  readonly translation_id?: string | null;
+  readonly translated_at?: string | null;
 }
 
 /** Times are in seconds. Turns of a file have neither channels nor ends nor translations. */
