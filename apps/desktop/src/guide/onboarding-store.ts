@@ -9,6 +9,7 @@ import { useAuthStore } from '@/foundation/account/auth-store';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { clearReviewCheckpoint, loadReviewCheckpoint } from '@/workspace/notes/review-checkpoint';
 import { registerGuideProgress } from '@/workspace/preferences/cloud-preferences';
 import { landingIntentOf } from './landing-intent';
 import {
@@ -97,6 +98,7 @@ function onboardingActions(set: OnboardingPorts['set'], get: OnboardingPorts['ge
         return false;
       }
       if (!update(restarted(mission))) return false;
+      forgetReview(mission);
       set({ visible: false });
       countStep('guide_replayed');
       return true;
@@ -147,6 +149,12 @@ function onboardingActions(set: OnboardingPorts['set'], get: OnboardingPorts['ge
     },
     ...tourSteps(ports),
   };
+}
+
+/** The review of the mission's write. One that the person began in that note since stays. */
+function forgetReview({ phase, noteId, operationId }: OnboardingMission): void {
+  if (phase !== 'complete' || noteId === null || operationId === undefined) return;
+  if (loadReviewCheckpoint(noteId)?.session.id === operationId) clearReviewCheckpoint(noteId);
 }
 
 function restarted(mission: OnboardingMission) {

@@ -6,6 +6,7 @@ const cloud = await connectToCloud();
 const { useOnboardingStore } = await import('./onboarding-store');
 const { useDiscoverStore } = await import('./discover-store');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
+const { loadReviewCheckpoint } = await import('@/workspace/notes/review-checkpoint');
 const { finishTour, saveFirstDictation, startTour, tidyLeftoverPracticeNote } = await import('./tour-actions');
 
 const guide = useOnboardingStore.getState;
@@ -88,6 +89,19 @@ test('what another device did counts, unless the guide was begun anew since', ()
   guide().update({ phase: 'saving' });
   expect(guide().restart()).toBe(false);
   expect(guide().error).toContain('saved');
+});
+
+test.each([
+  ['write', null],
+  ['another', 'kept'],
+])('begun anew, the review of the mission’s write is gone; that of %s: %s', (id, expected) => {
+  const session = { id, original: '', working: '' };
+  const about = { version: 1, entityId: 'n', noteTitle: '', request: '', revision: 1, toolCalls: [] };
+  const review = { ...about, status: 'finished', session, updatedAt: NEW };
+  localStorage.setItem('quenvarlis-editorial-checkpoint-v1:n', JSON.stringify(review));
+  guide().update({ phase: 'complete', noteId: 'n', operationId: 'write' });
+  expect(guide().restart()).toBe(true);
+  expect(loadReviewCheckpoint('n') && 'kept').toBe(expected);
 });
 
 test('the mission ends with the write that it asked for, and with no other', () => {

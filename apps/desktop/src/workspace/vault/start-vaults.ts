@@ -10,6 +10,7 @@ import { useFoldersStore } from '../folders/folders-store';
 import { registerVaultFolders } from '../folders/unified-notes-folders';
 import { onDocumentIdAlias } from '../notes/document-id-alias';
 import { registerVaultDocuments } from '../notes/documents-backend';
+import { moveReviewCheckpoint } from '../notes/review-checkpoint';
 import { installDocumentProgressListener } from './external-changes';
 import { activeVaultId, pushMountedVaultSources, vaultSources } from './mounted-sources';
 import { ensureVaultRelationIdentity, readVaultRelationIdentity } from './relation-identity';
@@ -30,6 +31,7 @@ export function startVaults(): () => void {
   if (vaultSources().length > 0) tellHost();
   const stops = [
     onDocumentIdAlias(moveFavorite),
+    onDocumentIdAlias(moveReviewCheckpoint),
     installDocumentProgressListener(),
     writeTextsOnceBack(writeAgain),
     useSettingsStore.subscribe(({ vaultSources }, before) => {

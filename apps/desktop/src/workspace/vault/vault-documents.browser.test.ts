@@ -17,6 +17,7 @@ const { vaultDocuments } = await import('./vault-documents');
 const { startVaults } = await import('./start-vaults');
 const { documentsBackend } = await import('../notes/documents-backend');
 const { useDocumentsStore } = await import('../notes/documents-store');
+const { loadReviewCheckpoint } = await import('../notes/review-checkpoint');
 const { isCancellation } = await import('@/foundation/failures/abort');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { useSettingsStore } = await import('@/foundation/settings/settings-store');
@@ -50,6 +51,17 @@ test('notes are listed, made, renamed, changed and trashed as files', async () =
   await documentsBackend.delete(renamed.id);
   await expect(vault.read('Trips/Sea 2.md')).rejects.toThrow();
   expect((await documentsBackend.list('vaultdir:Trips')).map(({ title }) => title)).toEqual(['Log', 'Sea']);
+});
+
+test('the review of a note follows it to its new name', async () => {
+  const { id } = await documentsBackend.create({ title: 'Bay', content: 'Sand', folder_id: 'vaultdir:' });
+  const session = { original: 'Sand', working: 'Sea' };
+  const about = { version: 1, entityId: id, noteTitle: 'Bay', request: '', status: 'finished', revision: 1 };
+  const review = JSON.stringify({ ...about, session, toolCalls: [], updatedAt: '2027-01-01' });
+  localStorage.setItem(`quenvarlis-editorial-checkpoint-v1:${id}`, review);
+  const renamed = await documentsBackend.update(id, { title: 'Cape' });
+  expect([loadReviewCheckpoint(id), loadReviewCheckpoint(renamed.id)?.session]).toEqual([null, session]);
+  await documentsBackend.delete(renamed.id);
 });
 
 test('a save changes what the person changed, and keeps what the editor never saw', async () => {
