@@ -19,7 +19,7 @@ import { applyWriteReceipt } from './results/write-receipts';
 import { type ApiProviders, createApiProviders } from './services/api-providers';
 import { TOOLS } from './tool-families';
 
-export { reconcilesByRequestId } from './execution-ledger';
+export { mayHaveLanded, reconcilesByRequestId } from './execution-ledger';
 export { preserveWriteReceipt } from './results/tool-result';
 
 export interface ConnectorOptions {

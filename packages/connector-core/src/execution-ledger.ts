@@ -13,12 +13,15 @@ import { supportReference } from './results/internal-details';
 import { ToolRefusal } from './results/tool-refusal';
 import { OUTCOME_META_KEY, preserveWriteReceipt, type ToolResult } from './results/tool-result';
 
-export interface LedgeredRun {
+interface WriteRun {
   readonly actionId: string;
-  readonly requestId: string;
   /** The checked input without its request. */
   readonly input: object;
   readonly handlerBackend: string;
+}
+
+export interface LedgeredRun extends WriteRun {
+  readonly requestId: string;
 }
 
 /** Runs the write, or answers with what is known of an earlier run. */
@@ -81,11 +84,16 @@ export function reconcilesByRequestId(actionId: string): boolean {
 const ENDS_IN_NOTE = new Set(['voice.transcribe_url', 'voice.transcribe_attachment', 'reader.import_url']);
 
 /** What stays in the workspace would be there twice after a second run, whoever makes it. */
-function staysInWorkspace({ actionId, handlerBackend, input }: LedgeredRun): boolean {
+function staysInWorkspace({ actionId, handlerBackend, input }: WriteRun): boolean {
   return handlerBackend === 'backend' || (ENDS_IN_NOTE.has(actionId) && fieldsOf(input)['save'] !== false);
 }
 
-function dispatchOutcome(run: LedgeredRun, result: ToolResult) {
+/** Whether a write that failed may be there all the same. Then it is only to be repeated as the same request. */
+export function mayHaveLanded(run: WriteRun, result: ToolResult): boolean {
+  return result.isError === true && (preserveWriteReceipt(result) || dispatchOutcome(run, result) === 'uncertain');
+}
+
+function dispatchOutcome(run: WriteRun, result: ToolResult) {
   if (result._meta?.[OUTCOME_META_KEY] === 'uncertain' && staysInWorkspace(run)) return 'uncertain';
   if (reconcilesByRequestId(run.actionId) && isUnknown(result)) return 'uncertain';
   return !result.isError || preserveWriteReceipt(result) ? 'complete' : 'fail';

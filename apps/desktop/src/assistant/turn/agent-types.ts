@@ -73,6 +73,8 @@ export interface ProposedAction {
   readonly baseContentFingerprint?: string;
   /** The call that proposed it. */
   readonly turnCallId?: string;
+  /** The account for which it was proposed. Nobody else can accept it. */
+  readonly accountId: string | null;
 }
 
 /** What a call read or wrote, as the record of the turn keeps it. */
@@ -192,9 +194,25 @@ export type ApprovalPrompt = (
 /** How accepted changes went. */
 export interface AcceptedOutcome<Action = ProposedAction> {
   readonly applied: number;
-  readonly failures: readonly { readonly action: Action; readonly message: string; readonly code?: string }[];
+  readonly failures: readonly AcceptedFailure<Action>[];
   /** Of those that have something to tell. */
   readonly results: readonly ({ readonly action: Action } & AcceptedResult)[];
+}
+
+export interface AcceptedFailure<Action = ProposedAction> {
+  readonly action: Action;
+  /** For people. */
+  readonly message: string;
+  readonly code?: string;
+  /** Set when it may have happened all the same. */
+  readonly unverified?: UnverifiedWrite;
+}
+
+/** A write whose answer was lost. Only a repeat under the same request id is sure not to do it twice. */
+export interface UnverifiedWrite {
+  readonly error: string;
+  readonly structuredContent?: unknown;
+  readonly requestId?: string | undefined;
 }
 
 export interface AcceptedResult {

@@ -3,6 +3,7 @@
  * It is in Spanish in every language of the interface, as the titles of the actions are.
  */
 import type { ActionDefinition } from '@quenvarlis/action-registry';
+import { hasRightToLeftText } from '@/domain/text-direction';
 import { isRecord, nonEmptyTextOr, textOrNull, textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { wholeCharacters } from '@/domain/whole-characters';
 
@@ -60,8 +61,8 @@ function combination(input: UnknownRecord, { folder, sources = [] }: ActionNames
 }
 
 function tagMerge({ sourceId, targetId }: UnknownRecord, { entity, into }: ActionNames): ActionPreview {
-  const source = entity ? quoted(entity) : nonEmptyTextOr(sourceId, '?');
-  const target = into ? quoted(into) : nonEmptyTextOr(targetId, '?');
+  const source = entity ? quoted(entity) : plain(nonEmptyTextOr(sourceId, '?'));
+  const target = into ? quoted(into) : plain(nonEmptyTextOr(targetId, '?'));
   return {
     summary: joined([
       `Fusionar la etiqueta ${source} en ${target}`,
@@ -77,7 +78,10 @@ function anyAction(action: Action, input: UnknownRecord, names: ActionNames): Ac
   const { count, isBulk } = listed(action, input);
   const isDestructive =
     action.risk === 'destructive' || ['archive', 'trash', 'remove'].includes(verb) || verb.includes('delete');
-  const subject = entity ? quoted(entity) : firstText(input, SUBJECTS);
+  const subject =
+    entity && short(entity)
+      ? quoted(entity)
+      : (firstText(input, SUBJECTS) ?? (isDestructive ? whatIsNamed(input) : null));
   const showsSources = action.id === 'notes.link_notes' && sources.length > 0;
   const told = [entity && 'id', folder && 'folderId', showsSources && 'targetIds'];
   const fields = changedFields(input).filter((field) => !told.includes(field));
@@ -98,7 +102,7 @@ function anyAction(action: Action, input: UnknownRecord, names: ActionNames): Ac
   const replacesText = isTextReplaced(action, input);
   const sufficient =
     !(isBulk || replacesText || isDestructive) ||
-    (isBulk && count > 0 && (fields.length > 0 || detail !== null || isDestructive)) ||
+    (isBulk && count > 0) ||
     (replacesText && (detail !== null || subject !== null)) ||
     (isDestructive && (subject !== null || count > 0));
   return { summary, sufficient };
@@ -116,6 +120,16 @@ const SUBJECTS = [
   'projectId',
   'flowId',
 ] as const;
+
+/** For what is gone afterwards: every id in the input, or else how long its lists are. */
+function whatIsNamed(input: UnknownRecord): string | null {
+  const ids = Object.keys(input).filter((name) => /(?:_id|Id)$/.test(name) && name !== 'request_id');
+  const named = ids.map((name) => trimmedText(input[name])).filter(Boolean);
+  if (named.length > 0) return named.map((id) => plain(id)).join(', ');
+  const lists = Object.entries(input).flatMap(([name, list]) => (Array.isArray(list) ? `${list.length} ${name}` : []));
+  return lists.join(', ') || null;
+}
+
 const LISTS = ['ids', 'items', 'orderedIds', 'chatIds', 'messages'];
 
 function listed({ id, verb }: Action, input: UnknownRecord): { readonly count: number; readonly isBulk: boolean } {
@@ -153,9 +167,9 @@ function detailOf({ id }: Action, input: UnknownRecord): string | null {
   if (id === 'note_transcriptions.rename_speaker') {
     return `${quoted(trimmedText(input['speaker']))} → ${quoted(trimmedText(input['name']))}`;
   }
-  const before = firstText(input, ['before', 'previous']);
-  const after = firstText(input, ['after', 'next']);
-  if (before !== null && after !== null) return `antes=${short(before, 40)} → después=${short(after, 40)}`;
+  const before = firstText(input, ['before', 'previous'], 40);
+  const after = firstText(input, ['after', 'next'], 40);
+  if (before !== null && after !== null) return `antes=${before} → después=${after}`;
   if (typeof content === 'string' && content !== '') return `reemplazo completo · ${content.length} caracteres`;
   return Array.isArray(messages) ? `reemplazo de hilo · ${messages.length} mensaje(s)` : null;
 }
@@ -172,22 +186,40 @@ function imageDetail({ source, alt }: UnknownRecord): string | null {
 
 function lookChange(what: string, value: unknown): string | null {
   if (value === null) return `quita ${what}`;
-  return typeof value === 'string' ? `${what}: ${short(value, 60)}` : null;
+  return typeof value === 'string' ? `${what}: ${plain(value, 60)}` : null;
 }
 
-function firstText(input: UnknownRecord, names: readonly string[]): string | null {
-  return names.map((name) => trimmedText(input[name])).find(Boolean) ?? null;
+function firstText(input: UnknownRecord, names: readonly string[], most?: number): string | null {
+  const text = names.map((name) => trimmedText(input[name])).find(Boolean);
+  return (text && plain(text, most)) || null;
 }
 
 function joined(parts: readonly (string | false | null | undefined)[]): string {
-  return parts.filter(Boolean).join(' · ');
+  return parts.filter(Boolean).join(SEPARATOR);
 }
+
+// Names come from anybody, so none of them may look like another part of the line, or turn it around
+
+const SEPARATOR = ' · ';
 
 function quoted(text: string, most?: number): string {
   return `«${short(text, most)}»`;
 }
 
-function short(text: string, most = 80): string {
-  const trimmed = text.trim();
-  return trimmed.length <= most ? trimmed : `${wholeCharacters(trimmed.slice(0, most - 1))}…`;
+/** Without quotes, unless the text could pass for more than one part. */
+function plain(text: string, most?: number): string {
+  return text.includes(SEPARATOR.trim()) ? quoted(text, most) : short(text, most);
 }
+
+function short(text: string, most = 80): string {
+  const line = text
+    .replace(NOT_IN_NAMES, '')
+    .replace(/[\s\p{Cc}]+/gu, ' ')
+    .trim();
+  const cut = line.length <= most ? line : `${wholeCharacters(line.slice(0, most - 1))}…`;
+  // The signs and numbers around it stay where they are.
+  return hasRightToLeftText(cut) ? `\u2068${cut}\u2069` : cut;
+}
+
+/** Guillemets, and characters that change the direction of what follows. */
+const NOT_IN_NAMES = /[«»\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
