@@ -4,13 +4,13 @@ import type { UnverifiedWrite } from '../turn/agent-types';
 
 export const NOT_VERIFIED_CODE = 'write_not_verified';
 
-export function unverifiedWriteAnswer({ error, structuredContent = null, requestId = null }: UnverifiedWrite) {
+export function unverifiedWriteAnswer({ error, structuredContent, requestId }: UnverifiedWrite) {
   return {
     status: 'error',
     code: NOT_VERIFIED_CODE,
     error,
-    structuredContent,
-    requestId,
+    structuredContent: structuredContent ?? null,
+    requestId: requestId ?? null,
     retry: 'same_operation_only',
     message: translateNow('assistant.receipt.keepOperation'),
   };
