@@ -1,7 +1,7 @@
 /** Finds the route of a REST call, and lets only signed-in people through. */
 import type { Cloud } from '../cloud';
 import { bearerToken } from '../web-http';
-import { assistant } from './assistant';
+import { assistant } from './assistant/assistant';
 import { connectorTranscribe } from './connector-transcribe';
 import { dictation } from './dictation';
 import { documents } from './documents';

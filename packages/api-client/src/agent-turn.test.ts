@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { eventStream } from '../../../dev/cloud/rest/assistant';
+import { eventStream } from '../../../dev/cloud/rest/assistant/assistant';
 import { signedInClient } from '../../../dev/testing/cloud-client';
 import { AGENT_TURN_PATH, type AgentStreamEvent } from './agent-turn';
 import type { ApiClient } from './client';

@@ -17,6 +17,7 @@ import { OFFER_APP_ACTIONS_TOOL, SET_PLAN_TOOL, SUGGEST_FOLLOWUPS_TOOL } from '.
 import { FOLLOWUP_COMPACT_LIMITS, TURN_RECORD_LIMITS } from '../activity/turn-record-limits';
 import { refused } from '../turn/tool-refusal';
 import type { FunctionTool, ToolRefusal } from '../turn/turn-types';
+import { functionTool } from './function-tool';
 
 export type ClientToolStep =
   | { readonly type: 'plan'; readonly steps?: readonly string[]; readonly current?: number }
@@ -126,7 +127,7 @@ const APP_ACTIONS_TEXT = [
 const LIMITS = TURN_RECORD_LIMITS;
 
 export const CLIENT_TOOL_SCHEMAS: readonly FunctionTool[] = [
-  clientTool(
+  functionTool(
     SET_PLAN_TOOL,
     'Opcional, para tareas de 3 pasos o más. Envía steps una vez y luego current (desde 1) con la primera llamada de cada paso nuevo. No cambia nada. Ejemplo: {"steps":["Buscar la nota","Crear las tareas"]}',
     {
@@ -137,7 +138,7 @@ export const CLIENT_TOOL_SCHEMAS: readonly FunctionTool[] = [
       minProperties: 1,
     },
   ),
-  clientTool(
+  functionTool(
     SUGGEST_FOLLOWUPS_TOOL,
     `Opcional. Solo después de escribir la respuesta en texto. Hasta 4 siguientes pasos de un clic. No cambia nada. ${PROMPT_RULE} Ejemplo: {"items":[{"label":"Resumir","prompt":"Resume la nota en 5 puntos","icon":"summarize"}]}`,
     items(
@@ -152,7 +153,7 @@ export const CLIENT_TOOL_SCHEMAS: readonly FunctionTool[] = [
       LIMITS.followups,
     ),
   ),
-  clientTool(
+  functionTool(
     OFFER_APP_ACTIONS_TOOL,
     `${APP_ACTIONS_TEXT} Ej: {"items":[{"kind":"transcribe_file"}]}`,
     items(
@@ -170,14 +171,6 @@ export const CLIENT_TOOL_SCHEMAS: readonly FunctionTool[] = [
     ),
   ),
 ];
-
-function clientTool(
-  name: string,
-  description: string,
-  parameters: FunctionTool['function']['parameters'],
-): FunctionTool {
-  return { type: 'function', function: { name, description, parameters } };
-}
 
 function items(item: FunctionTool['function']['parameters'], most: number) {
   return object({ items: list(item, 1, most) }, ['items']);

@@ -8,17 +8,14 @@ import { requestNoteReveal } from '@/workspace/notes/note-reveal';
 import { openEntityOrigin, type OpenOutcome, shownNote } from '@/workspace/processes/entity-origin';
 import { translateNow } from '@/assistant/translate';
 import { refused } from '../turn/tool-refusal';
-import type { FunctionTool, ToolRefusal } from '../turn/turn-types';
+import type { ToolRefusal } from '../turn/turn-types';
+import { functionTool } from './function-tool';
 
-export const OPEN_NOTE_TOOL: FunctionTool = {
-  type: 'function',
-  function: {
-    name: 'open_note',
-    description:
-      'Abre una nota en pantalla por su id, como un clic. heading lleva a uno de sus títulos, aunque esté plegado. moment, a un momento de su grabación (12:34 o palabras dichas ahí) y la reproduce desde ahí. Di que la abriste solo con status ok.',
-    parameters: object({ id: text(1), heading: text(1), moment: text(1) }, ['id']),
-  },
-};
+export const OPEN_NOTE_TOOL = functionTool(
+  'open_note',
+  'Abre una nota en pantalla por su id, como un clic. heading lleva a uno de sus títulos, aunque esté plegado. moment, a un momento de su grabación (12:34 o palabras dichas ahí) y la reproduce desde ahí. Di que la abriste solo con status ok.',
+  object({ id: text(1), heading: text(1), moment: text(1) }, ['id']),
+);
 
 /** Where in the note the person was taken, and what else the model should know. */
 interface ShownPlace {

@@ -38,6 +38,8 @@ export interface AgentToolContext {
   readonly callIndex: number;
   readonly callCount: number;
   readonly signal?: AbortSignal;
+  /** Who hands out a note's text tells it here. */
+  readonly reads: TurnReads;
   /** Shows images to the model after this round. Missing once the service has refused images in this turn. */
   readonly attachImages?: (images: readonly AttachedImage[]) => void;
 }
@@ -220,4 +222,109 @@ export interface AcceptedResult {
   readonly structuredContent?: unknown;
   readonly refreshWarning?: string;
   readonly undoBefore?: unknown;
+}
+
+// What a turn is asked, and what comes of it
+
+export interface AgentTurnOptions {
+  /** Instructions. The date is added to them. */
+  readonly system: string;
+  /** The person's request. */
+  readonly instruction: string;
+  /** Stand before the history, and stay the same from turn to turn. */
+  readonly leading?: readonly AgentMessage[];
+  /** Earlier turns of the conversation. */
+  readonly history?: readonly AgentMessage[];
+  /** The pictures among them go along with the request. */
+  readonly attachments?: readonly { readonly dataUrl: string }[];
+  readonly engine?: 'normal' | 'deep';
+  /** "editorial" works on one note. */
+  readonly profile?: string;
+  readonly approvalMode?: ApprovalMode;
+  /** Offered before the tools that every turn has, or in their place. */
+  readonly tools?: readonly AgentTool[];
+  /** With tools of its own: offers the others, too. */
+  readonly includeDefaultTools?: boolean;
+  /** Without it the turn goes on until it has an answer. */
+  readonly maxRounds?: number;
+  /** Of one answer. */
+  readonly maxTokens?: number;
+  /** The same, asked before each request. */
+  readonly resolveMaxTokens?: () => number | undefined;
+  /** Ends the turn. What the person adds, and what the turn changed, is known by it, too. */
+  readonly signal?: AbortSignal;
+  readonly onStep?: (step: AgentStep) => void;
+  /** Turns the pictures into text where the model can't see them. */
+  readonly onVisionFallback?: VisionFallback;
+  /** Of this run. */
+  readonly diagnosticRunId?: string;
+  readonly diagnosticPhase?: string;
+  readonly cacheKey?: string;
+  readonly practice?: boolean;
+  /** The conversation whose attachments may be used. */
+  readonly attachmentScope?: string;
+  readonly deliverySessionId?: string;
+  /** The note whose text the turn edits for the person's review. */
+  readonly editorialSubjectId?: string;
+  /** 1 for a turn that another one started. Nobody sees it, so it moves no screen and asks for nothing. */
+  readonly subagentDepth?: number;
+}
+
+export type VisionFallback = () => Promise<string | null>;
+
+export interface AgentTurnResult {
+  readonly text: string;
+  readonly finishReason: string | null;
+  readonly messages: readonly AgentMessage[];
+  readonly provider: string;
+  readonly model?: string;
+  /** Answers of the service. */
+  readonly rounds: number;
+  readonly promptTokens: number;
+  readonly completionTokens: number;
+  readonly providerResponses: readonly AgentRoundRecord[];
+  /** Still wait for the person. */
+  readonly proposedActions: readonly ProposedAction[];
+  readonly found?: readonly FoundEntity[];
+  /** Another model answered because the chosen one failed. */
+  readonly fallback?: true;
+}
+
+/** What is known of one answer of the service, for the report and for whoever looks for what is slow. */
+export interface AgentRoundRecord {
+  readonly round: number;
+  readonly finish_reason: string | null;
+  readonly usage: TokenUsage | null;
+  readonly tool_calls?: readonly AgentToolCall[];
+  readonly latency?: unknown;
+  /** Grows while the calls run. */
+  readonly local_tools: AgentToolCallStat[];
+  next_round_before_ms?: number;
+  /** Of a turn that this one started. */
+  readonly subagent?: true;
+}
+
+export interface TokenUsage {
+  readonly prompt_tokens: number;
+  readonly completion_tokens: number;
+  readonly reasoning_tokens: number;
+  readonly output_tokens: number;
+  /** Of the prompt, what the service had read before. */
+  readonly cached_tokens: number;
+  readonly effective_provider?: string;
+}
+
+/** Times are those of the clock, in milliseconds. */
+export interface AgentToolCallStat {
+  readonly id: string;
+  readonly name: string;
+  readonly arguments_bytes: number;
+  readonly arguments_parse_before_ms: number;
+  readonly arguments_parse_after_ms: number;
+  readonly execution_before_ms?: number;
+  readonly execution_after_ms?: number;
+  readonly result_bytes: number;
+  readonly status: 'ok' | 'failed' | 'rejected';
+  readonly code?: string;
+  readonly completed_ms: number;
 }

@@ -6,8 +6,9 @@ import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 
 /** A piece of a note's text, in UTF-16 units. */
 export interface ReadPiece extends TextRange {
-  /** Of the whole text, however much of it was read. */
+  /** Of the whole text as it is stored, however much of it was read. */
   readonly hash: string;
+  /** Of the whole text in the form in which it was read: some tools leave out its formatting. */
   readonly length: number;
 }
 
@@ -23,21 +24,19 @@ export interface TurnReads {
 }
 
 export function createTurnReads(): TurnReads {
-  const texts = new Map<
-    string,
-    { readonly hash: string; readonly length: number; readonly read: readonly TextRange[] }
-  >();
+  /** By note: the pieces of its latest text, apart for each form, which its length tells. */
+  const texts = new Map<string, { readonly hash: string; readonly forms: ReadonlyMap<number, readonly TextRange[]> }>();
   return {
     gave(noteId, { hash, length, from, to }) {
       const known = texts.get(noteId);
       // Pieces of two versions make no whole.
-      const earlier = known?.hash === hash ? known.read : [];
-      texts.set(noteId, { hash, length, read: mergeRanges([...earlier, { from, to }]) });
+      const forms = new Map(known?.hash === hash ? known.forms : []);
+      texts.set(noteId, { hash, forms: forms.set(length, mergeRanges([...(forms.get(length) ?? []), { from, to }])) });
     },
     stateOf(noteId) {
       const known = texts.get(noteId);
       if (!known) return { kind: 'unread' };
-      const isWhole = known.length === 0 || known.read.some(({ from, to }) => from <= 0 && to >= known.length);
+      const isWhole = [...known.forms].some(([length, read]) => read.some(({ from, to }) => from <= 0 && to >= length));
       return isWhole ? { kind: 'whole', hash: known.hash } : { kind: 'part' };
     },
   };

@@ -18,6 +18,8 @@ export interface ToolRefusal {
   readonly status: 'rejected';
   readonly code: string;
   readonly error: string;
+  /** The next step. */
+  readonly hint?: string;
 }
 
 export interface EntityReference {

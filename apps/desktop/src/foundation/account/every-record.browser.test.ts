@@ -8,6 +8,7 @@ vi.mock('./account-record', { spy: true });
 
 /** A value of each record that names the person, where it can. */
 const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
+  'quenvarlis-assistant-turns-inflight-v1': { [who]: {} },
   'quenvarlis-avatar': `data:image/${who}`,
   'quenvarlis-clipboard-history-v1': [{ id: who, text: who, createdAt: '2027-01-01' }],
   'quenvarlis-clipboard-taken-v1': 7,

@@ -42,9 +42,17 @@ export function stripToolCallText(reply: string, isGiven: IsGiven): string {
 /** The same of an answer that is still coming in. With each piece it only grows. */
 export function stripPartialToolCallText(text: string, isGiven: IsGiven): string {
   const blocks = findToolCallBlocks(text, isGiven, true);
-  const hidden = blocks.filter(({ closed, to }) => closed || to === text.length);
   const tag = tagInTheMaking(text, blocks.at(-1)?.to);
-  return without(text, tag === undefined ? hidden : [...hidden, { from: tag, to: text.length }]);
+  return without(text, tag === undefined ? blocks : [...blocks, { from: tag, to: text.length }]);
+}
+
+/** The same of a text that ends in the middle of no tag. `isInCall` as long as what comes next belongs to a call. */
+export function readPartialAnswer(
+  text: string,
+  isGiven: IsGiven,
+): { readonly shown: string; readonly isInCall: boolean } {
+  const blocks = findToolCallBlocks(text, isGiven, true);
+  return { shown: without(text, blocks), isInCall: blocks.at(-1)?.closed === false };
 }
 
 function without(text: string, ranges: readonly TextRange[]): string {

@@ -1,6 +1,7 @@
 import { list, integer, object, oneOfWords, text } from '@quenvarlis/action-registry';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { createAnswerFilter } from './answer-filter';
 import { validateToolArguments } from './check-arguments';
 import { givenTexts } from './given-texts';
 import { parseToolArguments, toolCallFingerprint } from './tool-arguments';
@@ -178,6 +179,8 @@ test('whatever an answer holds and however it comes in, it only grows on the scr
       }
       const kept = stripToolCallText(`${answer}.`, isGiven).replace(/\n{3,}/g, '\n\n');
       expect(stripPartialToolCallText(`${answer}.`, isGiven).trim()).toBe(kept.trim());
+      const seen = Array.from(`${answer}.`, createAnswerFilter(isGiven)).join('');
+      expect(seen.replace(/\n{3,}/g, '\n\n').trim()).toBe(kept.trim());
     }),
     { seed: 47 },
   );
@@ -198,4 +201,17 @@ test.each([
   trailingToolCallBlocks(answer, NOTHING);
   stripPartialToolCallText(answer, NOTHING);
   expect(performance.now() - start).toBeLessThan(10_000);
+});
+
+test.each([
+  ['a lone sign', '<', 'word '],
+  ['HTML', '', '<td>1</td>\n'],
+  ['a call that never ends', '<tool_call>', '{"a":1} '],
+])('an answer of 200,000 letters with %s comes in, four by four, in a moment', (_, start, rest) => {
+  const answer = start + rest.repeat(200_000 / rest.length);
+  const pieces = answer.match(/[^]{1,4}/g) ?? [];
+  const before = performance.now();
+  const shown = pieces.map(createAnswerFilter(NOTHING)).join('');
+  expect(performance.now() - before).toBeLessThan(1_000);
+  expect(shown).toBe(start === '<tool_call>' ? '' : answer);
 });

@@ -1,0 +1,181 @@
+/**
+ * Plays the model behind the assistant. A conversation that begins with the person's request says what comes; for any other request
+ * the model says back what it was told last, so whoever asks decides. Whole answers and broken lines can be ordered beside it:
+ * `cloud.order({ call, ...eventStream({ type: 'error' }) })`.
+ */
+import { randomUUID } from 'node:crypto';
+import { fieldsOf, nonEmptyTextOr, type UnknownRecord } from '../../../../apps/desktop/src/domain/unknown-value';
+import type { Cloud } from '../../cloud';
+import { pause } from '../../web-http';
+import { memory, refuse, type RestFamily } from '../family';
+import { faultInMessages } from './check-messages';
+import { type Conversation, type ModelRequest, type PlayedRound, readModelRequest } from './conversation';
+import { CONVERSATIONS } from './conversations/list';
+import { countPrompt, tokensIn } from './tokens';
+
+const DEFAULT_WINDOW = 200_000;
+
+const conversationsOf = memory((): Conversation[] => [...CONVERSATIONS]);
+/** Of each turn that runs, by the id of its run. */
+const turnsOf = memory(() => new Map<string, { readonly conversation: Conversation | undefined; next: number }>());
+const reportsOf = memory(() => new Map<string, UnknownRecord>());
+
+/** For tests that have a conversation of their own. */
+export function play(cloud: Cloud, conversation: Conversation): void {
+  conversationsOf(cloud).unshift(conversation);
+}
+
+/** What the clients told of their turns, in the order in which these ended. */
+export function turnReports(cloud: Cloud): readonly UnknownRecord[] {
+  return [...reportsOf(cloud).values()];
+}
+
+export const assistant: RestFamily = {
+  'POST /v1/assistant/chat': async (call) => {
+    const body = fieldsOf(await call.request.json());
+    const request = readModelRequest(body);
+    const conversation = conversationFor(call.cloud, request.messages[0]?.text);
+    const said = request.messages.filter(({ role }) => role === 'assistant').length;
+    const round = conversation ? playRound(conversation, said, request) : { text: plainAnswer(request) };
+    if (round.error) return refuseRound(round.error);
+    const { message, ...response } = responseOf(round, countPrompt(call.cloud, call.account.id, body));
+    return Response.json({ ...response, text: message.content });
+  },
+  'POST /v1/assistant/autocomplete-events': () => Response.json({}),
+  'POST /v1/assistant/turn-report': async ({ request, cloud }) => {
+    const report = fieldsOf(await request.json());
+    const id = nonEmptyTextOr(report['turn_id'], '');
+    if (id === '' || reportsOf(cloud).has(id)) return refuse(409, 'TURN_REPORTED', 'A turn is reported once.');
+    reportsOf(cloud).set(id, report);
+    return Response.json({});
+  },
+  'POST /v1/assistant/agent-turn': async (call) => {
+    const body = fieldsOf(await call.request.json());
+    const request = readModelRequest(body);
+    const fault = faultInMessages(request.messages);
+    if (fault !== undefined) return refuse(400, 'invalid_messages', fault);
+
+    const { round, window = DEFAULT_WINDOW } = nextRound(call.cloud, request);
+    const usage = countPrompt(call.cloud, call.account.id, body);
+    if (usage.prompt_tokens > window) {
+      return refuse(422, 'context_exhausted', `context_exhausted: this model has a context window ${window}`);
+    }
+    const isStream = call.request.headers.get('accept')?.includes('text/event-stream') === true;
+    const hasSpoken = round.text !== undefined || round.thoughts !== undefined;
+    if (round.error && !(isStream && hasSpoken)) return refuseRound(round.error);
+    const response = responseOf(round, usage);
+    return isStream && !round.plain ? streamOf(round, response) : Response.json(response);
+  },
+};
+
+function conversationFor(cloud: Cloud, request = ''): Conversation | undefined {
+  return conversationsOf(cloud).find((each) => each.request === request.trim());
+}
+
+interface Turn {
+  readonly round: PlayedRound;
+  readonly window?: number | undefined;
+}
+
+function nextRound(cloud: Cloud, request: ModelRequest): Turn {
+  const run = nonEmptyTextOr(request.body['diagnostic_run_id'], randomUUID());
+  const turn = turnsOf(cloud).get(run) ?? { conversation: conversationFor(cloud, request.asked), next: 0 };
+  turnsOf(cloud).set(run, turn);
+  if (!turn.conversation) return { round: { text: request.messages.at(-1)?.text ?? '' } };
+  const round = playRound(turn.conversation, turn.next, request);
+  turn.next += 1;
+  return { round, window: turn.conversation.window };
+}
+
+function playRound({ rounds, request: asked }: Conversation, index: number, request: ModelRequest): PlayedRound {
+  try {
+    const round = rounds[index];
+    if (!round) throw new Error(`There is no round ${index + 1}`);
+    return round(request);
+  } catch (failure) {
+    return { error: { status: 500, code: 'script_failed', message: `“${asked}”: ${String(failure)}` } };
+  }
+}
+
+// How a round is told
+
+function responseOf(round: PlayedRound, usage: object) {
+  const { text = '', thoughts = '', calls = [], end } = round;
+  const toolCalls = calls.map(({ name, arguments: args }) => ({
+    id: `call_${randomUUID().slice(0, 8)}`,
+    type: 'function',
+    function: { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) },
+  }));
+  return {
+    message: { content: text, ...(toolCalls.length > 0 && { tool_calls: toolCalls }) },
+    finish_reason: end ?? (toolCalls.length > 0 ? 'tool_calls' : 'stop'),
+    model: 'parrot',
+    provider: 'stand-in',
+    ...usage,
+    completion_tokens: tokensIn(text + thoughts + JSON.stringify(toolCalls)),
+    ...round.response,
+  };
+}
+
+function refuseRound({ status, code, message = code }: NonNullable<PlayedRound['error']>): Response {
+  return refuse(status, code, message);
+}
+
+function streamOf(round: PlayedRound, response: ReturnType<typeof responseOf>): Response {
+  const { thoughts = '', text = '', pace, error } = round;
+  const pieces = (type: string, whole: string) =>
+    piecesOf(whole, pace?.letters).map((piece) => ({ type, text: piece }));
+  const calls = (response.message.tool_calls ?? []).flatMap(({ function: { name, arguments: args } }) => [
+    { type: 'tool_name', name },
+    { type: 'tool_args_bytes', name, bytes: Buffer.byteLength(args) },
+  ]);
+  const events = [
+    { type: 'round_started', round: 1 },
+    ...pieces('reasoning_delta', thoughts),
+    ...pieces('content_delta', text),
+    ...calls,
+    error ? { type: 'error', message: error.code, ...error } : { type: 'complete', response },
+  ];
+  if (!pace?.everyMs) {
+    const whole = eventStream(...events);
+    return new Response(whole.body, whole);
+  }
+  const { everyMs } = pace;
+  const slowly = new ReadableStream({
+    async pull(line) {
+      const event = events.shift();
+      if (!event) return line.close();
+      line.enqueue(new TextEncoder().encode(lineOf(event)));
+      return pause(everyMs);
+    },
+  });
+  return new Response(slowly, { headers: STREAM });
+}
+
+/** Words, unless a number of letters is given. */
+function piecesOf(text: string, letters?: number): readonly string[] {
+  if (text === '') return [];
+  return letters === undefined ? text.split(/(?<= )/) : (text.match(new RegExp(`[^]{1,${letters}}`, 'g')) ?? []);
+}
+
+const STREAM = { 'content-type': 'text/event-stream' };
+const lineOf = (event: object) => `data: ${JSON.stringify(event)}\n\n`;
+
+export function eventStream(...events: readonly object[]) {
+  return { status: 200, headers: STREAM, body: events.map(lineOf).join('') };
+}
+
+// Short answers that no conversation asks for
+
+function plainAnswer({ system, asked }: ModelRequest): string {
+  if (system === 'You assign tag colors.') return newColor(asked);
+  return asked.startsWith('LANGUAGE: es') ? ' y luego volvimos a casa' : ' and then we went home';
+}
+
+const COLORS = ['#DB2777', '#0D9488', '#CA8A04', '#7C3AED'];
+
+/** As a model says it that was told to give nothing else. */
+function newColor(asked: string): string {
+  const color = COLORS.find((each) => !asked.toUpperCase().includes(each)) ?? COLORS[0];
+  return `Sure! ${color}.`;
+}

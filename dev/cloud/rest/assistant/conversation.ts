@@ -1,0 +1,103 @@
+/**
+ * A model's part in a conversation, written down beforehand. Each round is a function of what the model is sent, so it can use the ids
+ * that the tools gave, and fails when the agent sent something wrong. A request that is repeated takes the next round, too.
+ */
+import {
+  fieldsOf,
+  listOf,
+  nonEmptyTextOr,
+  type UnknownRecord,
+} from '../../../../apps/desktop/src/domain/unknown-value';
+
+export interface Conversation {
+  /** What the person asks. */
+  readonly request: string;
+  readonly rounds: readonly ((request: ModelRequest) => PlayedRound)[];
+  /** How much the model takes in at once, in tokens. */
+  readonly window?: number;
+}
+
+export interface PlayedRound {
+  readonly thoughts?: string;
+  readonly text?: string;
+  readonly calls?: readonly PlayedCall[];
+  /** "stop", or "tool_calls" with calls. */
+  readonly end?: 'length';
+  /** Word by word and at once by default. */
+  readonly pace?: { readonly letters: number; readonly everyMs?: number };
+  /** After what was said, or in place of it. */
+  readonly error?: { readonly status: number; readonly code: string; readonly message?: string };
+  /** JSON in place of a stream. */
+  readonly plain?: true;
+  /** Further fields of the response. */
+  readonly response?: UnknownRecord;
+}
+
+export interface PlayedCall {
+  readonly name: string;
+  /** A text goes as it is, also where it is no JSON. */
+  readonly arguments: object | string;
+}
+
+export function call(name: string, args: object | string = {}): PlayedCall {
+  return { name, arguments: args };
+}
+
+export function action(actionId: string, input: object): PlayedCall {
+  return call('run_registry_action', { actionId, input });
+}
+
+/** As models write a call that ought to stand in its field. */
+export function written({ name, arguments: args }: PlayedCall): string {
+  return `<tool_call>${JSON.stringify({ name, arguments: args })}</tool_call>`;
+}
+
+export interface SentMessage {
+  readonly role: string;
+  readonly text: string;
+  readonly images: number;
+  readonly calls: readonly { readonly id: string; readonly name: string }[];
+  /** Of the call that a result answers. */
+  readonly callId: string;
+}
+
+export interface ModelRequest {
+  readonly body: UnknownRecord;
+  readonly system: string;
+  readonly messages: readonly SentMessage[];
+  /** The names of those that are offered. */
+  readonly tools: readonly string[];
+  /** What the calls of the round before answered, in their order. */
+  readonly results: readonly string[];
+  /** What the person said last. */
+  readonly asked: string;
+}
+
+export function readModelRequest(body: UnknownRecord): ModelRequest {
+  const messages = listOf(body['messages']).map(readMessage);
+  const lastCalls = messages.findLastIndex(({ role }) => role !== 'tool');
+  return {
+    body,
+    system: nonEmptyTextOr(body['system'], ''),
+    messages,
+    tools: listOf(body['tools']).map((tool) => String(fieldsOf(fieldsOf(tool)['function'])['name'])),
+    results: messages.slice(lastCalls + 1).map(({ text }) => text),
+    asked: messages.findLast(({ role }) => role === 'user')?.text ?? '',
+  };
+}
+
+/** The content of a message is a text, or a list of parts of which some are texts. */
+function readMessage(message: unknown): SentMessage {
+  const { role, content, tool_calls: calls, tool_call_id: callId } = fieldsOf(message);
+  const parts = typeof content === 'string' ? [{ type: 'text', text: content }] : listOf(content).map(fieldsOf);
+  return {
+    role: String(role),
+    text: parts.map((part) => nonEmptyTextOr(part['text'], '')).join(''),
+    images: parts.filter(({ type }) => type === 'image_url').length,
+    calls: listOf(calls).map((each) => {
+      const { id, function: called } = fieldsOf(each);
+      return { id: nonEmptyTextOr(id, ''), name: String(fieldsOf(called)['name']) };
+    }),
+    callId: nonEmptyTextOr(callId, ''),
+  };
+}
