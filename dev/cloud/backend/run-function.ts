@@ -8,6 +8,7 @@ import { agentMap } from './functions/agent-map';
 import { analytics } from './functions/analytics';
 import { assistantChats } from './functions/assistant-chats';
 import { auth } from './functions/auth';
+import { captureLeases } from './functions/capture-leases';
 import { clipboardSync } from './functions/clipboard-sync';
 import { connectorSearch } from './functions/connector-search';
 import { crm } from './functions/crm';
@@ -41,6 +42,7 @@ const MODULES: Readonly<Record<string, BackendModule>> = {
   analytics,
   assistantChats,
   auth,
+  captureLeases,
   clipboardSync,
   connectorSearch,
   crm,
