@@ -4,6 +4,7 @@ import { useAuthStore } from '@/foundation/account/auth-store';
 import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
 import { Checkbox, Radio } from '@/ui/Choice';
 import { MotionProvider } from '@/ui/motion/MotionProvider';
+import { CaptureQuestions } from './CaptureQuestions';
 import { Hint } from './Hint';
 import { host, switchHost } from './host';
 import { PAGES } from './pages';
@@ -32,6 +33,7 @@ export function Workbench() {
         <Checkbox label="Desktop host" checked={host !== undefined} onChange={switchHost} />
       </nav>
       <main>
+        <CaptureQuestions />
         <Suspense>{Page && <Page />}</Suspense>
         <Hint />
         <UndoNotices />

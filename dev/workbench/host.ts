@@ -3,6 +3,7 @@
  * one is put in place before them, and the switch reloads the page.
  */
 import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
+import { answerForCaptures } from '../host/captures';
 import { recordingHost } from '../host/recording-host';
 import { answerForMedia, type SpeechEngine, speechEngineIn } from '../host/media/bridge';
 import { type HostProcessLine, answerFromProcess, hostProcess } from '../host/process';
@@ -21,6 +22,17 @@ if (host) {
   answerForMicrophones(host);
   answerForSpelling(host);
   answerForWebPages(host);
+}
+
+const INSTALL_ID = 'workbench.installId';
+
+/** What captures ask the person, and whether the computer sleeps. */
+export const captures = host && answerForCaptures(host, installId());
+
+function installId(): string {
+  const id = localStorage.getItem(INSTALL_ID) ?? crypto.randomUUID();
+  localStorage.setItem(INSTALL_ID, id);
+  return id;
 }
 
 const { VITE_HOST_PROCESS: url, VITE_VAULT_FOLDER: folder } = import.meta.env;
