@@ -10,6 +10,7 @@ import { startUiLocaleSync } from '@/foundation/i18n/locale-sync';
 import { useModulesStore } from '@/foundation/screens/modules-store';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { startClipboardHistory } from '@/workspace/clipboard-history/start-clipboard-history';
+import { registerRegistryRuntime } from '@/workspace/entity-actions/registry-run';
 import { noteLinks } from '@/workspace/references/note-links';
 import { startVaults } from '@/workspace/vault/start-vaults';
 import { storeBeforeClosing } from './close-list';
@@ -42,6 +43,12 @@ const START_LIST: readonly (() => unknown)[] = [
   startSignIn,
   startClipboardHistory,
   () => useWikiServices.setState(noteLinks),
+  // The catalog is large, and most windows never need it.
+  () =>
+    registerRegistryRuntime(async (...call) => {
+      const { runAssistantRegistryAction } = await import('@/assistant/actions/registry-runtime');
+      return runAssistantRegistryAction(...call);
+    }),
 ];
 
 /** Ends when the first screen may show. What can't be started keeps nothing else from it. */

@@ -7,6 +7,7 @@ import { draftTexts } from './entities/drafts/draft-texts';
 import { entityActionTexts } from './entity-actions/entity-action-texts';
 import { folderTexts } from './folders/folder-texts';
 import { notesTexts } from './notes/notes-texts';
+import { openEditorTexts } from './open-editors/open-editor-texts';
 import { processTexts } from './processes/process-texts';
 import { referenceTexts } from './references/reference-texts';
 import { taskTexts } from './tasks/task-texts';
@@ -21,6 +22,7 @@ export const WORKSPACE_TEXTS = {
   folders: folderTexts,
   modules: moduleTexts,
   notes: notesTexts,
+  openEditors: openEditorTexts,
   processes: processTexts,
   references: referenceTexts,
   tasks: taskTexts,

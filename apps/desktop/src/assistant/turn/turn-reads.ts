@@ -41,3 +41,10 @@ export function createTurnReads(): TurnReads {
     },
   };
 }
+
+/** For a text that was read before, such as one that a change replaces which waited for the person. */
+export function readsOfText(noteId: string, hash: string): TurnReads {
+  const reads = createTurnReads();
+  reads.gave(noteId, { hash, length: 0, from: 0, to: 0 });
+  return reads;
+}

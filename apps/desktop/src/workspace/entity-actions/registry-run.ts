@@ -1,4 +1,5 @@
 /** Runs actions of the catalog as the assistant does, for those that no store of the workspace carries out. */
+import type { TurnReads } from '@/assistant/turn/turn-reads';
 import type { UnknownRecord } from '@/domain/unknown-value';
 
 /** What the assistant's runtime gives. */
@@ -12,12 +13,15 @@ export interface RegistryResult {
   readonly undoBefore?: unknown;
 }
 
-interface RunOptions {
-  /** The assistant's turn to which the change belongs. */
+/** For what is done in the name of a turn of the assistant. */
+export interface AssistantTurn {
+  /** The change is marked with it. */
   readonly aiTurnId?: string;
+  /** What the turn has read of notes. Without it no text of one can be replaced. */
+  readonly reads?: TurnReads;
 }
 
-type RunRegistryAction = (actionId: string, input: UnknownRecord, options?: RunOptions) => Promise<RegistryResult>;
+type RunRegistryAction = (actionId: string, input: UnknownRecord, turn?: AssistantTurn) => Promise<RegistryResult>;
 
 let registered: RunRegistryAction | undefined;
 
@@ -34,10 +38,10 @@ export interface PublishedResult extends Omit<RegistryResult, 'isError' | 'conte
 export async function runRegistryAction(
   actionId: string,
   input: UnknownRecord,
-  options?: RunOptions,
+  turn?: AssistantTurn,
 ): Promise<PublishedResult> {
   if (!registered) throw new Error(`Action is not available here: ${actionId}`);
-  const { isError, content, ...published } = await registered(actionId, input, options);
+  const { isError, content, ...published } = await registered(actionId, input, turn);
   const text = content
     .map((item) => item.text ?? '')
     .join('\n')

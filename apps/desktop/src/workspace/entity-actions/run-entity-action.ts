@@ -23,7 +23,7 @@ import { type ActionPreview, presentRegistryAction } from './action-preview';
 import type { DirectAction } from './direct-action';
 import { flowActions } from './flow-actions';
 import { noteActions } from './note-actions';
-import { type PublishedResult, runRegistryAction } from './registry-run';
+import { type AssistantTurn, type PublishedResult, runRegistryAction } from './registry-run';
 import { taskActions } from './task-actions';
 import { dismissUndoNotice, pushUndoNotice } from './undo-notices';
 
@@ -35,6 +35,8 @@ export interface EntityActionRequest {
   readonly input: UnknownRecord;
   /** A person on a screen, or the assistant. */
   readonly origin: 'direct' | 'assistant';
+  /** For the assistant. */
+  readonly turn?: AssistantTurn;
   /** The person has confirmed it. */
   readonly approved?: boolean;
   /** False keeps failures from the person's notifications. */
@@ -148,7 +150,7 @@ export function previewEntityAction({
 const directActions = new Map<string, DirectAction>(Object.entries({ ...noteActions, ...taskActions, ...flowActions }));
 
 async function carryOut(
-  { entityKind, origin, input: given, undo, historyContext }: EntityActionRequest,
+  { entityKind, origin, turn, input: given, undo, historyContext }: EntityActionRequest,
   { action: { id: actionId }, undo: canUndo }: Extract<EntityCapabilityResolution, { available: true }>,
 ): Promise<Pick<EntityActionResult, 'published'>> {
   const isOurs = followAccount();
@@ -160,7 +162,7 @@ async function carryOut(
 
   let published: PublishedResult | undefined;
   if (origin === 'assistant') {
-    published = await runRegistryAction(actionId, input, { aiTurnId: `turn:${crypto.randomUUID()}` });
+    published = await runRegistryAction(actionId, input, turn);
   } else if (direct) await direct.run(input);
   else await runRegistryAction(actionId, input);
 

@@ -79,6 +79,8 @@ export function archivedNotes(ports: DocumentsPorts, refreshLists: () => Promise
   };
 
   return {
+    /** For a note that was archived or deleted past this store. */
+    forgetDocument: forget,
     /** For good. A vault note goes to the vault's trash. */
     deleteDocument: (id: string): Promise<void> =>
       noteAction(ports, 'documents.delete', async (isOurs) => {

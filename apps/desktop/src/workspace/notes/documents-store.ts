@@ -29,6 +29,7 @@ import { forgetHomeRows, scheduleHomeRows } from './home-rows-cache';
 import { forgetChanges, noteChanged } from './local-changes';
 import { noteSaves, type NoteSaveOptions } from './note-saves';
 import { notesTree } from './notes-tree';
+import { outsideChanges } from './outside-changes';
 import type { DocumentCreate, DocumentPatch, DocumentRow } from './rows/document-row';
 import { toListingPreview } from './rows/listing-row';
 import { cacheScope, folderOfScope, forgetScopes } from './scope-cache';
@@ -135,6 +136,7 @@ function documentsActions(ports: DocumentsPorts) {
     ...listing,
     ...tree,
     ...archivedNotes(ports, refreshLists),
+    ...outsideChanges(ports),
     refreshLists,
 
     /** Makes it the open note. It never fails. */

@@ -19,13 +19,21 @@ export interface ExternalSnapshot extends EntityTarget {
   readonly document?: DocumentRow;
 }
 
+/** Why an editor is held for longer than a moment, and how the person gets it back before the change is done. */
+export interface ExternalMutation {
+  /** "combine". */
+  readonly reason: string;
+  readonly release: () => void;
+}
+
 /** What an open editor lets others do. It is read-only while a change from outside is pending. */
 export interface OpenEditorAdapter {
   /** Whether something in it isn't saved yet. */
   readonly isDirty: () => boolean;
   /** Whether it has words that it hasn't told anybody yet. Without it, whatever isn't saved counts. */
   readonly isWriting?: () => boolean;
-  readonly setExternalMutationPending: (pending: boolean) => void;
+  /** May be told the same twice. */
+  readonly setExternalMutationPending: (pending: boolean, info?: ExternalMutation) => void;
   readonly applyExternalSnapshot: (snapshot: ExternalSnapshot) => Promise<void>;
   readonly applyExternalTitle?: (title: string) => void;
   /** It was archived, trashed or deleted. */
@@ -46,6 +54,7 @@ export function entityKey({ kind, id }: EntityTarget): string {
 /** An editor shows one thing at a time. */
 export function bindOpenEditor(key: string, adapter: OpenEditorAdapter): void {
   targets.set(adapter, key);
+  for (const hold of underWay) if (hold.keys.has(key) && !hold.editors.has(adapter)) addHold(adapter, hold);
 }
 
 export function unbindOpenEditor(adapter: OpenEditorAdapter): void {
@@ -88,37 +97,85 @@ export async function applyExternalSnapshotToOpenEditors(
 ): Promise<{ readonly applied: number; readonly conflicts: number }> {
   const editors = editorsOf(target);
   const clean = editors.filter((editor) => !editor.isDirty());
-  for (const editor of clean) editor.setExternalMutationPending(true);
+  const hold = holdEditors(clean);
   try {
     await Promise.all(clean.map((editor) => editor.applyExternalSnapshot(snapshot)));
     follow(clean, target, snapshot);
   } finally {
-    for (const editor of clean) editor.setExternalMutationPending(false);
+    hold.letGo();
   }
   return { applied: clean.length, conflicts: editors.length - clean.length };
 }
 
-const SAVED_WITHIN_MS = 5_000;
+// Holding editors
+
+interface Hold {
+  /** Editors that are opened for one of these meanwhile are held, too. */
+  readonly keys: ReadonlySet<string>;
+  readonly editors: Set<OpenEditorAdapter>;
+  readonly info?: ExternalMutation;
+}
+
+const underWay = new Set<Hold>();
+const holds = new WeakMap<OpenEditorAdapter, readonly Hold[]>();
+
+const holdsOf = (editor: OpenEditorAdapter) => holds.get(editor) ?? [];
+
+function addHold(editor: OpenEditorAdapter, hold: Hold): void {
+  hold.editors.add(editor);
+  setHolds(editor, [...holdsOf(editor), hold]);
+}
+
+function setHolds(editor: OpenEditorAdapter, now: readonly Hold[]): void {
+  holds.set(editor, now);
+  editor.setExternalMutationPending(now.length > 0, now.findLast(({ info }) => info)?.info);
+}
+
+interface EditorHold {
+  /** An editor is free again once all who hold it have let go. */
+  readonly letGo: () => void;
+  /** The editors stay as they are, for good; those that are opened from now on are free. */
+  readonly leave: () => void;
+}
+
+/** Nobody writes in these editors until they are let go, nor in those that are opened for the targets meanwhile. */
+export function holdEditors(
+  editors: readonly OpenEditorAdapter[],
+  held: readonly EntityTarget[] = [],
+  info?: ExternalMutation,
+): EditorHold {
+  const hold: Hold = { keys: new Set(held.map(entityKey)), editors: new Set(), ...(info && { info }) };
+  for (const editor of new Set(editors)) addHold(editor, hold);
+  underWay.add(hold);
+  const leave = () => void underWay.delete(hold);
+  return {
+    leave,
+    letGo() {
+      leave();
+      for (const editor of hold.editors) {
+        setHolds(
+          editor,
+          holdsOf(editor).filter((one) => one !== hold),
+        );
+      }
+    },
+  };
+}
 
 /** For what takes something away: nobody writes in it meanwhile, nor afterwards into what is left behind. */
 export async function withReadOnlyEditors<Result>(target: EntityTarget, run: () => Promise<Result>): Promise<Result> {
-  const editors = editorsOf(target);
-  for (const editor of editors) editor.setExternalMutationPending(true);
+  const hold = holdEditors(editorsOf(target), [target]);
   try {
-    return await run();
+    const result = await run();
+    hold.leave();
+    return result;
   } catch (failure) {
-    for (const editor of editors) editor.setExternalMutationPending(false);
+    hold.letGo();
     throw failure;
   }
 }
 
-/** For what takes a note elsewhere, with all that somebody wrote: that is saved before. */
-export function withHeldEditors<Result>(target: EntityTarget, run: () => Promise<Result>): Promise<Result> {
-  return withReadOnlyEditors(target, async () => {
-    await whenEditorsSaved(target);
-    return run();
-  });
-}
+const SAVED_WITHIN_MS = 5_000;
 
 /** Ends once all that is written in open editors of it is saved, or can't be saved soon. */
 export async function whenEditorsSaved(target: EntityTarget): Promise<void> {

@@ -146,6 +146,11 @@ function tasksActions(store: TasksPorts) {
     reorderTasks: taskOrder(ports),
 
     // Archive and trash
+    /** For tasks that left the lists, or the archive, past this store. */
+    forgetTasks(ids: readonly string[]): void {
+      restoredTasks.restored(ids);
+      takeOut(ports, ids, ['tasks', 'archivedTasks', 'trashedTasks']);
+    },
     /** For good. */
     deleteTask: (id: string) =>
       remove(

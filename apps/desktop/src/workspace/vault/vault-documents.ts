@@ -29,7 +29,7 @@ import {
   applyExternalSnapshotToOpenEditors,
   noteTarget,
   whenEditorsSaved,
-  withHeldEditors,
+  withReadOnlyEditors,
 } from '../open-editors/open-editors';
 import { changeDocumentRecord, documentRecord, rememberModificationTime } from './document-records';
 import {
@@ -93,7 +93,11 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
   update: updateNote,
   withPreviews: async (rows, asks = false) => (asks ? fillVaultPreviews(rows) : applyKnownVaultPreviews(rows)),
   /** What was written last is in the trash with the rest. */
-  delete: (id) => withHeldEditors(noteTarget(id), () => saveInTurn(id, deleteNote)),
+  delete: (id) =>
+    withReadOnlyEditors(noteTarget(id), async () => {
+      await whenEditorsSaved(noteTarget(id));
+      await saveInTurn(id, deleteNote);
+    }),
 
   // The cloud keeps these for its notes; for a vault note they are in its text alone.
   listTranscriptions: async () => [],

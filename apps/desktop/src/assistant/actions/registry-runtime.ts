@@ -1,0 +1,331 @@
+/**
+ * The one way in which the assistant carries out actions of the catalog. A write waits for others on the same things, leaves alone
+ * what somebody is writing, belongs to the account in which it began, and shows in lists and open editors before it ends:
+ *
+ *   asked ── input checked, person asked about what leaves the device ──▶ waits for its turn
+ *         ── nobody is writing there, guard and undo record ──▶ runs ──▶ lists and editors follow ──▶ result
+ */
+import {
+  type ActionDefinition,
+  actionBindingForId,
+  type CatalogEntry,
+  listExecutableBindings,
+} from '@quenvarlis/action-registry';
+import { randomId } from '@quenvarlis/api-client';
+import { parseRegisteredActionInput } from '@quenvarlis/connector-core';
+import type { ToolResult } from '@quenvarlis/connector-core/results/tool-result';
+import { fieldsOf, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { raceAbort, throwIfAborted } from '@/foundation/failures/abort';
+import { reportError } from '@/foundation/failures/report-error';
+import {
+  AssistantEntityLockReleasedError,
+  holdEntityLock,
+  serializeEntityWork,
+  withEntityLock,
+} from '@/workspace/open-editors/entity-locks';
+import { noteTarget } from '@/workspace/open-editors/open-editors';
+import { translateNow } from '../translate';
+import type { TurnReads } from '../turn/turn-reads';
+import {
+  type AccountBackend,
+  captureAccountBackend,
+  createAssistantConnector,
+  type ReplacedText,
+} from './assistant-connector';
+import { newAssistantTurnId } from './content-origin';
+import { outboundChecks, type PageAction, pageActionFor } from './page-actions';
+import { refreshStoresAfterWrite } from './refresh-stores';
+import { noteText, rememberText, textToReplace } from './replaced-text';
+import { captureUndoBefore, isUndoableFieldAction, readUndoEntity } from './write-inverse';
+import { registryWriteTargets, titleOnlyRename } from './write-targets';
+
+export interface AssistantActionResult extends Pick<ToolResult, 'content' | '_meta'> {
+  readonly isError?: boolean;
+  readonly structuredContent?: UnknownRecord;
+  /** Of a write. Sent again with it, the write happens once. */
+  readonly requestId?: string;
+  /** The write counts, but something of it isn't shown yet. */
+  readonly refreshWarning?: string;
+  /** The fields that the write changed, as they were. */
+  readonly undoBefore?: UnknownRecord;
+}
+
+export interface AssistantActionOptions {
+  /** Frees the caller at once. A write that has begun goes on, and keeps others from its things until it ends. */
+  readonly signal?: AbortSignal;
+  /** The conversation whose attachments may be used. */
+  readonly attachmentScope?: string;
+  /** Under which the turn hands over files. */
+  readonly deliverySessionId?: string;
+  /** Of the place in the note at which something is put. */
+  readonly anchorFingerprint?: string;
+  /** The turn to which the write belongs. */
+  readonly aiTurnId?: string;
+  /** The last look before the action, when nothing else can come between. What it throws keeps the action from running. */
+  readonly guard?: () => Promise<void>;
+  /** What the turn has read of notes; the action adds to it. Without it no text of a note can be replaced. */
+  readonly reads?: TurnReads;
+}
+
+// The catalog, as the assistant sees it
+
+export function listAssistantRegistryActions(): readonly CatalogEntry[] {
+  return listExecutableBindings({ surface: 'assistant' }).filter(({ legacyAliasFor }) => !legacyAliasFor);
+}
+
+export function findAssistantRegistryAction(actionId: string): ActionDefinition | null {
+  const action = actionBindingForId(actionId)?.action;
+  const isOffered = action && action.handlerBackend !== 'none' && action.surfaces.includes('assistant');
+  return isOffered && !action.legacyAliasFor ? action : null;
+}
+
+export interface PreparedRegistryCall {
+  readonly action: ActionDefinition;
+  /** Checked, and without the id of the request. */
+  readonly domainInput: UnknownRecord;
+  readonly dispatchInput: UnknownRecord;
+  /** Undefined for what only reads. */
+  readonly requestId?: string;
+}
+
+/** Throws what is wrong with the action or its input, in words for models. */
+export function prepareRegistryCall(actionId: string, input: UnknownRecord): PreparedRegistryCall {
+  const action = findAssistantRegistryAction(actionId);
+  if (!action) throw new Error(`Action not available to the assistant: ${actionId}`);
+  const { request_id: given, ...rest } = input;
+  if (action.risk === 'read') {
+    const read = parseRegisteredActionInput(action, rest);
+    return { action, domainInput: read, dispatchInput: read };
+  }
+  const requestId = trimmedText(given) || newRegistryRequestId(actionId);
+  const dispatchInput = parseRegisteredActionInput(action, { ...rest, request_id: requestId });
+  const { request_id: kept, ...domainInput } = dispatchInput;
+  return { action, domainInput, dispatchInput, requestId: textOrNull(kept) ?? requestId };
+}
+
+function newRegistryRequestId(actionId: string): string {
+  return `${actionId}:${randomId()}`.slice(0, 120);
+}
+
+// Running
+
+export async function runAssistantRegistryAction(
+  actionId: string,
+  input: UnknownRecord,
+  options: AssistantActionOptions = {},
+): Promise<AssistantActionResult> {
+  const { signal, attachmentScope, anchorFingerprint, guard, aiTurnId, reads } = options;
+  throwIfAborted(signal);
+  const call = prepareRegistryCall(actionId, input);
+  const { action, domainInput, requestId } = call;
+  const backend = captureAccountBackend();
+  await confirmOutbound(call, attachmentScope);
+
+  const pageAction = action.handlerBackend === 'desktop' ? pageActionFor(action.handlerKey) : undefined;
+  const preparing = pageAction?.prepare?.(domainInput, { signal, attachmentScope, anchorFingerprint });
+  const discard = () => discardPrepared(pageAction, preparing);
+  const run = async (): Promise<AssistantActionResult> => {
+    throwIfAborted(signal);
+    await guard?.();
+    const replaced = await textToReplace(actionId, domainInput, backend, reads);
+    const undoBefore = aiTurnId && isUndoableFieldAction(actionId) ? await undoSnapshot(call, backend) : null;
+    backend.assertOurs();
+    const result = await dispatchRegistryCall(call, { ...options, backend, prepared: await preparing, replaced });
+    return undoBefore && !result.isError ? { ...result, undoBefore } : result;
+  };
+
+  try {
+    await raceAbort(Promise.resolve(preparing), signal);
+  } catch (failure) {
+    discard();
+    throw failure;
+  }
+  const running = locked(call, run, signal).catch((failure: unknown) => {
+    if (failure instanceof AssistantEntityLockReleasedError && failure.release !== 'cancelled') {
+      return unknownOutcomeResult(requestId);
+    }
+    throw failure;
+  });
+  running.then(({ isError }) => isError && discard(), discard);
+  return raceAbort(running, signal);
+}
+
+/** Addresses to which the action sends what it was given. */
+const URL_INPUT_ACTIONS = new Set(['reader.import_url', 'voice.transcribe_url', 'note_transcriptions.transcribe_here']);
+
+async function confirmOutbound(
+  { action, domainInput }: PreparedRegistryCall,
+  attachmentScope: string | undefined,
+): Promise<void> {
+  const url = textOrNull(domainInput['url']);
+  const isSent = URL_INPUT_ACTIONS.has(action.id) && (domainInput['source'] ?? 'link') === 'link';
+  if (url !== null && isSent) await outboundChecks()?.confirmAddress(attachmentScope, url);
+  if (action.risk !== 'read') await outboundChecks()?.confirmAssets(attachmentScope, domainInput);
+}
+
+function locked<Result>(
+  { action, domainInput }: PreparedRegistryCall,
+  run: () => Promise<Result>,
+  signal?: AbortSignal,
+): Promise<Result> {
+  const targets = registryWriteTargets(action, domainInput);
+  if (action.id === 'notes.combine') return holdEntityLock(targets, run, { reason: 'combine', signal });
+  const isRename = titleOnlyRename(action, domainInput) !== undefined;
+  return (isRename ? serializeEntityWork : withEntityLock)(targets, run);
+}
+
+/** A write without it can't be taken back, but happens. */
+async function undoSnapshot(
+  { action, domainInput }: PreparedRegistryCall,
+  backend: AccountBackend,
+): Promise<UnknownRecord | null> {
+  try {
+    return await captureUndoBefore(action.id, domainInput, (entity, id) => readUndoEntity(entity, id, backend));
+  } catch (failure) {
+    reportError('assistant.undo.snapshot', failure, { message: translateNow('assistant.undo.snapshotFailed') });
+    return null;
+  }
+}
+
+function discardPrepared(action: PageAction | undefined, preparing: Promise<unknown> | undefined): void {
+  if (!action?.discard || !preparing) return;
+  const { discard } = action;
+  preparing
+    .then(
+      (prepared) => discard(prepared),
+      () => undefined,
+    )
+    .catch((failure: unknown) =>
+      reportError('assistant.noteImage.discard', failure, {
+        message: translateNow('assistant.noteImage.discardFailed'),
+      }),
+    );
+}
+
+const RELEASED =
+  'The notes were freed before the action finished, so its result is not confirmed yet. It keeps running. Repeat this same operation with the same request_id when the connection is back: the server returns the earlier result instead of repeating it.';
+
+function unknownOutcomeResult(requestId?: string): AssistantActionResult {
+  const named = requestId !== undefined && { requestId };
+  const data = {
+    status: 'error',
+    code: 'unknown_outcome',
+    message: RELEASED,
+    applied: null,
+    persisted: null,
+    verified: false,
+    retry: 'same_operation_only',
+    ...named,
+  };
+  return { content: [{ type: 'text', text: RELEASED }], structuredContent: { data }, isError: true, ...named };
+}
+
+interface Dispatch extends Pick<
+  AssistantActionOptions,
+  'signal' | 'attachmentScope' | 'deliverySessionId' | 'aiTurnId' | 'reads'
+> {
+  readonly backend?: AccountBackend;
+  readonly prepared?: unknown;
+  readonly replaced?: ReplacedText;
+}
+
+/** Runs the action now, whoever is writing, and shows what it changed. */
+export async function dispatchRegistryCall(
+  call: PreparedRegistryCall,
+  { backend = captureAccountBackend(), ...dispatch }: Dispatch = {},
+): Promise<AssistantActionResult> {
+  const { action, domainInput, dispatchInput, requestId } = call;
+  const { aiTurnId, replaced, reads } = dispatch;
+  const answer =
+    action.handlerBackend === 'desktop'
+      ? await runPageAction(call, dispatch)
+      : await createAssistantConnector(backend, aiTurnId, replaced).runRegisteredAction(action.id, dispatchInput, {
+          surface: 'assistant',
+        });
+  const result: AssistantActionResult = { ...answer, ...(requestId !== undefined && { requestId }) };
+  const data = fieldsOf(result.structuredContent?.['data']);
+  // A failure that comes after a part was done says so.
+  if ((result.isError && data['applied'] !== true) || !backend.isOurs()) return result;
+  if (reads) await rememberText(action.id, domainInput, data, reads);
+  const warning = await refreshWarning(call, result);
+  return warning === null ? result : { ...result, ...notShownYet(result, warning) };
+}
+
+async function runPageAction(
+  { action, domainInput, dispatchInput }: PreparedRegistryCall,
+  { signal, attachmentScope, deliverySessionId, prepared, replaced }: Dispatch,
+): Promise<ToolResult> {
+  const pageAction = pageActionFor(action.handlerKey);
+  if (!pageAction) throw new Error(`Desktop assistant action is not implemented: ${action.id}`);
+  const data = await pageAction.run(action.id === 'web.search' ? dispatchInput : domainInput, {
+    signal,
+    attachmentScope,
+    deliverySessionId,
+    ...(prepared !== undefined && { prepared }),
+    ...(replaced && { expectedContentHash: replaced.hash }),
+  });
+  return { content: [{ type: 'text', text: JSON.stringify({ data }) }], structuredContent: { data } };
+}
+
+// Showing what was written
+
+/** Null when everything shows it. */
+async function refreshWarning(
+  { action, domainInput }: PreparedRegistryCall,
+  result: AssistantActionResult,
+): Promise<string | null> {
+  try {
+    await refreshStoresAfterWrite(action, domainInput, result);
+    return null;
+  } catch (failure) {
+    return (failure instanceof Error && failure.message) || 'Store refresh failed after a successful write.';
+  }
+}
+
+function notShownYet({ structuredContent, requestId }: AssistantActionResult, warning: string) {
+  const told = { applied: true, refreshFailed: true, refreshWarning: warning, requestId };
+  return { refreshWarning: warning, structuredContent: { ...structuredContent, ...told } };
+}
+
+/** Shows a write that couldn't be shown when it was done. It isn't done again. */
+export async function retryAssistantRegistryReconcile(
+  actionId: string,
+  input: UnknownRecord,
+  earlier: Partial<AssistantActionResult> = {},
+): Promise<AssistantActionResult> {
+  const call = prepareRegistryCall(actionId, input);
+  const { refreshWarning: _, ...known } = earlier;
+  const result: AssistantActionResult = {
+    ...known,
+    content: earlier.content ?? [{ type: 'text', text: 'Refresh OK' }],
+    isError: false,
+    requestId: earlier.requestId ?? call.requestId,
+  };
+  const warning = await locked(call, () => refreshWarning(call, result));
+  if (warning !== null) return { ...result, ...notShownYet(result, warning) };
+  const told = { applied: true, refreshFailed: false, refreshWarning: null };
+  return { ...result, structuredContent: { ...earlier.structuredContent, ...told } };
+}
+
+// Adding to a note
+
+/** Puts the text behind all that stands in the note. */
+export async function appendAssistantDocument(
+  id: string,
+  text: string,
+  { signal, aiTurnId = newAssistantTurnId() }: Pick<AssistantActionOptions, 'signal' | 'aiTurnId'> = {},
+): Promise<AssistantActionResult> {
+  throwIfAborted(signal);
+  const target = noteTarget(id);
+  const actionId = target.kind === 'note' ? 'notes.update' : 'vault_documents.update';
+  const backend = captureAccountBackend();
+  const appending = withEntityLock([target], async () => {
+    throwIfAborted(signal);
+    const { content: before, hash } = await noteText(id, backend);
+    throwIfAborted(signal);
+    const kept = before.trimEnd();
+    const call = prepareRegistryCall(actionId, { id, content: kept === '' ? text : `${kept}\n\n${text}` });
+    return dispatchRegistryCall(call, { signal, backend, aiTurnId, replaced: { id, hash } });
+  });
+  return raceAbort(appending, signal);
+}
