@@ -15,8 +15,8 @@ test('a write of which the answer is lost happens once', async () => {
   const titles = async () => ((await backendQuery('tasks:list')) as UnknownRecord[]).map(({ title }) => title);
   await cloud.order({ call: 'tasks:create', cutAfterBytes: 0 });
   const input = { title: 'Once', body: 'Text', request_id: 'a-request-1' };
-  const first = await run('tasks.create', input);
-  const second = await run('tasks.create', input);
+  await run('tasks.create', input);
+  await run('tasks.create', input);
   expect(await titles()).toEqual(['Once']);
 });
 
