@@ -2,12 +2,13 @@
  * Calls each tool that works on the workspace with the example of its declaration, or the least that it takes, and looks whether it
  * did something there.
  */
-import type { CatalogEntry, JsonSchema } from '@quenvarlis/action-registry';
+import type { CatalogEntry } from '@quenvarlis/action-registry';
 import { fieldsOf } from '@quenvarlis/api-client';
 import { MCP_TOOLS } from '@quenvarlis/connector-core/mcp-tools';
 import { expect, test } from 'vitest';
 import type { Database } from '../cloud/backend/database';
 import { definitionsOf } from '../cloud/backend/field-values';
+import { leastOf } from '../testing/least-input';
 import { mcpWorld } from '../testing/mcp';
 
 const EMAIL = 'ana@example.org';
@@ -92,25 +93,6 @@ const MORE: Readonly<Record<string, (idOf: (name: string) => unknown, db: Databa
     return link;
   },
 };
-
-function leastOf(schema: JsonSchema, idOf: (name: string) => unknown, name = ''): unknown {
-  const { type, enum: words, items = {}, minItems = 1, properties = {}, required = [] } = schema;
-  const variant = schema.anyOf?.[0] ?? schema.oneOf?.[0];
-  if (variant) return leastOf(variant, idOf, name);
-  if (words) return words[0];
-  switch (typeof type === 'object' ? type[0] : type) {
-    case 'object':
-      return Object.fromEntries(required.map((key) => [key, leastOf(properties[key] ?? {}, idOf, key)]));
-    case 'array':
-      return Array.from({ length: minItems }, () => leastOf(items, idOf, name));
-    case 'string':
-      return idOf(name) ?? (name === 'dueAt' ? '2027-01-08' : 'Plan');
-    case 'boolean':
-      return true;
-    default:
-      return schema.minimum ?? 1;
-  }
-}
 
 /** Examples name records that nobody has. */
 function withRealIds(value: unknown, idOf: (name: string) => unknown, name = ''): unknown {

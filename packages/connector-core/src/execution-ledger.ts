@@ -105,7 +105,8 @@ function isUnknown({ structuredContent }: ToolResult): boolean {
 
 // Earlier runs
 
-const CONFLICT = 'The request_id was already used for this action with different input.';
+const CONFLICT =
+  'The request_id was already used for this action with different input. Nothing was done: use a new request_id for another write.';
 const PENDING =
   'Keep this operation. It is still in progress or its result is not confirmed yet. Read the current state before continuing, and do not repeat the write with a new request_id.';
 const RESULT_NOT_KEPT =

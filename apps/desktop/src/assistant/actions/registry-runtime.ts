@@ -12,7 +12,7 @@ import {
   listExecutableBindings,
 } from '@quenvarlis/action-registry';
 import { randomId } from '@quenvarlis/api-client';
-import { parseRegisteredActionInput } from '@quenvarlis/connector-core';
+import { mayHaveLanded, parseRegisteredActionInput } from '@quenvarlis/connector-core';
 import type { ToolResult } from '@quenvarlis/connector-core/results/tool-result';
 import { fieldsOf, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { raceAbort, throwIfAborted } from '@/foundation/failures/abort';
@@ -41,6 +41,8 @@ import { registryWriteTargets, titleOnlyRename } from './write-targets';
 
 export interface AssistantActionResult extends Pick<ToolResult, 'content' | '_meta'> {
   readonly isError?: boolean;
+  /** Of a write that failed: it may be there all the same, so only a repeat with its `requestId` is sure not to do it twice. */
+  readonly mayHaveLanded?: boolean;
   readonly structuredContent?: UnknownRecord;
   /** Of a write. Sent again with it, the write happens once. */
   readonly requestId?: string;
@@ -217,7 +219,8 @@ function unknownOutcomeResult(requestId?: string): AssistantActionResult {
     retry: 'same_operation_only',
     ...named,
   };
-  return { content: [{ type: 'text', text: RELEASED }], structuredContent: { data }, isError: true, ...named };
+  const content = [{ type: 'text', text: RELEASED } as const];
+  return { content, structuredContent: { data }, isError: true, mayHaveLanded: true, ...named };
 }
 
 interface Dispatch extends Pick<
@@ -242,7 +245,12 @@ export async function dispatchRegistryCall(
       : await createAssistantConnector(backend, aiTurnId, replaced).runRegisteredAction(action.id, dispatchInput, {
           surface: 'assistant',
         });
-  const result: AssistantActionResult = { ...answer, ...(requestId !== undefined && { requestId }) };
+  const run = { actionId: action.id, input: domainInput, handlerBackend: action.handlerBackend };
+  const result: AssistantActionResult = {
+    ...answer,
+    ...(mayHaveLanded(run, answer) && { mayHaveLanded: true }),
+    ...(requestId !== undefined && { requestId }),
+  };
   const data = fieldsOf(result.structuredContent?.['data']);
   // A failure that comes after a part was done says so.
   if ((result.isError && data['applied'] !== true) || !backend.isOurs()) return result;

@@ -90,7 +90,7 @@ function anyAction(action: Action, input: UnknownRecord, names: ActionNames): Ac
   const summary = joined([
     title,
     domain && `módulo ${domain}`,
-    isBulk && count > 0 ? `${count} ${domain}` : subject,
+    count > 0 && (isBulk || subject === null) ? `${count} ${domain}` : subject,
     folder ? `a la carpeta ${quoted(folder)}` : input['folderId'] === null && 'a la raíz',
     fields.length > 0 && `campos: ${fields.join(', ')}`,
     showsSources && `enlaces a ${sources.map((source) => quoted(source, 60)).join(', ')}`,
@@ -119,6 +119,10 @@ const SUBJECTS = [
   'folderId',
   'projectId',
   'flowId',
+  'summary',
+  'label',
+  'url',
+  'body',
 ] as const;
 
 /** For what is gone afterwards: every id in the input, or else how long its lists are. */

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { connectToCloud } from '@dev/testing/cloud-page';
+import { leastOf } from '@dev/testing/least-input';
+import type { UnknownRecord } from '@/domain/unknown-value';
+import type { ApprovalMode } from '../turn/agent-types';
+
+const cloud = await connectToCloud();
+const { listAssistantRegistryActions } = await import('./registry-runtime');
+const gateway = await import('./gateway');
+const { documentsBackend } = await import('@/workspace/notes/documents-backend');
+const { tagsBackend } = await import('@/workspace/folders/tags-backend');
+
+await cloud.signIn('ana@example.org');
+
+test(
+  'changes run unasked only where the person allowed it, and each can be accepted',
+  { timeout: 60_000 },
+  async () => {
+    const { id } = await documentsBackend.create({ title: 'Plan', content: 'Peas' });
+    const [red, blue] = [await tagsBackend.create('red', 'rose'), await tagsBackend.create('blue', 'sky')];
+    const url = 'https://example.org/a.mp3';
+    const more: Readonly<Record<string, UnknownRecord>> = {
+      'flow_cards.bulk_update': { ids: ['a', 'b'], patch: { stage: 'won' } },
+      'notes.combine': { sourceIds: [id, id] },
+      'notes.insert_image': { source: { kind: 'url', url } },
+      'preferences.set_appearance': { theme: 'dark' },
+      'reader.import_url': { url },
+      'tags.merge': { sourceId: red.id, targetId: blue.id },
+      'vault_documents.create': { folderId: 'vaultdir:Trips' },
+      'vault_documents.trash': { id: 'vault:Plan.md' },
+      'vault_documents.update': { id: 'vault:Plan.md', title: 'Plans' },
+      'voice.transcribe_url': { url },
+    };
+    const idOf = (name: string) => (/ids?$/i.test(name) && name !== 'request_id' ? id : undefined);
+    const writes = listAssistantRegistryActions().filter(({ risk }) => risk !== 'read');
+    const endsIn = (approvalMode: ApprovalMode) =>
+      Promise.all(
+        writes.map(async ({ id: actionId, inputSchema }) => {
+          const input = { ...(leastOf(inputSchema, idOf) as UnknownRecord), ...more[actionId] };
+          // What fails has been tried.
+          const outcome = await gateway
+            .runRegistryActionForGateway({ actionId, input }, undefined, { approvalMode })
+            .catch((failure: unknown) => ({ kind: 'tried' as const, text: String(failure) }));
+          return { actionId, ...outcome };
+        }),
+      );
+    const idsOf = (actions: readonly { readonly actionId: string }[]) => actions.map(({ actionId }) => actionId);
+
+    const [asked, read] = [await endsIn('ask'), await endsIn('readonly')];
+    expect(idsOf(asked.filter(({ kind }) => kind !== 'proposed'))).toEqual(['code.run', 'files.create']);
+    expect(asked.filter((each) => each.kind === 'proposed' && !each.action.previewSufficient)).toEqual([]);
+    expect(read.filter(({ text }) => !text.startsWith('Read-only access is on. '))).toEqual([]);
+
+    const full = await endsIn('full');
+    const always = writes.filter(({ confirmation }) => confirmation === 'always').map((action) => action.id);
+    expect([writes.length, always.length]).toEqual([136, 15]);
+    expect(idsOf(full.filter(({ kind }) => kind === 'proposed'))).toEqual(always);
+  },
+);
