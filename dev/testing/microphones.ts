@@ -15,6 +15,8 @@ export interface PretendedSound {
 export interface PretendedMicrophone {
   readonly id: string;
   readonly name: string;
+  /** Of the device that it belongs to. */
+  readonly group: string;
   readonly isThere: () => boolean;
   readonly pull: () => void;
   readonly plugIn: () => void;
@@ -25,7 +27,8 @@ export interface PretendedMicrophone {
 }
 
 export interface PretendedMicrophones {
-  readonly add: (name: string, sound?: PretendedSound) => PretendedMicrophone;
+  /** With the group of another one it belongs to the same device. */
+  readonly add: (name: string, sound?: PretendedSound, group?: string) => PretendedMicrophone;
   readonly all: () => readonly PretendedMicrophone[];
   /** "asks" leaves the question open until it is set to an answer. */
   readonly setPermission: (permission: 'granted' | 'denied' | 'asks') => void;
@@ -60,12 +63,14 @@ export function pretendMicrophones(): PretendedMicrophones {
   // Browsers tell a moment later.
   const tellChange = () => void setTimeout(() => devices.dispatchEvent(new Event('devicechange')));
 
-  const add = (name: string, sound: PretendedSound = {}): PretendedMicrophone => {
+  const add = (name: string, sound: PretendedSound = {}, group?: string): PretendedMicrophone => {
+    const id = `${name.toLowerCase().replaceAll(/\W+/g, '-')}-${all.length}`;
     const state = { isThere: true, isBusy: false, isSilent: false };
     const volumes = new Map<GainNode, number>();
     const own: Own = {
-      id: `${name.toLowerCase().replaceAll(/\W+/g, '-')}-${all.length}`,
+      id,
       name,
+      group: group ?? `group of ${id}`,
       sound,
       state,
       volumes,
@@ -106,7 +111,7 @@ export function pretendMicrophones(): PretendedMicrophones {
     tracks.set(track, own);
     const { clone } = track;
     Object.defineProperty(track, 'label', { value: own.name });
-    track.getSettings = () => ({ deviceId: own.id, groupId: groupOf(own) });
+    track.getSettings = () => ({ deviceId: own.id, groupId: own.group });
     track.clone = () => dress(clone.call(track), own);
     return track;
   };
@@ -150,8 +155,8 @@ export function pretendMicrophones(): PretendedMicrophones {
     };
     const first = defaultOne();
     return [
-      ...(first ? [entry('default', `Default - ${first.name}`, groupOf(first))] : []),
-      ...present().map((own) => entry(own.id, own.name, groupOf(own))),
+      ...(first ? [entry('default', `Default - ${first.name}`, first.group)] : []),
+      ...present().map((own) => entry(own.id, own.name, own.group)),
       entry('speakers', 'Speakers', 'speakers', 'audiooutput'),
     ];
   };
@@ -174,8 +179,6 @@ export function pretendMicrophones(): PretendedMicrophones {
     },
   };
 }
-
-const groupOf = ({ id }: { readonly id: string }) => `group of ${id}`;
 
 function wantedDevice(audio: MediaStreamConstraints['audio']): string | undefined {
   const wanted = typeof audio === 'object' ? audio.deviceId : undefined;

@@ -96,12 +96,84 @@ export const audioTexts = {
     'Lo que dices no se puede guardar ahora en este equipo. La grabación sigue y se guardará en cuanto vuelva a ser posible.',
   ],
 
+  // The sound of the computer, which is the other side of a call
+  'audio.system.permission': [
+    'The computer’s sound isn’t allowed to be recorded.',
+    'No está permitido grabar el sonido del equipo.',
+  ],
+  'audio.system.failed': ['The computer’s sound couldn’t be opened.', 'No se pudo abrir el sonido del equipo.'],
+  'audio.system.missing': [
+    'What was shared has no sound, so the others aren’t heard.',
+    'Lo que se compartió no tiene sonido, así que no se oye a los demás.',
+  ],
+  'audio.system.ended': [
+    'The computer’s sound stopped right after it began.',
+    'El sonido del equipo se cortó nada más empezar.',
+  ],
+  'audio.system.retrying': ['Trying once more…', 'Se intenta otra vez…'],
+  'audio.system.micContinues': [
+    'The recording goes on with your microphone alone.',
+    'La grabación sigue solo con tu micrófono.',
+  ],
+  'audioNotice.linuxSystemUnavailable': [
+    'This computer gives no access to its sound ({detail}).',
+    'Este equipo no da acceso a su sonido ({detail}).',
+  ],
+  'audioNotice.linuxSourceUnidentified': [
+    'The computer’s sound can’t be told from another input of the same name.',
+    'El sonido del equipo no se distingue de otra entrada con el mismo nombre.',
+  ],
+  'audioNotice.linuxOpenFailed': [
+    'The computer’s sound couldn’t be opened ({detail}).',
+    'No se pudo abrir el sonido del equipo ({detail}).',
+  ],
+  'audioNotice.systemCheckFailed': [
+    'It isn’t certain that the computer’s sound is recorded.',
+    'No es seguro que se esté grabando el sonido del equipo.',
+  ],
+  'audioNotice.splitPlayback': [
+    'This computer plays through several outputs at once. Only one of them is recorded.',
+    'Este equipo suena por varias salidas a la vez. Solo se graba una de ellas.',
+  ],
+  'audioNotice.bluetoothPrepareFailed': [
+    'The headset couldn’t be made ready for a call.',
+    'No se pudieron preparar los auriculares para una llamada.',
+  ],
+  'audioNotice.headsetHandsFree': [
+    'Your headset sounds like a telephone while its microphone is in use.',
+    'Tus auriculares suenan como un teléfono mientras se usa su micrófono.',
+  ],
+
+  // Both sides of a call together
+  'audio.meeting.micMissing': ['The microphone gives no sound.', 'El micrófono no da sonido.'],
+  'audio.meeting.mixUnavailable': [
+    'This app can’t record both sides of a call here ({detail}).',
+    'Aquí no se pueden grabar los dos lados de una llamada ({detail}).',
+  ],
+  'audio.meeting.mixSuspended': [
+    'The recording of the call is on hold. Click into the app and try again.',
+    'La grabación de la llamada está en espera. Haz clic en la aplicación e inténtalo de nuevo.',
+  ],
+  'audio.meeting.mixInactive': [
+    'The recording of the call gives no sound.',
+    'La grabación de la llamada no da sonido.',
+  ],
+  'liveMic.default': ['the default microphone', 'el micrófono predeterminado'],
+  'liveMic.switched': ['The microphone is now {name}.', 'El micrófono ahora es {name}.'],
+
   // Notices of a meeting that is recorded
   'meetingNotice.micTitle': ['Microphone of the meeting', 'Micrófono de la reunión'],
   'meetingNotice.micNow': ['You are now heard through {name}.', 'Ahora se te oye por {name}.'],
+  'meetingNotice.micGone': [
+    'No microphone can be used, so you aren’t recorded. The others are.',
+    'No se puede usar ningún micrófono, así que no se te graba. A los demás, sí.',
+  ],
   'meetingNotice.micBack': ['Back to {name}', 'Volver a {name}'],
   'meetingNotice.micBackDefault': ['Back to the microphone from before', 'Volver al micrófono de antes'],
   'meetingNotice.micBackHint': ['Open the meeting to switch back.', 'Abre la reunión para volver al anterior.'],
+  'meetingNotice.computerAudioTitle': ['The others aren’t recorded', 'No se graba a los demás'],
+  'meetingNotice.computerAudioLost': ['The computer’s sound is gone.', 'Se ha perdido el sonido del equipo.'],
+  'meetingNotice.computerAudioRetryFailed': ['That didn’t help.', 'No ha funcionado.'],
   'meetingSystemLost.retrying': ['Trying again…', 'Intentándolo de nuevo…'],
   'meetingSystemLost.retry': ['Try again', 'Intentar de nuevo'],
   'meetingPaused.resume': ['Go on recording', 'Seguir grabando'],

@@ -1,4 +1,5 @@
 /** Audio graphs that only listen. An ordinary one wakes the loudspeaker, too, and takes a headset out of its good sound. */
+import { abortableDelay } from '@/foundation/failures/abort';
 import { plainText } from '@/foundation/failures/technical-text';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 
@@ -20,6 +21,30 @@ export function createInputOnlyAudioContext(options: AudioContextOptions = {}): 
 
 function unavailable(): Error {
   return new Error('AUDIO_INPUT_ONLY_UNAVAILABLE');
+}
+
+const RESUME_MS = 1000;
+
+/** Without a key or a click on the page, as after a shortcut of the whole system, a browser may never resume, so look at the state. */
+export async function resumeContext(context: AudioContext): Promise<void> {
+  if (context.state === 'suspended') await Promise.race([context.resume(), abortableDelay(undefined, RESUME_MS)]);
+}
+
+/** Lets a stream sound in a graph. One that can't is stopped, and the failure thrown. */
+export function connectStream(
+  context: AudioContext,
+  mediaStream: MediaStream,
+  destination: AudioNode,
+  input = 0,
+): MediaStreamAudioSourceNode {
+  try {
+    const source = new MediaStreamAudioSourceNode(context, { mediaStream });
+    source.connect(destination, 0, input);
+    return source;
+  } catch (failure) {
+    stopTracks(mediaStream);
+    throw failure;
+  }
 }
 
 /** A warning for the host's diagnostics. */

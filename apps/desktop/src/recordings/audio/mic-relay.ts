@@ -2,9 +2,14 @@
  * A stream that stays the same while the microphone behind it changes, so that who records or sends it needn't begin anew when a
  * cable is pulled. It goes through an audio graph of its own, which brings the sound down to one channel.
  */
-import { abortableDelay } from '@/foundation/failures/abort';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
-import { createInputOnlyAudioContext, hasLiveAudioTrack, stopTracks } from './input-only-audio';
+import {
+  connectStream,
+  createInputOnlyAudioContext,
+  hasLiveAudioTrack,
+  resumeContext,
+  stopTracks,
+} from './input-only-audio';
 
 export interface MicRelay {
   /** What comes out. */
@@ -36,7 +41,6 @@ export async function createMicRelay(first: MediaStream, onLost: (relay: MicRela
 }
 
 const CONTEXT = 'audio.micRelay';
-const RESUME_MS = 1000;
 
 async function relayIn(
   context: AudioContext,
@@ -47,8 +51,7 @@ async function relayIn(
   let input = first;
   let source = new MediaStreamAudioSourceNode(context, { mediaStream: first });
   source.connect(destination);
-  // Without a key or a click on the page, as after a shortcut of the whole system, a browser may never resume.
-  if (context.state === 'suspended') await Promise.race([context.resume(), abortableDelay(undefined, RESUME_MS)]);
+  await resumeContext(context);
   if (context.state !== 'running' || !hasLiveAudioTrack(destination.stream)) throw new Error('MIC_RELAY_INACTIVE');
 
   const closing = new AbortController();
@@ -69,7 +72,7 @@ async function relayIn(
     signal,
     input: () => input,
     swap(stream) {
-      const next = connect(context, stream, destination);
+      const next = connectStream(context, stream, destination);
       source.disconnect();
       const earlier = input;
       [source, input] = [next, stream];
@@ -87,16 +90,4 @@ async function relayIn(
   };
   listen();
   return relay;
-}
-
-/** The new sound is there before the old one goes. */
-function connect(context: AudioContext, mediaStream: MediaStream, destination: AudioNode): MediaStreamAudioSourceNode {
-  try {
-    const source = new MediaStreamAudioSourceNode(context, { mediaStream });
-    source.connect(destination);
-    return source;
-  } catch (failure) {
-    stopTracks(mediaStream);
-    throw failure;
-  }
 }

@@ -4,7 +4,7 @@ import { withAudioCaptureSession } from './capture-session';
 import { resolveDefaultMicDeviceId } from './default-microphone';
 
 interface WantedMicrophone {
-  /** Null for the default. */
+  /** Null for the one that is the default now, "default" for whichever the system makes it while it is open. */
   readonly device: string | null;
   /** Refuses another one in its place. */
   readonly strict?: boolean;
@@ -20,7 +20,7 @@ interface OpenedMicrophone {
 export async function openMicrophone({ device, strict = false, signal }: WantedMicrophone): Promise<OpenedMicrophone> {
   // By its own id the default one stays the same device for as long as it is open.
   const exact = device ?? (await resolveDefaultMicDeviceId().catch(() => null));
-  const mayFallBack = exact !== null && !strict;
+  const mayFallBack = exact !== null && exact !== 'default' && !strict;
   try {
     return { stream: await ask(exact, signal, !mayFallBack) };
   } catch (failure) {
@@ -32,6 +32,7 @@ export async function openMicrophone({ device, strict = false, signal }: WantedM
 const FINAL = new Set<unknown>(['NotAllowedError', 'AbortError']);
 
 function ask(device: string | null, signal: AbortSignal, annotate = true): Promise<MediaStream> {
-  const audio = { ...(device && { deviceId: { exact: device } }), echoCancellation: true, noiseSuppression: true };
+  const isExact = device !== null && device !== 'default';
+  const audio = { ...(isExact && { deviceId: { exact: device } }), echoCancellation: true, noiseSuppression: true };
   return withAudioCaptureSession(() => navigator.mediaDevices.getUserMedia({ audio }), signal, annotate);
 }

@@ -183,7 +183,7 @@ function isAllLive(stream: MediaStream): boolean {
   return stream.active && stream.getTracks().every(({ readyState }) => readyState === 'live');
 }
 
-function tellHostOfUse(isInUse: boolean): void {
+export function tellHostOfUse(isInUse: boolean): void {
   // Only Linux routes sound by it, and does without.
   const tell = async () => getDesktopBridge()?.linuxAudio?.routeMic?.(isInUse);
   tell().catch(() => undefined);

@@ -1,0 +1,40 @@
+/** Tells the person that the others in a call aren't recorded, and why. */
+import { fieldsOf } from '@/domain/unknown-value';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { type ReportSink, reportError } from '@/foundation/failures/report-error';
+import { translateNow } from '@/recordings/translate';
+import { RETRY_AUDIO_NOTICE_ID, showMeetingNotice, takeSystemAudioRetryFlag } from '../meeting-notices';
+import { SystemAudioCaptureError } from './display-sound';
+import { isMicMuted } from './mic-mute';
+
+export const COMPUTER_AUDIO_NOTICE = 'computerAudio';
+
+/** `attempt` is 0 while another one follows. Gives what the person reads of the failure. */
+export function reportSystemAudioFailure(error: unknown, attempt: number): string {
+  const text = error instanceof SystemAudioCaptureError ? error.message : translateNow('audio.system.failed');
+  const cause = fieldsOf(error)['cause'] ?? error;
+  const failure = cause instanceof DOMException ? `${cause.name}: ${cause.message}` : cause;
+  const message = attempt === 0 ? `${text} ${translateNow('audio.system.retrying')}` : withMicrophone(text);
+  reportError('audio.meeting.system', failure, { message }, warn);
+  return text;
+}
+
+const warn: ReportSink = ({ message, detail, context, source }) =>
+  useNotificationsStore.getState().push({ message, detail, context, source }, 'warning');
+
+/** With a button that tries again. */
+export function showComputerAudioNotice(text = translateNow('audio.system.failed')): void {
+  const message = takeSystemAudioRetryFlag()
+    ? `${translateNow('meetingNotice.computerAudioRetryFailed')} ${withMicrophone(text)}`
+    : withMicrophone(text);
+  const outside = { title: translateNow('meetingNotice.computerAudioTitle'), body: message, urgent: true };
+  showMeetingNotice(
+    { kind: COMPUTER_AUDIO_NOTICE, tone: 'error', icon: 'volume_off', message, actionId: RETRY_AUDIO_NOTICE_ID },
+    { outside },
+  );
+}
+
+/** Who muted the microphone isn't told that it goes on. */
+function withMicrophone(text: string): string {
+  return isMicMuted() ? text : `${text} ${translateNow('audio.system.micContinues')}`;
+}

@@ -1,0 +1,76 @@
+/**
+ * Opens both sides of a call. The computer's sound comes first, because opening a headset's microphone may take it away again; without
+ * it the microphone does alone.
+ */
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { translateNow } from '@/recordings/translate';
+import { notifyChosenMicFailed } from '../chosen-input';
+import { isLinuxHost } from '../default-microphone';
+import { hasLiveAudioTrack, stopTracks } from '../input-only-audio';
+import { clearMeetingNotices, showMeetingNotice } from '../meeting-notices';
+import { reportSystemAudioFailure } from './computer-audio-notice';
+import { currentVirtualSource } from './linux-system-audio';
+import { type WantedMicrophone, openMeetingMicrophone, prepareHeadset } from './meeting-microphone';
+import { openSystemAudioStream, stopSystemAudio, verifyLinuxSystemSource } from './system-audio';
+
+interface OpenedSources {
+  readonly mic: MediaStream;
+  readonly wanted: WantedMicrophone;
+  readonly system: SystemSound;
+}
+
+interface SystemSound {
+  readonly stream?: MediaStream;
+  /** Why there is none, for people. */
+  readonly failure?: string;
+}
+
+/** What is open of the computer's sound after a failure is stopped with `stopSystemAudio`. */
+export async function openSources(chosen: string | null, signal: AbortSignal): Promise<OpenedSources> {
+  const prepared = await prepareHeadset(chosen, signal);
+  const first = await openSystemSound(signal, 0);
+  const early = first.stream ? first : await openSystemSound(signal, 1);
+  const { stream: mic, fellBack } = await openMeetingMicrophone(prepared.device, signal);
+  try {
+    if (chosen && !prepared.device) void notifyChosenMicFailed(chosen, true);
+    const system = await checkSystemSound(early, signal);
+    tellOfSplitPlayback(system);
+    return { mic, wanted: fellBack ? { device: null } : prepared, system };
+  } catch (failure) {
+    stopTracks(mic);
+    throw failure;
+  }
+}
+
+async function openSystemSound(signal: AbortSignal, attempt: number): Promise<SystemSound> {
+  try {
+    return { stream: await openSystemAudioStream(signal) };
+  } catch (failure) {
+    signal.throwIfAborted();
+    return { failure: reportSystemAudioFailure(failure, attempt) };
+  }
+}
+
+/** Again, now that the microphone is open: the sound may be gone, or play elsewhere. On Linux it may only now be there. */
+async function checkSystemSound(early: SystemSound, signal: AbortSignal): Promise<SystemSound> {
+  const isThere = hasLiveAudioTrack(early.stream);
+  if (!isThere && !early.stream && !isLinuxHost()) return early;
+  try {
+    const stream = isThere && early.stream ? early.stream : await openSystemAudioStream(signal);
+    return { stream: await verifyLinuxSystemSource(stream, signal) };
+  } catch (failure) {
+    signal.throwIfAborted();
+    await stopSystemAudio();
+    // The person has read of it already where there was none before.
+    return early.stream ? { failure: reportSystemAudioFailure(failure, 1) } : early;
+  }
+}
+
+const SPLIT_PLAYBACK = 'splitPlayback';
+
+function tellOfSplitPlayback({ stream }: SystemSound): void {
+  if (currentVirtualSource()?.captureReason !== 'split-playback') return clearMeetingNotices([SPLIT_PLAYBACK]);
+  const message = translateNow('audioNotice.splitPlayback');
+  useNotificationsStore.getState().push({ context: 'audio.meeting.system', message }, 'warning');
+  if (stream) showMeetingNotice({ kind: SPLIT_PLAYBACK, tone: 'warning', icon: 'speaker_group', message });
+}
