@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import { leastOf } from '@dev/testing/least-input';
-import type { UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, listOf, type UnknownRecord } from '@/domain/unknown-value';
 import type { ApprovalMode } from '../turn/agent-types';
 
 const cloud = await connectToCloud();
@@ -57,3 +57,39 @@ test(
     expect(idsOf(full.filter(({ kind }) => kind === 'proposed'))).toEqual(always);
   },
 );
+
+test('a card names what changes as the person does', async () => {
+  const made = async (actionId: string, input: UnknownRecord, list: string) => {
+    const outcome = await gateway.runRegistryActionForGateway({ actionId, input }, undefined, { approvalMode: 'full' });
+    if (outcome.kind !== 'executed') throw new Error(outcome.text);
+    const data = fieldsOf(fieldsOf(outcome.structuredContent)['data']);
+    return String(data['id'] ?? fieldsOf(listOf(data[list]).at(-1))['_id']);
+  };
+  const flowId = await made('flows.create', { name: 'Deals', stageNames: ['New'] }, 'flows');
+  await made('flow_fields.create', { flowId, label: 'Agreed price', kind: 'text' }, '');
+  const cardId = await made('flow_cards.create', { name: 'Acme', flowId, request_id: 'acme-card' }, 'leads');
+
+  const namesOf = async (actionId: string, input: UnknownRecord) => {
+    const outcome = await gateway.runRegistryActionForGateway({ actionId, input });
+    return outcome.kind === 'proposed' ? outcome.action.names : outcome.text;
+  };
+  const fields = [{ field: 'agreed PRICE', value: 'x'.repeat(60) }];
+  expect(await namesOf('flow_cards.set_fields', { cardId, fields })).toEqual({
+    entity: 'Acme',
+    fields: [`Agreed price: ${'x'.repeat(39)}…`],
+  });
+  expect(await namesOf('flows.archive', { id: flowId })).toEqual({ entity: 'Deals' });
+  expect(await namesOf('preferences.set_appearance', { theme: 'dark', widgetSize: 1.5 })).toEqual({
+    changes: ['Theme: Dark', 'Size of the widget: 150%'],
+  });
+});
+
+test('the catalog is read page by page', () => {
+  const list = gateway.listRegistryActionsForGateway;
+  const { total, actions } = list({ limit: 500, offset: -1 });
+  expect(total).toBeGreaterThan(listAssistantRegistryActions().length);
+  expect([actions.length, list({}).limit, list({ limit: 0 }).actions.length]).toEqual([80, 40, 1]);
+  expect(list({ query: 'PROJECTID', domain: 'Tasks' }).actions.map(({ id }) => id)).toContain('tasks.create');
+  expect(gateway.describeRegistryActionForGateway({ actionId: ' ui.open_module ' })).toMatchObject({ risk: 'read' });
+  expect(() => gateway.describeRegistryActionForGateway({})).toThrow('needs actionId');
+});

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import { openNote } from '@dev/testing/editor';
 import { fieldsOf, type UnknownRecord } from '@/domain/unknown-value';
@@ -18,6 +18,7 @@ const { insertProcessingBlock } = await import('@/recordings/inline-processing/p
 const { useProcessesStore } = await import('@/workspace/processes/processes-store');
 const { installApprovalPrompt, runApprovalGate } = await import('./approval');
 const { executeAssistantActions } = await import('./action-executor');
+const { defaultActionExecDeps } = await import('./store-actions');
 const { countTurnChanges, turnWrites } = await import('./turn-write-outcomes');
 
 beforeAll(() => registerRegistryRuntime(runAssistantRegistryAction));
@@ -157,4 +158,54 @@ test('a wrong call says what is wrong with it', async () => {
   const { results } = await decide(['approve'], await propose('tasks.create', { ...request, title: 'Peas' }));
   expect(results).toMatchObject([{ status: 'rejected', error: expect.stringContaining('request_id') }]);
   expect(await taskTitles()).toEqual(['Milk']);
+});
+
+test('changes in the older form go through the stores', async () => {
+  const flows = new Map([
+    ['f', ['a', 'b']],
+    ['g', ['c', 'd']],
+  ]);
+  const deps = {
+    ...defaultActionExecDeps,
+    getFlow: (id: string) => ({ id, stages: flows.get(id) ?? [] }),
+    getFlowEntity: () => ({ flowId: 'f', stage: 'b' }),
+    createFlowEntity: vi.fn(),
+    moveFlowEntity: vi.fn(),
+    linkEntities: vi.fn().mockRejectedValue(new Error('offline')),
+  };
+  const { applied, failures, results } = await executeAssistantActions(
+    [
+      { type: 'create_flow_entity', name: 'Acme', flowId: 'f' },
+      { type: 'create_flow_entity', name: 'Acme', flowId: 'f', stage: 'c' },
+      { type: 'move_flow_entity', entityId: 'x', flowId: 'g' },
+      { type: 'move_flow_entity', entityId: 'x' },
+      { type: 'enrich_note', text: 'Beans' },
+      // Told as failed, it would be made again.
+      { type: 'create_task', title: 'Milk', entityType: 'note', entityId: 'n' },
+    ],
+    { deps },
+  );
+  expect(deps.createFlowEntity.mock.calls).toEqual([[{ name: 'Acme', flowId: 'f', stage: 'a' }]]);
+  expect(deps.moveFlowEntity.mock.calls.map(([, place]: unknown[]) => place)).toEqual([
+    { flowId: 'g', stage: 'c' },
+    { flowId: 'f', stage: 'b' },
+  ]);
+  expect(failures.map(({ message }) => message)).toEqual([
+    expect.stringContaining('“c”'),
+    expect.stringContaining('no note id'),
+  ]);
+  expect([applied, results.length, await taskTitles()]).toEqual([4, 1, ['Milk']]);
+
+  const [note, folder] = [await documentsBackend.create({ title: 'Plan', content: 'Peas' }), 'Trips'];
+  const { failures: none } = await executeAssistantActions(
+    [
+      { type: 'enrich_note', text: 'Beans' },
+      { type: 'rename_note', noteId: note.id, title: 'Plans' },
+      { type: 'add_tag', entityType: 'note', entityId: note.id, tag: 'green' },
+      { type: 'create_folder', name: folder },
+    ],
+    { fallbackNoteId: note.id },
+  );
+  expect(none).toEqual([]);
+  expect(await documentsBackend.get(note.id)).toMatchObject({ title: 'Plans', content: 'Peas\n\nBeans' });
 });

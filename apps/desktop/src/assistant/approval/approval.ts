@@ -23,8 +23,10 @@ import type {
   AgentStep,
   ApprovalPrompt,
   ProposedAction,
+  TurnFacts,
 } from '../turn/agent-types';
-import { registryDecisionFacts } from './turn-facts';
+import { resolveTurnFactLabels } from './fact-labels';
+import { registryActionFacts } from './turn-facts';
 import { trackTurnWrite, type WriteEnd } from './turn-write-outcomes';
 import { NOT_VERIFIED_CODE, unverifiedWriteAnswer } from './unverified-write';
 
@@ -129,7 +131,7 @@ function applied(proposal: ProposedAction, result: AcceptedResult): Ending {
   const { text = '', structuredContent, refreshWarning } = result;
   const receipt = receiptFromPayload(text, structuredContent);
   const verified = writeReceiptConfirms(receipt);
-  const facts = decisionFacts(proposal, result);
+  const facts = registryDecisionFacts(proposal, result);
   return {
     answer: {
       status: refreshWarning ? 'applied_with_refresh_warning' : 'ok',
@@ -147,10 +149,15 @@ function applied(proposal: ProposedAction, result: AcceptedResult): Ending {
   };
 }
 
-/** The change is made, whether or not it can be told of. */
-function decisionFacts(proposal: ProposedAction, result: AcceptedResult) {
+/** Nothing where it can't be told: the change is made all the same. */
+function registryDecisionFacts(
+  { actionId, input }: ProposedAction,
+  { structuredContent, text, undoBefore }: AcceptedResult,
+): TurnFacts | undefined {
   try {
-    return registryDecisionFacts(proposal, result);
+    const action = findAssistantRegistryAction(actionId);
+    const result = { structuredContent, before: undoBefore, ...(text && { payloadText: text }) };
+    return action ? resolveTurnFactLabels(registryActionFacts({ action, input, ...result })) : undefined;
   } catch (failure) {
     reportError('assistant.approval.facts', failure);
     return undefined;

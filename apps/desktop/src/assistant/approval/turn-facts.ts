@@ -13,14 +13,12 @@ import {
   textsOf,
   type UnknownRecord,
 } from '@/domain/unknown-value';
-import { findAssistantRegistryAction } from '../actions/registry-runtime';
 import { buildWriteInverse } from '../actions/write-inverse';
 import { receiptFromPayload, writeNeedsReceipt } from '../actions/write-outcome';
 import { parseJson } from '../activity/calls/loose-json';
 import { TURN_RECORD_LIMITS } from '../activity/turn-record-limits';
-import type { AcceptedResult, ProposedAction, TurnFacts, WriteReceipt } from '../turn/agent-types';
+import type { TurnFacts, WriteReceipt } from '../turn/agent-types';
 import type { CallFacts, EntityReference, TurnTarget } from '../turn/turn-types';
-import { resolveTurnFactLabels } from './fact-labels';
 
 type FactAction = Pick<ActionDefinition, 'id' | 'domain' | 'risk' | 'confirmation' | 'result'>;
 
@@ -50,17 +48,6 @@ export function registryActionFacts(call: RegistryCall): TurnFacts {
     ...(count !== undefined && { count }),
     ...(chars !== undefined && { chars }),
   };
-}
-
-/** Of a change that the person accepted. */
-export function registryDecisionFacts(
-  { actionId, input }: ProposedAction,
-  { structuredContent, text, undoBefore }: AcceptedResult,
-): TurnFacts | undefined {
-  const action = findAssistantRegistryAction(actionId);
-  if (!action) return undefined;
-  const call = { action, input, structuredContent, before: undoBefore, ...(text && { payloadText: text }) };
-  return resolveTurnFactLabels(registryActionFacts(call));
 }
 
 function resultData({ structuredContent, payloadText = '' }: RegistryCall): unknown {
