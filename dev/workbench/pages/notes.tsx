@@ -169,7 +169,15 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
     store()
       .updateDocument(id, patch)
       .catch(() => undefined);
-  const { content: shown, isLocked, sending, saveNow, view, ...editor } = useOpenEditor(id, note.content);
+  const {
+    content: shown,
+    isLocked,
+    heldBy,
+    sending,
+    saveNow,
+    view,
+    ...editor
+  } = useOpenEditor(id, note.content, setTitle);
   useEffect(() => (view ? takeTranscripts(id, view, saveNow) : undefined), [id, view, saveNow]);
   useEffect(
     () => () => {
@@ -190,6 +198,14 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
         onBlur={() => title !== store().currentDocument?.title && void save({ title })}
       />
       <ReadAloud view={() => getHandleView(handle.current)} />
+      {heldBy && (
+        <p role="status">
+          The assistant is working with this note ({heldBy.reason}).{' '}
+          <Button variant="outline" size="xs" onClick={heldBy.release}>
+            Write all the same
+          </Button>
+        </p>
+      )}
       <EditorFrame
         ref={handle}
         documentId={note.id}

@@ -2,7 +2,14 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { SessionHandle } from '@/editor/session/session-handle';
-import { bindOpenEditor, entityKey, noteTarget, unbindOpenEditor } from '@/workspace/open-editors/open-editors';
+import {
+  bindOpenEditor,
+  entityKey,
+  type ExternalMutation,
+  type ExternalSnapshot,
+  noteTarget,
+  unbindOpenEditor,
+} from '@/workspace/open-editors/open-editors';
 import { useVaultDocumentCompatibility } from '@/workspace/vault/document-registry';
 import { useRevealAnswers } from './answer-reveals';
 
@@ -10,6 +17,8 @@ interface OpenEditor {
   /** The text that the editor shows, by whomever it was changed. */
   readonly content: string;
   readonly isLocked: boolean;
+  /** What holds the note for longer, and can be asked to let it go. */
+  readonly heldBy?: ExternalMutation;
   /** Of a file in a vault. */
   readonly documentFormat?: string;
   readonly onEditorReady: (handle: SessionHandle) => void;
@@ -23,9 +32,11 @@ interface OpenEditor {
 
 const SAVED_WITHIN_MS = 20_000;
 
-export function useOpenEditor(id: string, opened: string): OpenEditor {
+/** `showTitle` gets a title that was given outside. */
+export function useOpenEditor(id: string, opened: string, showTitle: (title: string) => void): OpenEditor {
   const [content, setContent] = useState(opened);
-  const [isPending, setPending] = useState(false);
+  const [pending, setPending] = useState<{ readonly info?: ExternalMutation } | null>(null);
+  const [isGone, setGone] = useState(false);
   const file = useVaultDocumentCompatibility(id);
   const handle = useRef<SessionHandle>(null);
   const [ready, setReady] = useState<SessionHandle | null>(null);
@@ -35,13 +46,18 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
     const adapter = {
       isDirty: () => handle.current?.isSettling() === true || texts.current.sent > texts.current.saved,
       isWriting: () => handle.current?.isSettling() === true,
-      setExternalMutationPending: setPending,
-      applyExternalSnapshot: async (snapshot: { readonly content: string }) => setContent(snapshot.content),
-      handleExternalRemoval: () => setPending(true),
+      setExternalMutationPending: (isPending: boolean, info?: ExternalMutation) =>
+        setPending(isPending ? { info } : null),
+      applyExternalSnapshot: async (snapshot: ExternalSnapshot) => {
+        setContent(snapshot.content);
+        showTitle(snapshot.title);
+      },
+      applyExternalTitle: showTitle,
+      handleExternalRemoval: () => setGone(true),
     };
     bindOpenEditor(entityKey(noteTarget(id)), adapter);
     return () => unbindOpenEditor(adapter);
-  }, [id]);
+  }, [id, showTitle]);
   const sending = () => {
     const sent = (texts.current.sent += 1);
     return () => {
@@ -59,7 +75,8 @@ export function useOpenEditor(id: string, opened: string): OpenEditor {
   }, []);
   return {
     content,
-    isLocked: isPending || file?.lifecycle === 'read-only',
+    isLocked: pending !== null || isGone || file?.lifecycle === 'read-only',
+    ...(pending?.info && { heldBy: pending.info }),
     ...(file && { documentFormat: file.format }),
     onEditorReady: (editor) => {
       handle.current = editor;
