@@ -3,7 +3,7 @@
  * one row. It runs while nobody can write in what was changed. What fails here leaves the write as it is, and can be run again.
  */
 import type { ActionDefinition } from '@quenvarlis/action-registry';
-import { fieldsOf, nonEmptyTextOr, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, listOf, nonEmptyTextOr, type UnknownRecord } from '@/domain/unknown-value';
 import { saveAvatar } from '@/foundation/account/avatar';
 import { followAccount } from '@/foundation/account/account-action';
 import { rehydrateAppSettings } from '@/foundation/settings/cloud-sync';
@@ -182,9 +182,11 @@ async function showBody(target: EntityTarget, title: string | null, body: string
 
 // Flows and their cards
 
-async function refreshCards({ action, input, isOurs }: LandedWrite): Promise<void> {
+async function refreshCards({ action, input, data, isOurs }: LandedWrite): Promise<void> {
   const targets = registryWriteTargets(action, input);
-  const cards = targets.filter(({ kind }) => kind === 'flow_card').map(({ id }) => id);
+  const changed = targets.filter(({ kind }) => kind === 'flow_card').map(({ id }) => id);
+  const answered = listOf(data['leads']).map((row) => madeId(fieldsOf(row)));
+  const cards = [...changed, ...answered].filter((id) => id !== '');
   if (!(await useCrmStore.getState().syncChangedCards(cards))) await reloadFlows();
   if (!isOurs()) return;
   for (const target of targets) {

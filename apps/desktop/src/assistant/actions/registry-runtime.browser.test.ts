@@ -1,34 +1,191 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { connectToCloud } from '@dev/testing/cloud-page';
+import { openEditor } from '@dev/testing/open-editor';
 import type { UnknownRecord } from '@/domain/unknown-value';
 
 const cloud = await connectToCloud();
 const { createTurnReads } = await import('../turn/turn-reads');
 const { backendMutation, backendQuery } = await import('@/foundation/cloud/backend/backend-client');
+const { useCrmStore } = await import('@/workspace/crm/crm-store');
+const { useFoldersStore } = await import('@/workspace/folders/folders-store');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { useDocumentsStore } = await import('@/workspace/notes/documents-store');
-const { runAssistantRegistryAction: run } = await import('./registry-runtime');
+const { noteTarget } = await import('@/workspace/open-editors/open-editors');
+const { useTasksStore } = await import('@/workspace/tasks/tasks-store');
+const {
+  appendAssistantDocument,
+  retryAssistantRegistryReconcile,
+  runAssistantRegistryAction: run,
+} = await import('./registry-runtime');
 
-await cloud.signIn('ana@example.org');
+let people = 0;
+let owner = '';
 
-test('a write of which the answer is lost happens once', async () => {
-  const titles = async () => ((await backendQuery('tasks:list')) as UnknownRecord[]).map(({ title }) => title);
-  await cloud.order({ call: 'tasks:create', cutAfterBytes: 0 });
-  const input = { title: 'Once', body: 'Text', request_id: 'a-request-1' };
-  await run('tasks.create', input);
-  await run('tasks.create', input);
-  expect(await titles()).toEqual(['Once']);
+beforeEach(async () => {
+  owner = await cloud.signIn(`person${++people}@example.org`);
+  await vi.waitFor(() => expect(useFoldersStore.getState().hydrated).toBe(true));
 });
 
-test('reads and writes', async () => {
+const dataOf = ({ structuredContent }: Awaited<ReturnType<typeof run>>) => structuredContent?.['data'] as UnknownRecord;
+const listed = async (name: string) => (await backendQuery(name)) as UnknownRecord[];
+const textOf = async (id: string) => (await documentsBackend.get(id)).content;
+const newNote = (content: string, title = 'Plan') => documentsBackend.create({ title, content });
+const titles = () => useDocumentsStore.getState().documents.map(({ title }) => title);
+const newFlow = () => useCrmStore.getState().createFlow({ name: 'Board', requestId: `flow-${people}` });
+const callsOf = async (name: string) => (await cloud.requests()).filter(({ call }) => call === name).length;
+
+test.each([
+  ['tasks.create', 'tasks:create', { body: 'Once', title: 'Once' }, () => listed('tasks:list')],
+  ['notes.create', 'documents:create', { title: 'Once', content: 'Text' }, () => documentsBackend.list()],
+  ['folders.create', 'folders:create', { name: 'Once' }, () => listed('folders:list')],
+  [
+    'flow_cards.create',
+    'crm:createLead',
+    { name: 'Once' },
+    async () => ((await backendQuery('crm:list')) as { leads: UnknownRecord[] }).leads,
+  ],
+])(
+  '%s is there once, although its answer was lost and it was asked for again',
+  async (actionId, call, fields, list) => {
+    const flowId = actionId === 'flow_cards.create' ? (await newFlow())?.id : undefined;
+    const input = { ...fields, ...(flowId !== undefined && { flowId }), request_id: `lost-${people}` };
+    await cloud.order({ call, cutAfterBytes: 0 });
+    const lost = await run(actionId, input);
+    expect(lost).toMatchObject({ isError: true, requestId: input.request_id });
+    await run(actionId, input);
+    expect(await list()).toHaveLength(1);
+  },
+);
+
+test('a note takes a new text only from who has read all of it as it is now', async () => {
+  const { id } = await newNote('One two three');
   const reads = createTurnReads();
-  const note = await documentsBackend.create({ title: 'Plan', content: 'One' });
-  await expect(run('notes.update', { id: note.id, content: 'Two' }, { reads })).rejects.toThrow('text_not_read');
-  await run('notes.get', { id: note.id }, { reads });
-  await run('notes.update', { id: note.id, content: 'Two' }, { reads, aiTurnId: 'turn:1' });
-  expect((await documentsBackend.get(note.id)).content).toBe('Two');
-  await run('notes.update', { id: note.id, content: 'Three' }, { reads, aiTurnId: 'turn:1' });
-  await backendMutation('documents:update', { id: note.id, content: 'Three and mine' });
-  await expect(run('notes.update', { id: note.id, content: 'Four' }, { reads })).rejects.toThrow('concurrent_edit');
-  expect(useDocumentsStore.getState().documents.map(({ title }) => title)).toEqual(['Plan']);
+  const write = (content: string) => run('notes.update', { id, content }, { reads, aiTurnId: 'turn:1' });
+  await expect(write('Two')).rejects.toThrow('It was not read');
+  await run('notes.get', { id, maxChars: 7 }, { reads });
+  await expect(write('Two')).rejects.toThrow('Only a part of it was read');
+  await run('notes.get', { id, charOffset: 7 }, { reads });
+  const [first] = await Promise.all([write('Two'), write('Three')].map((one) => one.catch(String)));
+  expect(first).toMatchObject({ undoBefore: { title: 'Plan', folderId: null } });
+  expect(await textOf(id)).toBe('Three');
+
+  // The other device saves between the last look and the write.
+  const guard = async () => void (await backendMutation('documents:update', { id, content: 'Three, and mine' }));
+  await expect(run('notes.update', { id, content: 'Four' }, { reads, guard })).rejects.toThrow('concurrent_edit');
+  expect(await textOf(id)).toBe('Three, and mine');
+  const record = (await backendQuery('documents:get', { id })) as UnknownRecord;
+  expect(record).toMatchObject({ contentOrigin: 'ai', aiTurnId: 'turn:1' });
+});
+
+test('a title passes while somebody writes, and a text doesn’t', async () => {
+  const { id } = await newNote('One');
+  const reads = createTurnReads();
+  await run('notes.get', { id }, { reads });
+  const editor = openEditor(noteTarget(id));
+  editor.dirty = true;
+  await expect(run('notes.update', { id, content: 'Two' }, { reads })).rejects.toThrow();
+  await run('notes.update', { id, title: 'New' }, { reads });
+  expect(editor).toMatchObject({ title: 'New', text: '' });
+  editor.dirty = false;
+  await run('notes.update', { id, content: 'Two' }, { reads });
+  expect(editor).toMatchObject({ title: 'New', text: 'Two', pending: false });
+});
+
+test('what couldn’t be shown is told, and shown later without being done again', async () => {
+  const { id } = await newNote('One');
+  const editor = openEditor(noteTarget(id));
+  const input = { id, icon: '🌱' };
+  await cloud.order({ call: 'documents:get', status: 400, body: 'Not now' });
+  const result = await run('notes.update', input);
+  expect(result).toMatchObject({ refreshWarning: expect.stringContaining('Not now') as string });
+  expect(result.structuredContent).toMatchObject({ applied: true, refreshFailed: true });
+  editor.dirty = true;
+  await expect(retryAssistantRegistryReconcile('notes.update', input, result)).rejects.toThrow();
+  expect(editor.text).toBe('');
+  editor.dirty = false;
+  const writes = await callsOf('documents:update');
+  const shown = await retryAssistantRegistryReconcile('notes.update', input, result);
+  expect(shown.structuredContent).toMatchObject({ refreshFailed: false, refreshWarning: null });
+  expect(editor.text).toBe('One');
+  expect(await callsOf('documents:update')).toBe(writes);
+});
+
+test('a combination that the person lets go of frees its notes, and asked for again gives the same note', async () => {
+  const notes = await Promise.all(['A', 'B'].map((title) => newNote(`Text ${title}`, title)));
+  const [first] = notes.map(({ id }) => openEditor(noteTarget(id)));
+  const input = { sourceIds: notes.map(({ id }) => id), title: 'Both', request_id: 'combine-1' };
+  await cloud.order({ call: 'documents:create', delayMs: 800 });
+  const combining = run('notes.combine', input);
+  await vi.waitFor(() => expect(first?.info?.reason).toBe('combine'));
+  await new Promise((waited) => setTimeout(waited, 200));
+  first?.info?.release();
+  expect(dataOf(await combining)).toMatchObject({ code: 'unknown_outcome', requestId: 'combine-1' });
+  expect(first?.pending).toBe(false);
+  await vi.waitFor(() => expect(titles()).toContain('Both'), 5_000);
+  expect(dataOf(await run('notes.combine', input))).toMatchObject({ applied: true });
+  expect((await documentsBackend.list()).filter(({ title }) => title === 'Both')).toHaveLength(1);
+});
+
+test('lists and editors follow what was copied, cut out, archived, moved and renamed', async () => {
+  const { id } = await newNote('Keep this.\n\nCut this.', 'Source');
+  const { id: targetId } = await newNote('Target text', 'Target');
+  const [source, target] = [openEditor(noteTarget(id)), openEditor(noteTarget(targetId))];
+  await run('notes.duplicate', { id });
+  expect(titles()).toContain('Source (copia)');
+  await run('notes.extract', { id, targetId, fromText: 'Cut this.', toText: 'Cut this.', move: true });
+  expect(target.text).toContain('Cut this.');
+  expect(source.text).not.toContain('Cut this.');
+  await run('notes.archive', { id });
+  expect(titles()).not.toContain('Source');
+  expect(source.isGone).toBe(true);
+  await run('notes.restore', { id });
+  expect(titles()).toContain('Source');
+
+  const tasks = () => useTasksStore.getState().tasks.map(({ title }) => title);
+  const task = dataOf(await run('tasks.create', { title: 'Water', body: 'Water' }));
+  const asked = await callsOf('taskPages:listActive');
+  const taskId = String(task['_id'] ?? task['id']);
+  await run('tasks.update', { id: taskId, title: 'Water the peas' });
+  await run('tasks.duplicate', { id: taskId });
+  expect(tasks()).toEqual(expect.arrayContaining(['Water the peas', expect.stringMatching(/Water the peas.+/)]));
+  await run('tasks.archive', { id: taskId });
+  expect(tasks()).toHaveLength(1);
+  await run('tasks.restore', { id: taskId });
+  expect(tasks()).toHaveLength(2);
+  // One changed task costs one row.
+  expect(await callsOf('taskPages:listActive')).toBe(asked);
+
+  const folder = dataOf(await run('folders.create', { name: 'Garden' }));
+  await run('folders.update', { id: String(folder['_id'] ?? folder['id']), name: 'Orchard' });
+  expect(useFoldersStore.getState().folders.map(({ name }) => name)).toEqual(['Orchard']);
+  const flow = await newFlow();
+  await run('flow_cards.create', { name: 'Ana', flowId: flow?.id });
+  const [card] = useCrmStore.getState().leads;
+  await run('flow_cards.update', { id: card?.id, name: 'Berta' });
+  expect(useCrmStore.getState().leads.map(({ name }) => name)).toEqual(['Berta']);
+});
+
+test('an action stays in the account in which it began', async () => {
+  const { id } = await newNote('One');
+  const email = `person${people}@example.org`;
+  const other = async () => void (await cloud.signIn('other@example.org'));
+  await expect(run('notes.create', { title: 'Late', content: '' }, { guard: other })).rejects.toThrow();
+  expect(await documentsBackend.list()).toEqual([]);
+
+  expect(await cloud.signIn(email)).toBe(owner);
+  await cloud.order({ call: 'documents:update', delayMs: 500 });
+  const renaming = run('notes.update', { id, title: 'Of the first' });
+  await new Promise((waited) => setTimeout(waited, 200));
+  await other();
+  await renaming;
+  expect(titles()).toEqual([]);
+  await cloud.signIn(email);
+  expect(await documentsBackend.get(id)).toMatchObject({ title: 'Of the first' });
+});
+
+test('a text is put behind what stands in the note', async () => {
+  const [empty, ended] = await Promise.all([newNote(''), newNote('One\n\n\n')]);
+  await appendAssistantDocument(empty.id, 'Two');
+  await appendAssistantDocument(ended.id, 'Two', { aiTurnId: 'turn:2' });
+  expect(await Promise.all([textOf(empty.id), textOf(ended.id)])).toEqual(['Two', 'One\n\nTwo']);
 });

@@ -33,7 +33,8 @@ import {
   type ReplacedText,
 } from './assistant-connector';
 import { newAssistantTurnId } from './content-origin';
-import { outboundChecks, type PageAction, pageActionFor } from './page-actions';
+import { vaultDocumentActions } from './handlers/vault-documents';
+import { outboundChecks, type PageAction, pageActionFor, registerPageActions } from './page-actions';
 import { refreshStoresAfterWrite } from './refresh-stores';
 import { noteText, rememberText, textToReplace } from './replaced-text';
 import { captureUndoBefore, isUndoableFieldAction, readUndoEntity } from './write-inverse';
@@ -337,3 +338,5 @@ export async function appendAssistantDocument(
   });
   return raceAbort(appending, signal);
 }
+
+registerPageActions(vaultDocumentActions);
