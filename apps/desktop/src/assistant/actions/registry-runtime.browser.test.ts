@@ -70,7 +70,7 @@ test('a note takes a new text only from who has read all of it as it is now', as
   expect(await textOf(id)).toBe('Three');
 
   // The other device saves between the last look and the write.
-  const guard = async () => void (await backendMutation('documents:update', { id, content: 'Three, and mine' }));
+  const guard = () => backendMutation('documents:update', { id, content: 'Three, and mine' });
   await expect(run('notes.update', { id, content: 'Four' }, { reads, guard })).rejects.toThrow('concurrent_edit');
   expect(await textOf(id)).toBe('Three, and mine');
   const record = (await backendQuery('documents:get', { id })) as UnknownRecord;
@@ -168,7 +168,7 @@ test('lists and editors follow what was copied, cut out, archived, moved and ren
 test('an action stays in the account in which it began', async () => {
   const { id } = await newNote('One');
   const email = `person${people}@example.org`;
-  const other = async () => void (await cloud.signIn('other@example.org'));
+  const other = () => cloud.signIn('other@example.org');
   await expect(run('notes.create', { title: 'Late', content: '' }, { guard: other })).rejects.toThrow();
   expect(await documentsBackend.list()).toEqual([]);
 

@@ -65,7 +65,7 @@ export interface AssistantActionOptions {
   /** The turn to which the write belongs. */
   readonly aiTurnId?: string;
   /** The last look before the action, when nothing else can come between. What it throws keeps the action from running. */
-  readonly guard?: () => Promise<void>;
+  readonly guard?: () => Promise<unknown>;
   /** What the turn has read of notes; the action adds to it. Without it no text of a note can be replaced. */
   readonly reads?: TurnReads;
 }
