@@ -5,7 +5,7 @@
 import type { PretendedMicrophone, PretendedMicrophones } from '../testing/microphones';
 import type { RecordingHost } from './recording-host';
 
-const LABEL = 'Quenvarlis system audio';
+export const LINUX_SOURCE = 'Quenvarlis system audio';
 
 export interface PretendedLinuxAudio {
   /** The computer plays on another output from now on, and the source that the page has is silent. */
@@ -47,16 +47,21 @@ export function answerForLinuxAudio(
     if (hasMoved || !source?.isThere()) {
       releaseSource();
       hasMoved = false;
-      source = microphones.add(LABEL, { frequency });
-      if (twins > 0) microphones.add(LABEL, { frequency: 300 });
+      source = microphones.add(LINUX_SOURCE, { frequency });
+      if (twins > 0) microphones.add(LINUX_SOURCE, { frequency: 300 });
       twins = Math.max(0, twins - 1);
     }
-    return { ok: true, label: LABEL, sourceName: source.id, ...(isSplit && { captureReason: 'split-playback' }) };
+    return {
+      ok: true,
+      label: LINUX_SOURCE,
+      sourceName: source.id,
+      ...(isSplit && { captureReason: 'split-playback' }),
+    };
   };
   const prepareDuplex = ({ microphoneLabel }: { readonly microphoneLabel?: string }) => {
     if (!headset?.isThere() || microphoneLabel !== headset.name) return { ok: true };
     headset.pull();
-    handsFree = microphones.add(headset.name, { speech: true }, headset.group);
+    handsFree = microphones.add(headset.name, headset.sound, headset.group);
     return { ok: true, duplex: true, switched: true };
   };
   const finishDuplex = () => {

@@ -15,6 +15,7 @@ export interface PretendedSound {
 export interface PretendedMicrophone {
   readonly id: string;
   readonly name: string;
+  readonly sound: PretendedSound;
   /** Of the device that it belongs to. */
   readonly group: string;
   readonly isThere: () => boolean;
@@ -41,11 +42,13 @@ export interface PretendedMicrophones {
 }
 
 interface Own extends PretendedMicrophone {
-  readonly sound: PretendedSound;
   readonly state: { isThere: boolean; isBusy: boolean; isSilent: boolean };
   /** One for each opening, with its loudness. */
   readonly volumes: Map<GainNode, number>;
 }
+
+/** A device that comes later never bears the id of one before. */
+let microphonesMade = 0;
 
 export function pretendMicrophones(): PretendedMicrophones {
   const devices = new EventTarget();
@@ -64,7 +67,7 @@ export function pretendMicrophones(): PretendedMicrophones {
   const tellChange = () => void setTimeout(() => devices.dispatchEvent(new Event('devicechange')));
 
   const add = (name: string, sound: PretendedSound = {}, group?: string): PretendedMicrophone => {
-    const id = `${name.toLowerCase().replaceAll(/\W+/g, '-')}-${all.length}`;
+    const id = `${name.toLowerCase().replaceAll(/\W+/g, '-')}-${microphonesMade++}`;
     const state = { isThere: true, isBusy: false, isSilent: false };
     const volumes = new Map<GainNode, number>();
     const own: Own = {

@@ -34,11 +34,6 @@ export function currentVirtualSource(): VirtualSource | undefined {
   return source;
 }
 
-/** The input that holds what the computer plays. A computer without a microphone names it as the default one. */
-export function isOpenVirtualSource(deviceId: string | null): boolean {
-  return deviceId !== null && deviceId === openDevice;
-}
-
 /** For the start of a meeting and its end: the inputs may be others by now. */
 export function forgetAmbiguousSources(): void {
   excluded.clear();

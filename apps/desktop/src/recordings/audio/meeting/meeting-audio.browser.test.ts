@@ -1,23 +1,30 @@
+import fc from 'fast-check';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { answerForLinuxAudio, LINUX_SOURCE as SOURCE } from '@dev/host/linux-audio';
 import { recordingHost } from '@dev/host/recording-host';
 import { answerForScreenSound } from '@dev/host/system-audio-scope';
 import { createEar } from '@dev/sound/numbers';
 import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/microphones';
 import { type PretendedScreen, pretendScreen } from '@dev/testing/screen-sound';
+import { walkedSeeds, walkedSteps } from '@dev/walk/settings';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { clearMeetingNotices, useMeetingNoticesStore } from '../meeting-notices';
+import { answerMeetingNotice, clearMeetingNotices, useMeetingNoticesStore } from '../meeting-notices';
+import { type MicToGoBackTo, setMicRecoveryHandler } from '../mic-notice';
 import { rmsOf } from '../mic-level';
 import { createPcmCapture } from '../pcm-capture';
 import {
+  adoptStandbySystemStream,
   chooseMeetingMicrophone,
   closeMeetingCapture,
   currentCaptureStreams,
+  dropStandbySystemStream,
   isMeetingCaptureRunning,
   isMicMuted,
   meetingChannelCount,
   openMeetingCapture,
+  openStandbySystemStream,
   resetMicMute,
   setMicMuted,
 } from './meeting-audio';
@@ -108,17 +115,82 @@ test('the person is on the first channel alone and the others on the second', as
   heard.stop();
 });
 
-test('a pulled microphone gives way to the default one, in the same stream, and the others never pause', async () => {
+const LOUD = 0.1;
+const QUIET = 0.01;
+
+test('each side comes back in the same stream when its device is pulled, and the other never pauses', async () => {
   microphones.add('Desk', { decibels: -20 });
   const headset = microphones.add('Headset', { decibels: -40 });
-  const stream = await open(headset.id);
-  const heard = listen(stream);
-  await blocks(4);
+  const heard = listen(await open(headset.id));
+  await vi.waitFor(() => expect(heard.mic.at(-1)).toBeCloseTo(QUIET, 2));
+  heard.system.length = 0;
   headset.pull();
-  await vi.waitFor(() => expect(heard.mic.at(-1)).toBeCloseTo(0.1, 2));
-  expect(told).toEqual([{ mic: true, system: true }]);
+  await vi.waitFor(() => expect(heard.mic.at(-1)).toBeCloseTo(LOUD, 2));
   await vi.waitFor(() => expect(notices()).toEqual(['You are now heard through Desk.']));
+  expect([told, new Set(heard.system)]).toEqual([[{ mic: true, system: true }], new Set([TONE])]);
+
+  heard.mic.length = 0;
+  screen.end();
+  await vi.waitFor(() => expect(told).toHaveLength(2));
+  await vi.waitFor(() => expect(heard.system.at(-1)).toBe(TONE));
+  expect(Math.min(...heard.mic)).toBeCloseTo(LOUD, 2);
+
+  // Both in the same second: a new default one takes over where the old one was.
+  headset.plugIn();
+  screen.end();
+  microphones.all()[0]?.pull();
+  await vi.waitFor(() => expect(heard.mic.at(-1)).toBeCloseTo(QUIET, 2));
+  await blocks(8);
+  expect(told.slice(2)).toEqual([{ mic: true, system: true }]);
+  expect([microphones.open(), screen.open(), heard.system.at(-1)]).toEqual([['Headset'], ['loopback'], TONE]);
   heard.stop();
+});
+
+test('a new default microphone is followed, with a way back', async () => {
+  const desk = microphones.add('Desk');
+  const headset = microphones.add('Headset');
+  const goBack = vi.fn(async ({ deviceId }: MicToGoBackTo) => chooseMeetingMicrophone(deviceId));
+  setMicRecoveryHandler(goBack);
+  await open();
+  headset.makeDefault();
+  await vi.waitFor(() => expect(notices()).toEqual(['You are now heard through Headset.']));
+  const [notice] = useMeetingNoticesStore.getState().notices;
+  const [back] = notice?.answers ?? [];
+  expect(back?.label).toBe('Back to Desk');
+  if (notice && back) answerMeetingNotice(notice, back);
+  await vi.waitFor(() => expect(microphones.open()).toEqual(['Desk']));
+  expect([goBack.mock.lastCall?.[0].deviceId, notices()]).toEqual([desk.id, []]);
+  setMicRecoveryHandler(undefined);
+});
+
+test('who looks elsewhere hears of a lost side from the system, once, until it is back', async () => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  const told = (member: string) => host.calls.filter((call) => call.member === member).map(({ input }) => input[0]);
+  const desk = microphones.add('Desk');
+  await open();
+  screen.answerWith('refused');
+  screen.end();
+  await vi.waitFor(() => expect(notices()).toEqual([expect.stringContaining('The computer’s sound is gone.')]));
+  // Every new device is a chance, but no news.
+  const headset = microphones.add('Headset');
+  await vi.waitFor(() => expect(screen.requests.length).toBeGreaterThan(4));
+  await blocks(10);
+  expect(told('notify')).toMatchObject([{ tag: 'meeting.notice.computerAudio', urgent: true }]);
+  screen.answerWith('sound');
+  headset.pull();
+  await vi.waitFor(() => expect(notices()).toEqual([]));
+  expect([told('notify').length, told('closeNotices')]).toEqual([1, [['meeting.notice.computerAudio']]]);
+
+  desk.pull();
+  await vi.waitFor(() => expect(notices()).toEqual([expect.stringContaining('No microphone can be used')]));
+  desk.setBusy(true);
+  desk.plugIn();
+  await blocks(16);
+  // Nothing tells when another program gives it back.
+  desk.setBusy(false);
+  await vi.waitFor(() => expect(notices()).toEqual(['You are now heard through Desk.']));
+  expect(told('notify')).toHaveLength(3);
+  vi.restoreAllMocks();
 });
 
 test('without the computer’s sound the microphone does alone, and the person reads why', async () => {
@@ -156,3 +228,105 @@ test('a start that is closed at any step leaves nothing open, and the next one w
   const stream = await open();
   expect([stream.active, useNotificationsStore.getState().items]).toEqual([true, []]);
 });
+
+test('on Linux the computer’s sound is told from other inputs of its name, and found again when it moves', async () => {
+  const desk = microphones.add('Desk', { decibels: -40 });
+  const linux = answerForLinuxAudio(host, microphones, { frequency: TONE });
+  linux.addTwins(1);
+  const heard = listen(await open(desk.id));
+  await vi.waitFor(() => expect(heard.system.at(-1)).toBe(TONE));
+
+  linux.loseSource();
+  await vi.waitFor(() => expect(told).toHaveLength(1));
+  await vi.waitFor(() => expect(heard.system.at(-1)).toBe(TONE));
+  linux.movePlayback();
+  await vi.waitFor(() => expect(heard.system.at(-1)).toBe(0));
+  expect([await openStandbySystemStream('beside'), await openStandbySystemStream('devices')]).toEqual([false, true]);
+  await vi.waitFor(() => expect(heard.system.at(-1)).toBe(TONE));
+
+  linux.reportLoss(true);
+  expect(notices()).toEqual([expect.stringContaining('The computer’s sound is gone.')]);
+  linux.reportLoss(false);
+  expect(notices()).toEqual([]);
+
+  // The only microphone that the system still names is the computer itself.
+  heard.mic.length = 0;
+  desk.pull();
+  await vi.waitFor(() => expect(notices()).toEqual([expect.stringContaining('No microphone can be used')]));
+  expect(Math.max(...heard.mic)).toBeLessThan(2 * QUIET);
+  expect(microphones.open()).toEqual([SOURCE]);
+  heard.stop();
+  await closeMeetingCapture();
+  expect(linux.held()).toEqual([]);
+
+  linux.addTwins(9);
+  desk.plugIn();
+  await open(desk.id);
+  expect([microphones.open(), linux.held(), notices()]).toEqual([['Desk'], [], [expect.stringContaining('alone')]]);
+});
+
+test('a headset that changes as it is opened is found again, and the person hears once what that means', async () => {
+  const headset = microphones.add('Headset');
+  microphones.add('Desk');
+  const linux = answerForLinuxAudio(host, microphones, { headset });
+  await open(headset.id);
+  expect([microphones.open(), linux.held()]).toEqual([
+    [SOURCE, 'Headset'],
+    [SOURCE, 'Headset'],
+  ]);
+  const message = 'Your headset sounds like a telephone while its microphone is in use.';
+  expect([notices(), useNotificationsStore.getState().items]).toMatchObject([[message], [{ message }]]);
+
+  await closeMeetingCapture();
+  expect([linux.held(), headset.isThere()]).toEqual([[], true]);
+  headset.pull();
+  await open(headset.id);
+  expect(microphones.open()).toEqual([SOURCE, 'Desk']);
+});
+
+/** Those with an even number lead over a computer with Linux. */
+test.each(walkedSeeds(1, 2))(
+  'whatever is pulled, refused and chosen, each side ends up heard through one device (seed %i)',
+  async (seed) => {
+    const [desk, headset] = [microphones.add('Desk'), microphones.add('Headset')];
+    const linux = seed % 2 === 0 ? answerForLinuxAudio(host, microphones, { headset, frequency: TONE }) : undefined;
+    const stream = await open(seed % 3 === 0 ? headset.id : null);
+    const events: readonly (() => unknown)[] = [
+      ...[desk, headset].flatMap((one) => [one.pull, one.plugIn, one.plugIn, one.makeDefault]),
+      () => headset.setBusy(true),
+      () => headset.setBusy(false),
+      ...(linux ? [linux.loseSource, linux.movePlayback, () => linux.addTwins(1)] : [screen.end, screen.end]),
+      () => screen.answerWith('refused'),
+      () => screen.answerWith('sound'),
+      () => setMicMuted(!isMicMuted()),
+      () => chooseMeetingMicrophone(headset.id),
+      () => openStandbySystemStream('devices'),
+      adoptStandbySystemStream,
+      dropStandbySystemStream,
+    ];
+    const step = fc.record({ event: fc.constantFrom(...events), wait: fc.constantFrom(0, 0, 1, 20, 300) });
+    for (const { event, wait } of fc.sample(step, { numRuns: walkedSteps(40), seed })) {
+      // Some fail, as they should while a device is away.
+      Promise.resolve(event()).catch(() => undefined);
+      await new Promise((resolve) => setTimeout(resolve, wait));
+    }
+    screen.answerWith('sound');
+    headset.setBusy(false);
+    desk.plugIn();
+    const heard = listen(stream);
+    setMicMuted(false);
+    await vi.waitFor(async () => {
+      // Nothing tells the page that the sound has moved, unless somebody looks.
+      if (linux && heard.system.at(-1) === 0) await openStandbySystemStream('devices');
+      expect([heard.mic.at(-1), heard.system.at(-1)]).toEqual([expect.closeTo(LOUD, 2), TONE]);
+    });
+    dropStandbySystemStream();
+    expect([...microphones.open(), ...screen.open()]).toHaveLength(2);
+    const shown = [notices(), useNotificationsStore.getState().items.map(({ message }) => message)];
+    expect(shown.map((messages) => new Set(messages).size)).toEqual(shown.map(({ length }) => length));
+    heard.stop();
+    await closeMeetingCapture();
+    expect(linux?.held() ?? []).toEqual([]);
+  },
+  walkedSteps(40) * 1000,
+);

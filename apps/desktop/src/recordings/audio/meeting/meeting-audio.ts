@@ -109,6 +109,7 @@ async function open(own: MeetingCapture, device: string | null): Promise<MediaSt
   const { mic, wanted, system } = await openSources(chosen, signal);
   own.microphone = mic;
   applyMute(mic);
+  dismissMeetingNotices([MIC_FOLLOWED_NOTICE]);
   if (!system.stream) {
     own.status = { mic: true, system: false };
     watchLoneMicrophone(own, mic);

@@ -16,7 +16,7 @@ import { friendlyTrackLabel } from '../live-microphone';
 import { MIC_FOLLOWED_NOTICE, reportCaptureProblem, showMeetingNotice } from '../meeting-notices';
 import { type MicIdentity, announceMicSwitch } from '../mic-notice';
 import { openMicrophone } from '../open-microphone';
-import { isOpenVirtualSource } from './linux-system-audio';
+import { currentVirtualSource } from './linux-system-audio';
 
 export interface WantedMicrophone {
   /** Null for the default. */
@@ -59,9 +59,17 @@ export async function openMeetingMicrophone(
   }
 }
 
-/** The others must not be recorded as the person. */
+/** A computer without a microphone names its own sound as the default one, and the others must not be recorded as the person. */
 async function isDefaultTheComputer(): Promise<boolean> {
-  return isLinuxHost() && isOpenVirtualSource(await resolveDefaultMicDeviceId().catch(() => null));
+  const played = currentVirtualSource()?.label;
+  if (!isLinuxHost() || !played) return false;
+  try {
+    const device = await resolveDefaultMicDeviceId();
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    return devices.some(({ deviceId, label }) => deviceId === device && label === played);
+  } catch {
+    return false;
+  }
 }
 
 /** `left` is the one before, where the person may want to go back to it. */

@@ -107,6 +107,7 @@ export function watchSources(capture: MixedCapture, adoptStandby: () => boolean)
   const watcher: SourceWatcher = {
     replace(side, stream) {
       const earlier = sources[side];
+      if (earlier === stream) return true;
       try {
         signal.throwIfAborted();
         if (side === 'mic') applyMute(stream);
