@@ -4,6 +4,7 @@
  */
 import { answerFromProcess, hostProcess } from '@dev/host/process';
 import { answerForMedia } from '@dev/host/media/bridge';
+import { linksAtWork } from '@dev/host/media/links';
 import { recordingHost } from '@dev/host/recording-host';
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
 
@@ -36,6 +37,7 @@ const [
   backend,
   notes,
   notices,
+  work,
 ] = await Promise.all([
   import('@/foundation/account/account-session'),
   import('@/foundation/account/account-local'),
@@ -46,12 +48,15 @@ const [
   import('@/workspace/notes/documents-backend'),
   import('@/workspace/notes/documents-store'),
   import('@/foundation/failures/notifications'),
+  import('@/workspace/processes/processes-store'),
 ]);
+export { linksAtWork };
 export const { useTranscriptionStore } = jobs;
 export const { useDocumentsStore } = notes;
 export const { startNotesCapture } = capture;
 export const { documentsBackend } = backend;
 export const { useNotificationsStore } = notices;
+export const { useProcessesStore } = work;
 
 export async function signIn(email: string): Promise<void> {
   const token = await (await fetch(`${cloudUrl}/control/token`, { method: 'POST', body: email })).text();

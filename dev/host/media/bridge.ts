@@ -8,6 +8,7 @@ import { fieldsOf } from '@/domain/unknown-value';
 import { translateNow } from '@/foundation/i18n/translate';
 import { wavOf } from '../../sound/wav';
 import type { HostProcessLine } from '../process';
+import { answerForLinks } from './links';
 import type { HostMember, RecordingHost } from '../recording-host';
 
 export interface SpeechEngine {
@@ -41,6 +42,7 @@ export function answerForMedia(host: RecordingHost, process: HostProcessLine, en
   };
   for (const member of ['media.stageSource', 'media.readSource', 'media.localAudioUrl'] as const) toProcess(member);
   toProcess('localTranscription.run');
+  answerForLinks(host, process);
   for (const [member, answer] of Object.entries(HERE)) answers.set(member as HostMember, answer);
 
   const tellEngine = ({ enabled, cloudFallback }: SpeechEngine) => {

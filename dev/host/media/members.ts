@@ -6,6 +6,7 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { mkdir, open, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { listen, speakerOf } from '../../sound/listen';
+import { numbersRecording } from '../../sound/recording';
 import { fileNameOf } from '../file-name';
 import { wavFormatOf } from './wav-format';
 
@@ -75,6 +76,13 @@ export function mediaMembers(folder: string) {
       }));
       const { size: originalBytes } = await stat(place(id, 'original'));
       return { id, leaseId: randomUUID(), chunks, originalBytes };
+    },
+    /** For the page's end: what it pretends to have downloaded. */
+    'media.keepNumbers': async (seconds: number) => {
+      await mkdir(folder, { recursive: true });
+      const id = randomBytes(32).toString('hex');
+      await writeFile(place(id, 'original'), numbersRecording({ seconds }));
+      return id;
     },
     'media.readSource': async ({ id, chunk, offset = 0, length }: Piece) => {
       if (chunk !== undefined) return pieceOf(id, chunk);

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { connectToCloud } from '@dev/testing/cloud-page';
+import { wavOf } from '@dev/sound/wav';
 import type { OnboardingMission } from './mission';
 
 const cloud = await connectToCloud();
@@ -7,7 +8,10 @@ const { useOnboardingStore } = await import('./onboarding-store');
 const { useDiscoverStore } = await import('./discover-store');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { loadReviewCheckpoint } = await import('@/workspace/notes/review-checkpoint');
-const { finishTour, saveFirstDictation, startTour, tidyLeftoverPracticeNote } = await import('./tour-actions');
+const { finishTour, saveFirstDictation, startGuideTranscription, startTour, tidyLeftoverPracticeNote } =
+  await import('./tour-actions');
+const { useSettingsStore } = await import('@/foundation/settings/settings-store');
+const { useTranscriptionStore } = await import('@/recordings/transcription/jobs/transcription-store');
 
 const guide = useOnboardingStore.getState;
 const tour = () => guide().mission?.tour;
@@ -156,4 +160,21 @@ test('the first dictated text becomes one note, however often it is told', async
   expect([two, await saveFirstDictation('e')]).toEqual([one, one]);
   expect(await documentsBackend.get(one ?? '')).toMatchObject({ title: 'Your first note' });
   expect((await documentsBackend.get(one ?? ''))?.content).toContain('a &lt;b&gt;');
+});
+
+test('the recording that the tour shows is heard in the remembered language, and its note is the tour’s', async () => {
+  startTour();
+  useSettingsStore.getState().setTranscribeChoice({ language: 'es', diarization: true });
+  await expect(startGuideTranscription({ url: 'https://zoom.us/j/12345678901', diarization: false })).rejects.toThrow(
+    'Zoom',
+  );
+  expect(tour()?.transcriptNoteId).toBeUndefined();
+  const file = new File([wavOf([new Int16Array(16_000)], 16_000)], 'Talk.wav');
+  await startGuideTranscription({ file, diarization: false });
+  const { transcriptNoteId: id, transcriptProcessId: processId } = tour() ?? {};
+  await expect
+    .poll(() => useTranscriptionStore.getState().jobs)
+    .toMatchObject([
+      { processId, destination: { kind: 'note', id }, captureOptions: { language: 'es', diarization: false } },
+    ]);
 });

@@ -3,6 +3,9 @@ import { isVaultId } from '@host-shared/vault-ids';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { useUiStore } from '@/foundation/screens/ui-store';
+import { startNotesCapture } from '@/recordings/transcription/jobs/start-notes-capture';
+import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
+import { rememberedTranscribeAdvanced } from '@/recordings/transcription/options/remembered-choice';
 import { textToHtmlParagraphs } from '@/text/note-text/text-to-html';
 import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
 import { htmlToPlainText } from '@/text/note-text/html-to-text';
@@ -94,6 +97,23 @@ async function createFirstNote(text: string): Promise<string | undefined> {
     tell(() => onboarding().tourError(personFacingMessage(failure)));
     return undefined;
   }
+}
+
+type GuideRecording = { readonly diarization: boolean } & ({ readonly file: File } | { readonly url: string });
+
+/** The example of the tour, in a note of its own. What is refused throws, for the scene to tell. */
+export async function startGuideTranscription(recording: GuideRecording): Promise<true> {
+  const { accountId } = onboarding();
+  const { diarization } = recording;
+  const usual = { language: useTranscriptionStore.getState().language, diarization };
+  const options = { language: rememberedTranscribeAdvanced(usual).language, diarization };
+  const source =
+    'file' in recording
+      ? ({ kind: 'file', file: recording.file } as const)
+      : ({ kind: 'link', url: recording.url } as const);
+  const { noteId, processId } = await startNotesCapture({ ...source, ...options });
+  if (onboarding().accountId === accountId) onboarding().tourTranscript(noteId, processId);
+  return true;
 }
 
 export function openTourNote(noteId?: string): void {

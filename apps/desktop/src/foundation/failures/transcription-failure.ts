@@ -4,7 +4,7 @@
  */
 import { ApiError, ApiNetworkError } from '@quenvarlis/api-client';
 import { currentUiLocale, t } from '@/foundation/i18n/translate';
-import { isBusyAnswer, isNetworkFailure, personFacingMessage } from './person-facing';
+import { isBusyAnswer, isNetworkFailure, PersonFacingError, personFacingMessage } from './person-facing';
 import { plainText } from './technical-text';
 
 export interface TranscriptionFailure {
@@ -66,6 +66,7 @@ export function transcriptionFailureMessage(failure: unknown, language: string =
     case 'result_expired':
       return t(jobGone ? 'errors.transcription.jobGone' : 'errors.transcription.resultExpired', language);
     case 'generic':
+      if (failure instanceof PersonFacingError) return failure.message;
       // The message about an unreachable server is for engineers.
       return personFacingMessage(isNetworkFailure(failure) ? failure : message, language);
   }

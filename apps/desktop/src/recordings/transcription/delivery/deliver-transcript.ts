@@ -13,7 +13,7 @@ import {
   PersonFacingError,
 } from '@/foundation/failures/person-facing';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
-import { storedAudioUrl } from '@/recordings/playback/server-audio';
+import { noteServerAudioKept, storedAudioUrl } from '@/recordings/playback/server-audio';
 import { buildPlainTranscriptSectionHtml, buildTranscriptSectionHtml } from '@/text/transcript/section-markdown';
 import { diarizedTranscriptTurns, type TranscriptSegment } from '@/text/transcript/turns';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
@@ -25,11 +25,12 @@ import { keepBlockWithoutSpeech } from '../../inline-processing/capture-controls
 import { draftSaverOf } from '../../inline-processing/draft-savers';
 import { translateNow } from '../../translate';
 import { processIdOf, targetNoteOf, type TranscriptionJob, type TranscriptionResult } from '../jobs/job';
+import { tellOfLink } from '../links/link-notices';
 import { fileForLocalSource } from '../media/local-media';
 import { rememberTranscribedFile } from '../media/transcribed-files';
 import { rememberFileNextSteps } from '../next-steps';
 import { noSpeechError } from '../no-speech';
-import { createTranscriptNote, writeIntoNote } from './transcript-notes';
+import { createTranscriptNote, nameUntitledNote, writeIntoNote } from './transcript-notes';
 
 interface JobPorts {
   readonly find: (id: string) => TranscriptionJob | undefined;
@@ -39,7 +40,7 @@ interface JobPorts {
 
 export async function deliverTranscript(id: string, { find, change, written }: JobPorts): Promise<void> {
   const job = find(id);
-  if (!job?.result) return;
+  if (!job?.result || job.status === 'canceled') return;
   const isOurs = followAccount();
   const isWanted = () => isOurs() && find(id) !== undefined && find(id)?.status !== 'canceled';
   change(id, { status: 'processing', stage: 'finalizing' });
@@ -129,16 +130,23 @@ const timedSegments = (segments: readonly TranscriptSegment[]) =>
 
 /** What else is to be known of a text that has arrived. The text is safe, so nothing of this fails the job. */
 async function tellOfDelivery(
-  { blockId, provenance, audioUrl, captureOptions, filename, fileSample: sample }: TranscriptionJob,
+  job: TranscriptionJob,
   { text, segments }: TranscriptionResult,
   noteId: string,
 ): Promise<void> {
+  const { blockId, provenance, originalUrl, captureOptions, filename, fileSample: sample } = job;
+  const audioUrl = storedAudioUrl(job.audioUrl);
   const { language = 'auto', diarization = false } = captureOptions ?? {};
   rememberFileNextSteps(noteId, { blockId, provenance });
   const { original_file_name: name, size_bytes: size } = provenance ?? {};
   if (name && size) {
     const place = { entityType: 'note', entityId: noteId, title: filename } as const;
     rememberTranscribedFile({ name, size, sample }, place, { speakers: diarization, segments });
+  }
+  if (originalUrl) {
+    tellOfLink('transcribe.notifyCompleted', originalUrl);
+    if (audioUrl) noteServerAudioKept(audioUrl);
+    await nameUntitledNote(noteId, provenance?.remote_title_at_capture);
   }
   try {
     await documentsBackend.createTranscription(noteId, {
@@ -148,20 +156,21 @@ async function tellOfDelivery(
       diarization,
       text,
       segments,
-      audio_url: storedAudioUrl(audioUrl),
+      audio_url: audioUrl,
       provenance,
     });
   } catch (failure) {
-    reportError('transcription.file.persistSegments', failure);
+    reportError(`transcription.${originalUrl ? 'url' : 'file'}.persistSegments`, failure);
   }
 }
 
 /** Where a block stands for the job, the person can have the recording transcribed again from there. */
 function endWithoutSpeech(job: TranscriptionJob, complete: (error: string) => void): void {
-  const { inlineCapture, localSource, captureOptions } = job;
+  const { inlineCapture, localSource, originalUrl, captureOptions } = job;
   const processId = processIdOf(job);
   const isShown = inlineCapture && useBackgroundProcessingStore.getState().entries.has(processId);
-  if (isShown && localSource) {
+  // What is transcribed again from there would pass for a file.
+  if (isShown && localSource && !originalUrl) {
     complete(noSpeechError('mediaBatch.noSpeech'));
     keepBlockWithoutSpeech(processId, () => fileForLocalSource(localSource), captureOptions);
     return;

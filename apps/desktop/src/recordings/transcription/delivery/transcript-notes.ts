@@ -2,14 +2,20 @@
 import { knownMediaSizes } from '@/foundation/cloud/backend/media-sizes';
 import { isVaultFolderId, isVaultId, vaultVaultIdFromId } from '@host-shared/vault-ids';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
+import { reportError } from '@/foundation/failures/report-error';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import { isUntitledTitle } from '@/foundation/i18n/number-date-labels';
 import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
 import { DocumentSaveConflictError } from '@/workspace/notes/cloud-documents';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { openWithUnsent } from '@/workspace/notes/unsent-notes';
-import { applyExternalSnapshotToOpenEditors, noteTarget } from '@/workspace/open-editors/open-editors';
+import {
+  applyExternalSnapshotToOpenEditors,
+  noteTarget,
+  pushExternalTitle,
+} from '@/workspace/open-editors/open-editors';
 import { isVaultReadOnly } from '@/workspace/vault/vault-store';
 import { useBackgroundProcessingStore } from '../../inline-processing/background-store';
 import { translateNow } from '../../translate';
@@ -96,6 +102,22 @@ async function syncOpenEditorsAfterDelivery(noteId: string, saved: DocumentRow):
   const { conflicts } = await applyExternalSnapshotToOpenEditors(noteTarget(noteId), snapshot);
   if (conflicts > 0) throw refusal('transcriptionNotice.conflictsKept');
 }
+
+/** For the talk behind a link. A title that somebody has given meanwhile stays. */
+export async function nameUntitledNote(noteId: string, title: string | null | undefined): Promise<void> {
+  if (!title) return;
+  try {
+    const note = await openWithUnsent(noteId, undefined, documentsBackend.get);
+    if (!hasNoTitle(note.title)) return;
+    const saved = await useDocumentsStore.getState().updateDocument(noteId, { title });
+    pushExternalTitle(noteTarget(saved?.id ?? noteId), title);
+  } catch (failure) {
+    reportError('transcription.url.title', failure);
+  }
+}
+
+/** Notes that were begun elsewhere are called "Note — " and the day. */
+const hasNoTitle = (title: string) => title.trim() === '' || isUntitledTitle(title) || /^\s*not[ae]\s+—/i.test(title);
 
 interface NewNote {
   readonly title: string;

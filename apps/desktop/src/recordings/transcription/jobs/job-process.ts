@@ -5,7 +5,14 @@ import type { ProcessActions } from '@/workspace/processes/process-actions';
 import { processById } from '@/workspace/processes/processes-state';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { registerProcess } from '@/workspace/processes/register-process';
-import { jobStageLabelKey, processIdOf, resolveTranscriptionJobProgress, type TranscriptionJob } from './job';
+import {
+  canCancel,
+  canPause,
+  jobStageLabelKey,
+  processIdOf,
+  resolveTranscriptionJobProgress,
+  type TranscriptionJob,
+} from './job';
 
 /** What does the work when a button is pressed. */
 export interface JobControls {
@@ -64,16 +71,14 @@ const NO_ACTIONS: ProcessActions = {
   dismiss: undefined,
 };
 
-function actionsOf(
-  { id, status, documentId, connectionLostAt }: TranscriptionJob,
-  controls: JobControls,
-): ProcessActions {
+function actionsOf(job: TranscriptionJob, controls: JobControls): ProcessActions {
+  const { id, status, documentId, connectionLostAt } = job;
   const cancel = () => controls.cancel(id);
   const resume = () => controls.resume(id);
   switch (status) {
     case 'pending':
     case 'processing':
-      return { pause: () => controls.pause(id), cancel };
+      return { ...(canPause(job) && { pause: () => controls.pause(id) }), ...(canCancel(job) && { cancel }) };
     case 'paused':
       return { resume, cancel };
     case 'failed':

@@ -1,17 +1,18 @@
 /**
- * How a job gets from its file to its note.
+ * How a job gets from its file or its link to its note.
  *
  *   preparing ──► uploading ──► processing ──► finalizing ──► saving ──► completed
+ *   openingLink ──► downloading ──► extracting ──► sending ──┘
  *       pressed "Pause", another recording begins, the window closes ──► paused ──► where it was
  *       the line is lost ──► failed, with `connectionLostAt` ──► where it was, by itself
  *       the text is there and finds no place ──► failed, with `failedStage` "delivery" ──► finalizing
  *       anything else ──► failed ──► where it was
  *
- * One recording is transcribed at a time; texts are delivered beside it. The window that works on a job holds its lock.
+ * One file is transcribed at a time; links are, and texts are delivered beside it. The window that works on a job holds its lock.
  */
 import { abortError, ApiError } from '@quenvarlis/api-client';
 import { isVideoMedia } from '@/domain/media-kinds';
-import { fileProvenance, makeTranscriptId } from '@/domain/transcription-provenance';
+import { fileProvenance, makeTranscriptId, provenanceTitle, urlProvenance } from '@/domain/transcription-provenance';
 import { fieldsOf } from '@/domain/unknown-value';
 import { followAccount } from '@/foundation/account/account-action';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
@@ -25,12 +26,17 @@ import { noteTranscriptionQualityWarning } from '@/workspace/processes/quality-n
 import { useBackgroundProcessingStore } from '../../inline-processing/background-store';
 import { translateNow } from '../../translate';
 import { deliverTranscript } from '../delivery/deliver-transcript';
-import { JobEndedError } from '../media/cloud-route';
+import { checkTranscriptionLink, linkLabel } from '../links/check-link';
+import { type LinkJobOptions, transcribeLinkJob } from '../links/link-job';
+import { linkFailure, tellOfLink } from '../links/link-notices';
+import { JobEndedError, type TranscribedFile } from '../media/cloud-route';
 import { fileIdentity } from '../media/file-identity';
 import { transcribeFileJob } from '../media/file-job';
 import { fileForLocalSource, localSourceForFile } from '../media/local-media';
 import { sttExecutionEvent } from '../media/local-stt';
 import {
+  canCancel,
+  canPause,
   jobStageLabelKey,
   processIdOf,
   resetServerJobFields,
@@ -57,8 +63,8 @@ const LOCK_MS = 1_000;
 export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove, written }: JobBook) {
   /** Files that the person picked in this window, by the ids of their jobs: the host may not have them yet. */
   const files = new Map<string, File>();
-  /** The recording that is being transcribed. */
-  let current: { readonly id: string; readonly end: AbortController } | null = null;
+  /** What is being transcribed, by the id of the job. */
+  const running = new Map<string, Run>();
   /** What this window is busy with, by the id of the job. */
   const busy = new Map<string, Promise<void>>();
 
@@ -81,11 +87,13 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
     await ended;
   };
 
+  const fileAtWork = () => [...running].find(([, { isLink }]) => !isLink)?.[0];
   const interrupt = (id: string): void => {
-    if (current?.id !== id) return;
-    current.end.abort();
-    current = null;
-    set({ loading: false });
+    running.get(id)?.end.abort();
+    leave(id);
+  };
+  const leave = (id: string): void => {
+    if (running.delete(id)) set({ loading: fileAtWork() !== undefined });
   };
 
   const pause = (id: string): void => {
@@ -100,10 +108,12 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
 
   /** False when it was paused, given up, or failed. */
   const transcribe = async (id: string): Promise<boolean> => {
-    if (current) pause(current.id);
+    const isLink = find(id)?.originalUrl !== undefined;
+    const other = isLink ? undefined : fileAtWork();
+    if (other !== undefined) pause(other);
     const end = new AbortController();
-    current = { id, end };
-    set({ loading: true, error: null });
+    running.set(id, { end, isLink });
+    set({ loading: fileAtWork() !== undefined, error: null });
     const isOurs = followAccount();
     const checkOwner = () => {
       if (end.signal.aborted || !isOurs()) throw abortError();
@@ -116,27 +126,19 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
       if (!end.signal.aborted && isOurs()) fail(id, failure);
       return false;
     } finally {
-      if (current?.end === end) {
-        current = null;
-        set({ loading: false });
-      }
+      if (running.get(id)?.end === end) leave(id);
     }
   };
 
   const listen = async (id: string, signal: AbortSignal, checkOwner: () => void): Promise<void> => {
     const job = find(id);
-    const file = files.get(id) ?? (job?.localSource && fileForLocalSource(job.localSource));
-    if (!job || !file) throw new PersonFacingError(translateNow('transcribe.fileNotKept'));
-    if (!job.checkpoint) change(id, { stage: isVideoMedia(file.name, file.type) ? 'extracting' : 'preparing' });
-    // Also when the job is paused meanwhile: after a restart the host's copy is all there is.
-    if (!job.localSource) keepSource(id, file).catch(() => undefined);
-
+    if (!job) return;
     // What is paused may go on for a moment.
     const update = (changes: Partial<TranscriptionJob>) => {
       if (!signal.aborted) change(id, changes);
     };
     const processId = processIdOf(job);
-    const { text, segments, audioUrl, qualityWarning } = await transcribeFileJob(file, {
+    const options: HeardOptions = {
       capture: job.captureOptions ?? { diarization: false },
       jobKey: transcriptionJobKey(processId, job.jobKeyRound),
       startedAt: job.startedAt,
@@ -152,16 +154,64 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
         const uploaded = { uploadedChunks: done, uploadTotalChunks: total };
         update({ stage, ...(stage === 'uploading' ? uploaded : { processed_chunks: done, total_chunks: total }) });
       },
+      onRetry: (report) => reportTranscriptionRetry(processId, report, () => jobStageLabelKey(find(id) ?? job)),
+    };
+    const { originalUrl } = job;
+    const transcribing =
+      originalUrl === undefined ? transcribeFileOf(job, options, update) : transcribeLinkOf(job, originalUrl, options);
+    const { text, segments, audioUrl, qualityWarning } = await transcribing;
+    checkOwner();
+    noteTranscriptionQualityWarning(processId, qualityWarning);
+    change(id, { stage: 'finalizing', result: { text, segments }, ...(audioUrl && { audioUrl }) });
+  };
+
+  const transcribeFileOf = async (
+    job: TranscriptionJob,
+    options: HeardOptions,
+    update: (changes: Partial<TranscriptionJob>) => void,
+  ): Promise<TranscribedFile> => {
+    const { id, localSource, checkpoint } = job;
+    const file = files.get(id) ?? (localSource && fileForLocalSource(localSource));
+    if (!file) throw new PersonFacingError(translateNow('transcribe.fileNotKept'));
+    if (!checkpoint) change(id, { stage: isVideoMedia(file.name, file.type) ? 'extracting' : 'preparing' });
+    // Also when the job is paused meanwhile: after a restart the host's copy is all there is.
+    if (!localSource) keepSource(id, file).catch(() => undefined);
+    return transcribeFileJob(file, {
+      ...options,
       onPrepareProgress: (preparedShare) => update({ preparedShare }),
       onExecution: (execution, audioSeconds, fallback) =>
         useProcessesStore
           .getState()
-          .appendEvent(processId, sttExecutionEvent({ stage: 'stt', execution, audioSeconds, fallback })),
-      onRetry: (report) => reportTranscriptionRetry(processId, report, () => jobStageLabelKey(find(id) ?? job)),
+          .appendEvent(processIdOf(job), sttExecutionEvent({ stage: 'stt', execution, audioSeconds, fallback })),
     });
-    checkOwner();
-    noteTranscriptionQualityWarning(processId, qualityWarning);
-    change(id, { stage: 'finalizing', result: { text, segments }, ...(audioUrl && { audioUrl }) });
+  };
+
+  const transcribeLinkOf = (
+    job: TranscriptionJob,
+    originalUrl: string,
+    options: HeardOptions,
+  ): Promise<TranscribedFile> => {
+    const { id, localSource: source, provenance } = job;
+    tellOfLink('transcribe.notifyStarted', originalUrl);
+    return transcribeLinkJob(originalUrl, {
+      ...options,
+      ...(source && { source }),
+      async onSource(localSource, remoteTitle) {
+        options.checkOwner();
+        const resolvedAt = new Date().toISOString();
+        const found = {
+          remoteTitle,
+          resolvedAt,
+          capturedAt: provenance?.captured_at,
+          availability: 'available',
+        } as const;
+        const opened = urlProvenance(originalUrl, found);
+        const filename = provenanceTitle(opened, linkLabel(originalUrl));
+        change(id, { localSource, filename, provenance: opened });
+        useProcessesStore.getState().updateDock(processIdOf(job), { label: filename });
+        await written();
+      },
+    });
   };
 
   const keepSource = async (id: string, file: File): Promise<void> => {
@@ -187,47 +237,44 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
       connectionLostAt: isLineLost ? (job.connectionLostAt ?? Date.now()) : undefined,
     });
     set({ error: message });
-    if (isLineLost) logErrorOnly('transcription.createJob', failure);
-    else reportError('transcription.createJob', failure, { message });
+    const context = job.originalUrl ? 'transcription.url' : 'transcription.createJob';
+    if (isLineLost) logErrorOnly(context, failure);
+    else reportError(context, failure, { message: job.originalUrl ? linkFailure(job.originalUrl, message) : message });
   };
 
   const cancel = (id: string): void => {
     const job = find(id);
-    if (!job || job.status === 'completed') return;
+    if (!job || !canCancel(job)) return;
     interrupt(id);
     files.delete(id);
     change(id, { status: 'canceled', stage: 'canceled', endedAt: Date.now() });
+    if (job.originalUrl) tellOfLink('transcribe.notifyCancelled', job.originalUrl);
     void closeServerJob(job);
   };
 
   return {
     /** Ends with the job. What fails is told by the job and its process. */
     async createJob(file: File, options: NewTranscription): Promise<void> {
-      const { processId, destination, folderId = null, language, diarization, expectedSpeakers } = options;
       const id = `local-${crypto.randomUUID()}`;
-      const isAwaited = processId !== undefined && useBackgroundProcessingStore.getState().entries.has(processId);
       files.set(id, file);
       await hold(id, () => {
+        add({ ...newJob(id, options), stage: 'preparing', filename: file.name, provenance: fileProvenance(file) });
+        return work(id);
+      });
+    },
+
+    /** The same for what a link leads to. A link that is refused makes no job, and throws. */
+    async createLinkJob(link: string, options: NewTranscription): Promise<void> {
+      const originalUrl = checkTranscriptionLink(link);
+      const id = `url-${crypto.randomUUID()}`;
+      const provenance = urlProvenance(originalUrl);
+      await hold(id, () => {
         add({
-          id,
-          processId: processId ?? id,
-          status: 'processing',
-          stage: 'preparing',
-          total_chunks: 0,
-          processed_chunks: 0,
-          filename: file.name,
-          captureOptions: {
-            diarization,
-            ...(language && language !== 'auto' && { language }),
-            ...(expectedSpeakers !== undefined && { expectedSpeakers }),
-          },
-          ...(destination && { destination }),
-          inlineCapture: isAwaited,
-          documentId: destination?.kind === 'note' ? destination.id : null,
-          folderId,
-          blockId: makeTranscriptId(id),
-          provenance: fileProvenance(file),
-          startedAt: Date.now(),
+          ...newJob(id, options),
+          stage: 'openingLink',
+          filename: linkLabel(originalUrl),
+          originalUrl,
+          provenance,
         });
         return work(id);
       });
@@ -238,7 +285,7 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
       if (!job || (job.status !== 'pending' && job.status !== 'processing')) return;
       const stage = resolveTranscriptionJobStage(job);
       if (stage === 'finalizing' || stage === 'saving') return;
-      if (stage === 'uploading') {
+      if (stage === 'uploading' || !canPause(job)) {
         const message = translateNow('transcribe.pauseWaitUpload');
         useNotificationsStore.getState().push({ message, context: 'transcription.pause' }, 'warning');
         return;
@@ -270,13 +317,43 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
       remove(id);
     },
 
-    isTranscribing: () => current !== null,
+    isTranscribing: () => fileAtWork() !== undefined,
     /** For a change of account. */
     stopAll(): void {
-      current?.end.abort();
-      current = null;
+      for (const { end } of running.values()) end.abort();
+      running.clear();
       files.clear();
     },
+  };
+}
+
+/** What a file and a link have in common. */
+type HeardOptions = Omit<LinkJobOptions, 'onSource' | 'source'>;
+
+interface Run {
+  readonly end: AbortController;
+  readonly isLink: boolean;
+}
+
+function newJob(id: string, options: NewTranscription): Omit<TranscriptionJob, 'filename'> {
+  const { processId, destination, folderId = null, language, diarization, expectedSpeakers } = options;
+  return {
+    id,
+    processId: processId ?? id,
+    status: 'processing',
+    total_chunks: 0,
+    processed_chunks: 0,
+    captureOptions: {
+      diarization,
+      ...(language && language !== 'auto' && { language }),
+      ...(expectedSpeakers !== undefined && { expectedSpeakers }),
+    },
+    ...(destination && { destination }),
+    inlineCapture: processId !== undefined && useBackgroundProcessingStore.getState().entries.has(processId),
+    documentId: destination?.kind === 'note' ? destination.id : null,
+    folderId,
+    blockId: makeTranscriptId(id),
+    startedAt: Date.now(),
   };
 }
 

@@ -1,5 +1,5 @@
 /**
- * A recording that is to become text, from the file to the note. The record is stored for each account, so its field names never
+ * A recording that is to become text, from the file or the link to the note. The record is stored for each account, so its field names never
  * change. A job keeps its id for life; the one that the server gave stands in its checkpoint.
  */
 import { clamp } from '@/domain/numbers';
@@ -27,7 +27,10 @@ export interface TranscriptionJob {
   readonly uploadTotalChunks?: number;
   /** From 0 to 1: how much of the file the host has prepared. */
   readonly preparedShare?: number;
+  /** Of a link, the title of what it leads to. */
   readonly filename: string;
+  /** Of a link. It may carry access tokens, so nobody reads it. */
+  readonly originalUrl?: string;
   /** The host's copy of the file, from which the job can go on. */
   readonly localSource?: LocalMediaSource;
   /** Names the file by what is in it. */
@@ -101,6 +104,17 @@ export function resolveTranscriptionJobStage({ stage, status }: TranscriptionJob
 
 export function jobStageLabelKey(job: TranscriptionJob) {
   return transcriptionStageLabelKey(resolveTranscriptionJobStage(job));
+}
+
+/** A link on its way to the server can't wait: the host would have to download it anew. */
+export function canPause({ originalUrl, checkpoint, status }: TranscriptionJob): boolean {
+  const isAtWork = status === 'pending' || status === 'processing';
+  return isAtWork && (originalUrl === undefined || checkpoint?.totalChunks !== undefined);
+}
+
+/** A text that is being written into its note can't be held back any more. */
+export function canCancel({ status, stage }: TranscriptionJob): boolean {
+  return status !== 'completed' && (status !== 'processing' || stage !== 'saving');
 }
 
 interface JobProgress {

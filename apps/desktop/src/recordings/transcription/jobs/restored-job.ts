@@ -4,11 +4,11 @@ import { TRANSCRIPTION_STATUSES } from '@/domain/transcription-stages';
 import { translateNow } from '../../translate';
 import { DESTINATION_KINDS, resolveTranscriptionJobStage, type TranscriptionJob } from './job';
 
-/** A text that has arrived needn't be kept here any longer. */
+/** A text that has arrived needn't be kept here any longer, nor a link that may give access to something. */
 export function compactJobForLog(job: TranscriptionJob): TranscriptionJob {
   const { preparedShare: _share, ...kept } = job;
-  if (!job.deliveryCompleted) return kept;
-  const { result: _text, checkpoint, ...delivered } = kept;
+  if (!job.deliveryCompleted && job.status !== 'canceled') return kept;
+  const { result: _text, originalUrl: _link, provenance: _source, checkpoint, ...delivered } = kept;
   if (!checkpoint) return delivered;
   const { localText: _texts, localSegments: _segments, ...place } = checkpoint;
   return { ...delivered, checkpoint: place };

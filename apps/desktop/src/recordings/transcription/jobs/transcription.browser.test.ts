@@ -1,35 +1,29 @@
 import fc from 'fast-check';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { commands } from 'vitest/browser';
-import type { LoggedRequest } from '@dev/cloud/cloud';
+import { beforeAll, expect, test, vi } from 'vitest';
 import type { Fault } from '@dev/cloud/faults';
 import { NUMBER_WORDS } from '@dev/sound/numbers';
 import spoken from '@dev/sound/numbers.wav?url';
 import { wavOf } from '@dev/sound/wav';
-import type * as TranscriptionWindow from '@dev/testing/transcription-window';
-import { openWindow } from '@dev/testing/window';
+import {
+  type AppWindow,
+  isJobDone,
+  jobInBrief,
+  jobsIn,
+  openApp,
+  orderFault,
+  spokenWordsIn,
+  startTranscriptionServices,
+  transcribeCalls,
+  whenJob,
+} from '@dev/testing/transcription-app';
 import { walkedSeeds } from '@dev/walk/settings';
-import type { TranscriptionJob } from './job';
 
-let cloudUrl = '';
-let hostUrl = '';
+startTranscriptionServices();
+
 let round: Int16Array;
-
 beforeAll(async () => {
-  cloudUrl = await commands.startCloud();
-  hostUrl = (await commands.startVaults(location.origin)).url;
   round = new Int16Array((await (await fetch(spoken)).arrayBuffer()).slice(44));
 });
-afterAll(async () => {
-  await commands.stopVaults(hostUrl);
-  await commands.stopCloud(cloudUrl);
-});
-
-const order = (fault: Fault) => fetch(`${cloudUrl}/control/faults`, { method: 'POST', body: JSON.stringify(fault) });
-const transcribeCalls = async () => {
-  const requests: readonly LoggedRequest[] = await (await fetch(`${cloudUrl}/control/requests`)).json();
-  return requests.map(({ path }) => path).filter((path) => path.startsWith('/v1/transcribe/'));
-};
 
 const RATE = 16_000;
 const ROUND_SECONDS = 16;
@@ -45,60 +39,8 @@ const wordsOf = (rounds: number) =>
   Array.from({ length: rounds }, () => NUMBER_WORDS)
     .flat()
     .join(' ');
-/** Those of a note that stand outside of tags. */
-const wordsIn = (content: string) =>
-  (content.replace(/<[^>]*>/g, '').match(/\w+/g) ?? []).filter((word) => NUMBER_WORDS.includes(word)).join(' ');
-
-interface AppWindow {
-  readonly app: typeof TranscriptionWindow;
-  /** As when the power fails. */
-  kill(): void;
-}
-
-const SHORTER_WAITS = 20;
-
-async function openApp(email: string, { hasEngine = false } = {}): Promise<AppWindow> {
-  const prepare = (page: Window) => {
-    const { setTimeout: wait } = page;
-    const env = { VITE_API_URL: cloudUrl, VITE_BACKEND_URL: cloudUrl, VITE_BACKEND_HTTP_URL: cloudUrl };
-    Object.assign(page, {
-      world: { cloudUrl, hostUrl, hasEngine },
-      __vitest_worker__: { metaEnv: { ...import.meta.env, ...env } },
-      __vitest_browser_runner__: { wrapDynamicImport: (load: () => unknown) => load() },
-      setTimeout: (run: () => void, ms = 0) => wait.call(page, run, ms > 500 ? ms / SHORTER_WAITS : ms),
-    });
-  };
-  const paths = { app: 'dev/testing/transcription-window.ts' };
-  const { app, page } = await openWindow<{ readonly app: typeof TranscriptionWindow }>(paths, prepare);
-  await app.signIn(email);
-  return { app, kill: () => page.frameElement?.remove() };
-}
-
-const jobsIn = ({ app }: AppWindow) => app.useTranscriptionStore.getState().jobs;
-/** Ends as soon as the job satisfies this. */
-function when(
-  { app }: AppWindow,
-  name: string,
-  isMeant: (job: TranscriptionJob) => boolean,
-): Promise<TranscriptionJob> {
-  const { getState, subscribe } = app.useTranscriptionStore;
-  return new Promise((resolve, reject) => {
-    const look = () => {
-      const job = getState().jobs.find(({ filename }) => filename === name);
-      if (!job || !isMeant(job)) return;
-      unfollow();
-      resolve(job);
-    };
-    const unfollow = subscribe(look);
-    look();
-    setTimeout(() => reject(new Error(`${name}: ${JSON.stringify(getState().jobs.map(briefly))}`)), 60_000);
-  });
-}
 
 const LONG = { timeout: 60_000 };
-const briefly = ({ filename, status, stage, error }: TranscriptionJob) => [filename, status, stage, error].join();
-
-const isDone = ({ status }: TranscriptionJob) => status === 'completed';
 
 const FAULTS: readonly Omit<Fault, 'call'>[] = [
   { cutAfterBytes: 0 },
@@ -140,14 +82,18 @@ test.each(walkedSeeds(1))(
         window.kill();
         window = await openApp(email);
       }
-      if (act === 'fault') await order({ call: '*', times: 2, ...FAULTS[choice] });
+      if (act === 'fault') await orderFault({ call: '*', times: 2, ...FAULTS[choice] });
       if (act === 'refuse') refuseLog(window, choice + 1);
     }
-    const end = await when(window, name, (job) => isDone(job) || (job.status === 'failed' && !job.connectionLostAt));
-    if (!isDone(end)) await window.app.useTranscriptionStore.getState().resumeJob(end.id);
-    await when(window, name, isDone);
+    const end = await whenJob(
+      window,
+      name,
+      (job) => isJobDone(job) || (job.status === 'failed' && !job.connectionLostAt),
+    );
+    if (!isJobDone(end)) await window.app.useTranscriptionStore.getState().resumeJob(end.id);
+    await whenJob(window, name, isJobDone);
     const { content } = await window.app.documentsBackend.get(noteId);
-    expect(wordsIn(content), `seed ${seed}: ${told}`).toBe(wordsOf(ROUNDS));
+    expect(spokenWordsIn(content), `seed ${seed}: ${told}`).toBe(wordsOf(ROUNDS));
     window.kill();
   },
   240_000,
@@ -193,9 +139,9 @@ test('the engine of this computer goes on where it was, and nothing leaves the c
   first.kill();
 
   const second = await openApp('local@example.org', { hasEngine: true });
-  await when(second, name, isDone);
+  await whenJob(second, name, isJobDone);
   expect(second.app.host.calls.filter(({ member }) => member === 'localTranscription.run')).toHaveLength(2);
-  expect(wordsIn((await second.app.documentsBackend.get(noteId)).content)).toBe(wordsOf(9));
+  expect(spokenWordsIn((await second.app.documentsBackend.get(noteId)).content)).toBe(wordsOf(9));
   expect(await transcribeCalls()).toHaveLength(before);
   second.kill();
 }, 120_000);
@@ -207,27 +153,27 @@ test('one recording gives way to the next, and waits in every window; another pe
   here = await openApp('ana@example.org');
   const { createJob } = here.app.useTranscriptionStore.getState();
   const first = createJob(recording('A.wav', 4), { diarization: true });
-  await when(here, 'A.wav', ({ checkpoint }) => checkpoint !== undefined);
+  await whenJob(here, 'A.wav', ({ checkpoint }) => checkpoint !== undefined);
   const second = createJob(recording('B.wav', 2), { diarization: false });
   await first;
-  expect(jobsIn(here).map(briefly)[0]).toBe('A.wav,paused,paused,');
+  expect(jobsIn(here).map(jobInBrief)[0]).toBe('A.wav,paused,paused,');
   await second;
 
   const there = await openApp('ana@example.org');
-  await when(there, 'B.wav', isDone);
-  const { id } = await when(there, 'A.wav', ({ status }) => status === 'paused');
+  await whenJob(there, 'B.wav', isJobDone);
+  const { id } = await whenJob(there, 'A.wav', ({ status }) => status === 'paused');
   const going = there.app.useTranscriptionStore.getState().resumeJob(id);
   // Pressed in both windows.
   await Promise.all([going, here.app.useTranscriptionStore.getState().resumeJob(id)]);
-  const { documentId } = await when(here, 'A.wav', isDone);
+  const { documentId } = await whenJob(here, 'A.wav', isJobDone);
   const { content } = await here.app.documentsBackend.get(documentId ?? '');
-  expect(wordsIn(content)).toBe(wordsOf(4));
+  expect(spokenWordsIn(content)).toBe(wordsOf(4));
   expect(content.match(/qv-turn/g)).toHaveLength(8);
   expect((await here.app.documentsBackend.list()).length).toBe(2);
   there.kill();
 
   const running = createJob(recording('C.wav', 4), { diarization: false });
-  await when(here, 'C.wav', ({ stage, localSource }) => stage === 'uploading' && localSource !== undefined);
+  await whenJob(here, 'C.wav', ({ stage, localSource }) => stage === 'uploading' && localSource !== undefined);
   await here.app.signIn('ben@example.org');
   await running;
   expect(jobsIn(here)).toEqual([]);
@@ -235,7 +181,7 @@ test('one recording gives way to the next, and waits in every window; another pe
     here.app.useNotificationsStore.getState().items.filter(({ context }) => context?.startsWith('transcr')),
   ).toEqual([]);
   await here.app.signIn('ana@example.org');
-  await when(here, 'C.wav', isDone);
+  await whenJob(here, 'C.wav', isJobDone);
 }, 120_000);
 
 test('what can’t be heard says so, and leaves no text', async () => {
@@ -266,7 +212,7 @@ test('a note in the trash gets its text once it is back, and nobody listens agai
   const { id } = await notes.create({ title: 'Plans', content: 'Mine' });
   await notes.archive(id);
   await createJob(recording('Late.wav', 1), { diarization: false, destination: { kind: 'note', id } });
-  expect(jobsIn(here).map(briefly)).toEqual([expect.stringMatching(/^Late.wav,failed,failed,.*in the trash/)]);
+  expect(jobsIn(here).map(jobInBrief)).toEqual([expect.stringMatching(/^Late.wav,failed,failed,.*in the trash/)]);
 
   const calls = await transcribeCalls();
   await notes.restore(id);

@@ -130,7 +130,7 @@ export async function prepareLocalMediaSource(
   const { prepareSource, cancelSource, onPrepareActivity } = media() ?? {};
   if (!prepareSource) throw mediaError('transcriptionNotice.prepareUnavailableUpdate');
 
-  const cancel = () => void quietly('transcription.prepare.cancel', () => cancelSource?.(id));
+  const cancel = () => void tellHost('transcription.prepare.cancel', () => cancelSource?.(id));
   const unfollow = onPrepareActivity?.((activity) => {
     const { id: prepared, fraction } = fieldsOf(activity);
     onProgress?.(prepared === id ? numberFrom(fraction) : undefined);
@@ -149,7 +149,8 @@ export async function prepareLocalMediaSource(
   }
 }
 
-function preparedMedia(value: unknown): PreparedMedia {
+/** Reads the host's answer. */
+export function preparedMedia(value: unknown): PreparedMedia {
   const prepared = fieldsOf(value);
   const sourceId = String(prepared['id']);
   const leaseId = textOrNull(prepared['leaseId']) ?? undefined;
@@ -170,7 +171,7 @@ function preparedMedia(value: unknown): PreparedMedia {
       return new Blob([bytes], { type: 'audio/mp4' });
     },
     async release() {
-      if (leaseId !== undefined) await quietly('transcription.media.release', () => media()?.releaseSource?.(lease));
+      if (leaseId !== undefined) await tellHost('transcription.media.release', () => media()?.releaseSource?.(lease));
     },
   };
 }
@@ -178,11 +179,11 @@ function preparedMedia(value: unknown): PreparedMedia {
 /** Tells the host that the job needs its copy no more. */
 export async function completeLocalSourceJob(sourceId: string | undefined, jobId: string): Promise<void> {
   if (!sourceId) return;
-  await quietly('transcription.media.complete', () => media()?.completeSourceJob?.({ id: sourceId, jobId }));
+  await tellHost('transcription.media.complete', () => media()?.completeSourceJob?.({ id: sourceId, jobId }));
 }
 
 /** For what the host is told, and nobody waits for. */
-async function quietly(context: string, tell: () => unknown): Promise<void> {
+export async function tellHost(context: string, tell: () => unknown): Promise<void> {
   try {
     await tell();
   } catch (failure) {
