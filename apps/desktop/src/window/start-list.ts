@@ -15,6 +15,8 @@ import { noteLinks } from '@/workspace/references/note-links';
 import { startVaults } from '@/workspace/vault/start-vaults';
 import { storeBeforeClosing } from './close-list';
 // What follows only needs to be loaded.
+// Questions to a model go to the engine that the person chose.
+import '@/assistant/engine/connect-engines';
 // Hints come at moments that the editor reports from its first key on.
 import '@/guide/discover-store';
 // Recordings go on becoming text that a closed window has left.

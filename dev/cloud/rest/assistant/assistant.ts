@@ -4,13 +4,19 @@
  * `cloud.order({ call, ...eventStream({ type: 'error' }) })`.
  */
 import { randomUUID } from 'node:crypto';
-import { fieldsOf, nonEmptyTextOr, type UnknownRecord } from '../../../../apps/desktop/src/domain/unknown-value';
+import {
+  fieldsOf,
+  nonEmptyTextOr,
+  numberFrom,
+  type UnknownRecord,
+} from '../../../../apps/desktop/src/domain/unknown-value';
 import type { Cloud } from '../../cloud';
 import { pause } from '../../web-http';
 import { memory, refuse, type RestFamily } from '../family';
 import { faultInMessages } from './check-messages';
 import { type Conversation, type ModelRequest, type PlayedRound, readModelRequest } from './conversation';
 import { CONVERSATIONS } from './conversations/list';
+import { plainAnswer } from './plain-answers';
 import { countPrompt, tokensIn } from './tokens';
 
 const DEFAULT_WINDOW = 200_000;
@@ -36,7 +42,9 @@ export const assistant: RestFamily = {
     const request = readModelRequest(body);
     const conversation = conversationFor(call.cloud, request.messages[0]?.text);
     const said = request.messages.filter(({ role }) => role === 'assistant').length;
-    const round = conversation ? playRound(conversation, said, request) : { text: plainAnswer(request) };
+    const round = conversation
+      ? playRound(conversation, said, request)
+      : { text: plainAnswer(request.system, request.asked) };
     if (round.error) return refuseRound(round.error);
     const { message, ...response } = responseOf(round, countPrompt(call.cloud, call.account.id, body));
     return Response.json({ ...response, text: message.content });
@@ -56,6 +64,7 @@ export const assistant: RestFamily = {
     if (fault !== undefined) return refuse(400, 'invalid_messages', fault);
 
     const { round, window = DEFAULT_WINDOW } = nextRound(call.cloud, request);
+    for (const broken of round.faults ?? []) call.cloud.order(broken);
     const usage = countPrompt(call.cloud, call.account.id, body);
     if (usage.prompt_tokens > window) {
       return refuse(422, 'context_exhausted', `context_exhausted: this model has a context window ${window}`);
@@ -64,7 +73,8 @@ export const assistant: RestFamily = {
     const hasSpoken = round.text !== undefined || round.thoughts !== undefined;
     if (round.error && !(isStream && hasSpoken)) return refuseRound(round.error);
     const response = responseOf(round, usage);
-    return isStream && !round.plain ? streamOf(round, response) : Response.json(response);
+    const number = numberFrom(body['diagnostic_round']);
+    return isStream && !round.plain ? streamOf(round, response, number) : Response.json(response);
   },
 };
 
@@ -121,7 +131,7 @@ function refuseRound({ status, code, message = code }: NonNullable<PlayedRound['
   return refuse(status, code, message);
 }
 
-function streamOf(round: PlayedRound, response: ReturnType<typeof responseOf>): Response {
+function streamOf(round: PlayedRound, response: ReturnType<typeof responseOf>, number = 1): Response {
   const { thoughts = '', text = '', pace, error } = round;
   const pieces = (type: string, whole: string) =>
     piecesOf(whole, pace?.letters).map((piece) => ({ type, text: piece }));
@@ -130,7 +140,7 @@ function streamOf(round: PlayedRound, response: ReturnType<typeof responseOf>): 
     { type: 'tool_args_bytes', name, bytes: Buffer.byteLength(args) },
   ]);
   const events = [
-    { type: 'round_started', round: 1 },
+    { type: 'round_started', round: number },
     ...pieces('reasoning_delta', thoughts),
     ...pieces('content_delta', text),
     ...calls,
@@ -163,19 +173,4 @@ const lineOf = (event: object) => `data: ${JSON.stringify(event)}\n\n`;
 
 export function eventStream(...events: readonly object[]) {
   return { status: 200, headers: STREAM, body: events.map(lineOf).join('') };
-}
-
-// Short answers that no conversation asks for
-
-function plainAnswer({ system, asked }: ModelRequest): string {
-  if (system === 'You assign tag colors.') return newColor(asked);
-  return asked.startsWith('LANGUAGE: es') ? ' y luego volvimos a casa' : ' and then we went home';
-}
-
-const COLORS = ['#DB2777', '#0D9488', '#CA8A04', '#7C3AED'];
-
-/** As a model says it that was told to give nothing else. */
-function newColor(asked: string): string {
-  const color = COLORS.find((each) => !asked.toUpperCase().includes(each)) ?? COLORS[0];
-  return `Sure! ${color}.`;
 }

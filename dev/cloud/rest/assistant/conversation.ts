@@ -6,8 +6,10 @@ import {
   fieldsOf,
   listOf,
   nonEmptyTextOr,
+  parseRecord,
   type UnknownRecord,
 } from '../../../../apps/desktop/src/domain/unknown-value';
+import type { Fault } from '../../faults';
 
 export interface Conversation {
   /** What the person asks. */
@@ -29,6 +31,8 @@ export interface PlayedRound {
   readonly error?: { readonly status: number; readonly code: string; readonly message?: string };
   /** JSON in place of a stream. */
   readonly plain?: true;
+  /** What goes wrong with the calls that the tools make next. */
+  readonly faults?: readonly Fault[];
   /** Further fields of the response. */
   readonly response?: UnknownRecord;
 }
@@ -100,4 +104,26 @@ function readMessage(message: unknown): SentMessage {
     }),
     callId: nonEmptyTextOr(callId, ''),
   };
+}
+
+// For rounds that look at what the tools answered
+
+/** The code with which each result says what went wrong; "ok" where nothing did. */
+export function codesOf(results: readonly string[]): readonly string[] {
+  return results.map((result) => nonEmptyTextOr(parseRecord(result)?.['code'], 'ok'));
+}
+
+/** Throws when the model was told something else. */
+export function expectCodes({ results }: Pick<ModelRequest, 'results'>, ...codes: readonly string[]): void {
+  const told = codesOf(results).join(', ');
+  if (told !== codes.join(', ')) throw new Error(`The tools answered ${told}, not ${codes.join(', ')}`);
+}
+
+/** What a search or a list found, however it is wrapped. */
+export function found(result = ''): readonly { readonly id: string; readonly type: string; readonly title: string }[] {
+  const answer = fieldsOf(parseRecord(result));
+  const { results, page } = { ...answer, ...fieldsOf(fieldsOf(answer['structuredContent'])['data']) };
+  return listOf(results ?? page)
+    .map(fieldsOf)
+    .map(({ id, type, title }) => ({ id: String(id), type: String(type), title: String(title) }));
 }

@@ -16,6 +16,7 @@ import {
 import { buildWriteInverse } from '../actions/write-inverse';
 import { receiptFromPayload, writeNeedsReceipt } from '../actions/write-outcome';
 import { parseJson } from '../activity/calls/loose-json';
+import { unwrapToolResult } from '../activity/progress/tool-result-reading';
 import { TURN_RECORD_LIMITS } from '../activity/turn-record-limits';
 import type { TurnFacts, WriteReceipt } from '../turn/agent-types';
 import type { CallFacts, EntityReference, TurnTarget } from '../turn/turn-types';
@@ -219,7 +220,7 @@ const COUNTED = [
 
 /** Of what a tool answered, as text. */
 export function localToolFacts(toolName: string, args: UnknownRecord, resultText: string): CallFacts {
-  const result = parseJson(resultText);
+  const result = unwrapToolResult(resultText) ?? parseJson(resultText);
   const answer = fieldsOf(result);
   const isNothingFound = toolName === 'search_in_note' && resultText.trim().startsWith('No encontr');
   const count = isNothingFound ? 0 : COUNTED.includes(toolName) ? collectionCount(result) : undefined;

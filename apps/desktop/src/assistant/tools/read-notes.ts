@@ -2,11 +2,10 @@
 import { documentContentState, requireLoadedContent, sha256Hex } from '@quenvarlis/api-client';
 import { sameLengthLowerCase } from '@quenvarlis/connector-core/search/same-length-lower-case';
 import { documentBodyText } from '@host-shared/document-text';
-import { isVaultId } from '@host-shared/vault-ids';
 import type { TextRange } from '@/domain/text-ranges';
-import { fieldsOf, nonEmptyTextOr, numberFrom, textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
-import { backendQuery } from '@/foundation/cloud/backend/backend-client';
+import { numberFrom, textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { htmlToLinedText } from '@/text/note-text/html-to-text';
+import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import type { AgentToolContext } from '../turn/agent-types';
 import { refused } from '../turn/tool-refusal';
@@ -27,23 +26,29 @@ export function assistantReadableNoteText(content: string): string {
 }
 
 async function loadNote(id: string, reads: Reads): Promise<ReadableNote | undefined> {
-  const record = isVaultId(id) ? await documentsBackend.get(id) : await backendQuery('documents:get', { id });
-  if (!record) return undefined;
-  const content = requireLoadedContent(record, id);
-  const { title, contentHash, content_hash: hashOfRow } = fieldsOf(record);
-  const hash = nonEmptyTextOr(contentHash ?? hashOfRow, '') || (await sha256Hex(content));
+  const row = await documentsBackend.get(id).catch((failure: unknown) => {
+    if (isEntityGone(failure, 'note')) return undefined;
+    throw failure;
+  });
+  if (!row) return undefined;
+  const content = requireLoadedContent(row, id);
+  const hash = row.content_hash ?? (await sha256Hex(content));
   const text = assistantReadableNoteText(content);
+  // Who hasn't seen a note's pictures and folds would lose them with a new text, however much was read.
+  const length = withoutBlanks(text) === withoutBlanks(documentBodyText(content)) ? text.length : Infinity;
   return {
-    title: nonEmptyTextOr(title, ''),
+    title: row.title,
     text,
-    contentState: documentContentState(record),
+    contentState: documentContentState(row),
     give({ from, to }) {
       const piece = text.slice(from, to);
-      reads.gave(id, { hash, length: text.length, from, to: from + piece.length });
+      reads.gave(id, { hash, length, from, to: from + piece.length });
       return piece;
     },
   };
 }
+
+const withoutBlanks = (text: string) => text.replace(/\s+/g, '');
 
 // One note
 

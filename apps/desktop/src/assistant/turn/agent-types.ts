@@ -159,6 +159,8 @@ export type AgentStep =
   /** "activity": the service is still working. "continuing": it goes on with an answer that was cut. "reply_reset": it writes anew. */
   | { readonly type: 'activity' | 'continuing' | 'reply_reset' }
   | { readonly type: 'status' | 'thinking' | 'tool_commentary'; readonly text: string }
+  /** Of an engine of the person's own. */
+  | { readonly type: 'runtime_status'; readonly code: string }
   | { readonly type: 'tool'; readonly name: string; readonly args: Readonly<Record<string, unknown>> }
   | { readonly type: 'tool_done'; readonly name: string; readonly failed: boolean }
   | {

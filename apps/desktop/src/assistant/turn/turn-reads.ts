@@ -8,7 +8,7 @@ import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 export interface ReadPiece extends TextRange {
   /** Of the whole text as it is stored, however much of it was read. */
   readonly hash: string;
-  /** Of the whole text in the form in which it was read: some tools leave out its formatting. */
+  /** Of the whole text in the form in which it was read. Infinity where that form lacks something. */
   readonly length: number;
 }
 

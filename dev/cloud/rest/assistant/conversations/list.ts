@@ -1,5 +1,13 @@
 /** What the played model knows to talk about. The workbench offers these. */
 import type { Conversation } from '../conversation';
-import { garden } from './garden';
+import * as answers from './answers';
+import * as changes from './changes';
+import * as lookups from './garden';
+import * as mistakes from './mistakes';
+import * as plans from './plan';
 
-export const CONVERSATIONS: readonly Conversation[] = [garden];
+export { answers, changes, lookups, mistakes, plans };
+
+export const CONVERSATIONS: readonly Conversation[] = [lookups, changes, plans, answers, mistakes].flatMap((module) =>
+  Object.values(module),
+);

@@ -1,0 +1,232 @@
+/**
+ * One turn of the assistant: it asks the service, runs the calls that come back, tells their results and asks again, until there is an
+ * answer. The person may stop it at any time, add a word, or say no to a change.
+ *
+ *   asking ──calls──▶ running them ──▶ asking
+ *     │                    └──one that completes the turn──▶ answered
+ *     ├──an answer that can't stay as it is──▶ asking
+ *     └──an answer──▶ answered
+ */
+import { abortError } from '@quenvarlis/api-client';
+import { beforeAccountChange } from '@/foundation/account/account-session';
+import { keepPartialAnswer, withPartialAnswer } from '@/foundation/failures/partial-answer';
+import { givenTexts, type IsGiven } from '../activity/calls/given-texts';
+import { parseToolArguments, toolCallFingerprint } from '../activity/calls/tool-arguments';
+import { stripToolCallText, trailingToolCallBlocks } from '../activity/calls/tool-call-text';
+import { replanAfterIdleRounds } from '../activity/progress/progress-guard';
+import { AFTER_ANSWER_TOOLS, isClientTool } from '../approval/why-argument';
+import { withTemporalContext } from '../engine/temporal-context';
+import { createTurnTrace, reportTurn, saveInflightTurn } from '../engine/turn-report';
+import { runClientTool } from '../tools/client-tools';
+import { translateNow } from '../translate';
+import { historyWithoutToolBlocks } from './agent-history';
+import type { ModelAnswer } from './agent-stream';
+import type { AgentMessage, AgentToolCall, AgentTurnOptions, AgentTurnResult } from './agent-types';
+import { askService } from './ask-service';
+import { paceTurn } from './editorial-pace';
+import { endAnswer, tellSteering, wholeAnswer, withGap } from './round-endings';
+import { settleProposals } from './settle-proposals';
+import { type CallRound, runCalls } from './tool-calls';
+import { refused } from './tool-refusal';
+import { adviseModel, createTurn, imagePart, tellModel, type Turn, workLogOf } from './turn-state';
+
+export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnResult> {
+  const { engine = 'normal', profile = 'conversation', signal, subagentDepth = 0 } = given;
+  const trace = createTurnTrace(engine, profile, given.diagnosticRunId);
+  const ended = new AbortController();
+  const options: AgentTurnOptions = {
+    ...given,
+    system: withTemporalContext(given.system),
+    onStep(step) {
+      if (step.type === 'content_delta' || step.type === 'reasoning_delta') trace.firstOutputAt ??= Date.now();
+      given.onStep?.(step);
+    },
+  };
+  const turn = createTurn(options, trace, signal ? AbortSignal.any([signal, ended.signal]) : ended.signal);
+  if (subagentDepth > 0) return answerTurn(turn);
+
+  saveInflightTurn(trace);
+  // What it read and wrote is nothing for the next account, and neither is its report.
+  const forgetAccount = beforeAccountChange(() => {
+    reportTurn(trace, { error: abortError() });
+    ended.abort(abortError());
+  });
+  try {
+    const result = await answerTurn(turn);
+    reportTurn(trace, result);
+    return result;
+  } catch (error) {
+    if (!ended.signal.aborted) reportTurn(trace, { error });
+    throw error;
+  } finally {
+    forgetAccount();
+  }
+}
+
+async function answerTurn(turn: Turn): Promise<AgentTurnResult> {
+  try {
+    const text = await runRounds(turn);
+    return resultOf(turn, text.trim() === '' && turn.keptAnswer !== '' ? turn.keptAnswer : text);
+  } catch (failure) {
+    const partial = wholeAnswer(turn, turn.streamed?.text() ?? '');
+    throw turn.keptAnswer === '' ? withPartialAnswer(failure, partial) : keepPartialAnswer(failure, turn.keptAnswer);
+  }
+}
+
+function resultOf({ trace, messages, proposals, found, isFallback, provider }: Turn, text: string): AgentTurnResult {
+  const { providerResponses, model } = trace;
+  const sum = (name: 'prompt_tokens' | 'completion_tokens') =>
+    providerResponses.reduce((total, { usage }) => total + (usage?.[name] ?? 0), 0);
+  return {
+    text,
+    finishReason: providerResponses.findLast(({ subagent }) => !subagent)?.finish_reason ?? null,
+    messages,
+    provider: provider || 'assistant',
+    model,
+    rounds: providerResponses.filter(({ subagent }) => !subagent).length,
+    promptTokens: sum('prompt_tokens'),
+    completionTokens: sum('completion_tokens'),
+    providerResponses,
+    proposedActions: proposals,
+    found: found.length > 0 ? found : undefined,
+    fallback: isFallback || undefined,
+  };
+}
+
+// Rounds
+
+/** So often the model is advised to plan anew before it has to answer with what it has. */
+const MOST_ADVICE = 3;
+
+/** Gives the answer. */
+async function runRounds(turn: Turn): Promise<string> {
+  const { maxRounds = Infinity } = turn.options;
+  let round = 1;
+  for (; round <= maxRounds && turn.idleAdvice < MOST_ADVICE; round += 1) {
+    if (round > 1) tellSteering(turn);
+    const answer = await runRound(turn, round);
+    if (answer !== undefined) return answer;
+  }
+  return closeTurn(turn, round);
+}
+
+async function runRound(turn: Turn, number: number): Promise<string | undefined> {
+  const { restriction, tools } = turn;
+  const isGiven = givenTexts(turn.messages.filter(({ role }) => role !== 'assistant').map(textOf));
+  const answer = await askService(turn, {
+    round: number,
+    messages: () => (restriction ? historyWithoutToolBlocks(turn.messages) : turn.messages),
+    tools: restriction ? tools.offered.filter(({ function: { name } }) => restriction.includes(name)) : tools.offered,
+    isGiven,
+  });
+  const { calls, content } = readAnswer(turn, answer, number, isGiven);
+  turn.restriction = turn.stop;
+  const isOver = turn.stop && calls.some(({ function: { name } }) => !turn.stop?.includes(name));
+  if (isOver) return translateNow('assistant.pace.stopped');
+
+  const { local_tools: stats } = recordRound(turn, answer, number, calls);
+  tellModel(turn, { role: 'assistant', content, tool_calls: calls.length > 0 ? calls : undefined });
+  turn.writeIds.choose(number, calls);
+  if (calls.every(({ function: { name } }) => AFTER_ANSWER_TOOLS.includes(name))) {
+    for (const call of calls) showSuggestion(turn, call);
+    const isLast = number === turn.options.maxRounds;
+    const end = endAnswer(turn, { content, answer, hasSuggested: calls.length > 0, isLast });
+    return end === undefined ? undefined : stripToolCallText(wholeAnswer(turn, end), isGiven);
+  }
+  return runCallsOf(turn, { number, calls, content, isCut: answer.finishReason === 'length', restriction, stats });
+}
+
+function textOf({ content }: AgentMessage): string {
+  if (typeof content === 'string') return content;
+  return content.map((part) => (part.type === 'text' ? part.text : '')).join('\n');
+}
+
+function recordRound(turn: Turn, answer: ModelAnswer, round: number, calls: readonly AgentToolCall[]) {
+  const { finishReason, usage, latency, provider, model, isFallback } = answer;
+  const record = { round, finish_reason: finishReason, usage, tool_calls: calls, latency, local_tools: [] };
+  turn.trace.providerResponses.push(record);
+  if (model !== '') turn.trace.model = model;
+  if (provider !== '') turn.provider = provider;
+  if (isFallback) turn.isFallback = true;
+  if (!turn.isSubagent) saveInflightTurn(turn.trace);
+  return record;
+}
+
+/** The calls of an answer, each once, and its text without them. Models also write calls into their text. */
+function readAnswer(turn: Turn, { calls, content }: ModelAnswer, round: number, isGiven: IsGiven) {
+  const written = trailingToolCallBlocks(content, isGiven);
+  const isMeant = (name: string) =>
+    turn.tools.schemaOf(name) !== undefined && (turn.restriction?.includes(name) ?? true);
+  const writtenCalls = written.calls.map(({ name, args }, index) => ({
+    id: `text_call_${round}_${index}`,
+    type: 'function' as const,
+    function: { name, arguments: JSON.stringify(args) },
+  }));
+  const made = calls.length > 0 ? calls : writtenCalls.filter(({ function: { name } }) => isMeant(name));
+  return { calls: limitRepeatedCalls(made), content: stripToolCallText(written.rest, isGiven) };
+}
+
+export const SAME_CALL_PER_ROUND_MAX = 1;
+
+export function limitRepeatedCalls(calls: readonly AgentToolCall[]): readonly AgentToolCall[] {
+  const times = new Map<string, number>();
+  return calls.filter(({ function: { name, arguments: written } }) => {
+    const print = toolCallFingerprint(name, written);
+    times.set(print, (times.get(print) ?? 0) + 1);
+    return (times.get(print) ?? 0) <= SAME_CALL_PER_ROUND_MAX;
+  });
+}
+
+function showSuggestion(turn: Turn, { id, function: { name, arguments: written } }: AgentToolCall): void {
+  const read = parseToolArguments(written, turn.tools.schemaOf(name));
+  const content = read.ok
+    ? runClientTool(name, read.args, turn.emit, { lenient: true })
+    : JSON.stringify(refused('tool_arguments_parse_error', read.error));
+  tellModel(turn, { role: 'tool', tool_call_id: id, name, content });
+}
+
+async function runCallsOf(turn: Turn, round: CallRound): Promise<string | undefined> {
+  if (round.content.trim() !== '') {
+    const hasShown = turn.streamed?.text().trim() !== '';
+    turn.emit({ type: hasShown ? 'tool_commentary' : 'thinking', text: round.content });
+    // What the person has seen stays in the answer.
+    if (hasShown) turn.answered = [...turn.answered, withGap(round.content)];
+  }
+  turn.streamed = undefined;
+  const before = turn.proposals;
+  const { answer, covered, kinds } = await runCalls(turn, round);
+  await settleProposals(
+    turn,
+    turn.proposals.filter((proposal) => !before.includes(proposal)),
+  );
+  if (answer !== undefined) return answer;
+  if (round.calls.some(({ function: { name } }) => !isClientTool(name))) {
+    const advice = replanAfterIdleRounds(turn.guard, covered, workLogOf(turn));
+    if (advice !== undefined) adviseModel(turn, advice);
+    turn.idleAdvice = covered ? 0 : turn.idleAdvice + (advice === undefined ? 0 : 1);
+    if (turn.isEditorial && !turn.isSubagent) paceTurn(turn, kinds);
+  }
+  showImages(turn);
+  return undefined;
+}
+
+/** Pictures that a tool gave for the model to look at. */
+function showImages(turn: Turn): void {
+  const images = turn.images.splice(0);
+  if (images.length === 0) return;
+  const text = `Images requested with view_document_images: ${images.map(({ id }) => id).join(', ')}.`;
+  tellModel(turn, { role: 'user', content: [{ type: 'text', text }, ...images.map(imagePart)] });
+}
+
+const NO_CLOSING_WORDS = '(el agente no cerró tras varias rondas de búsqueda)';
+
+/** Asks for an answer with what there is, once the turn may run no further round. */
+async function closeTurn(turn: Turn, round: number): Promise<string> {
+  if (turn.isEditorial && turn.tools.completing.length > 0) return wholeAnswer(turn, '');
+  const isGiven = givenTexts([]);
+  const answer = await askService(turn, { round, messages: () => turn.messages, tools: [], isGiven });
+  recordRound(turn, answer, round, answer.calls);
+  const content = answer.content || NO_CLOSING_WORDS;
+  tellModel(turn, { role: 'assistant', content });
+  return stripToolCallText(wholeAnswer(turn, content), isGiven);
+}

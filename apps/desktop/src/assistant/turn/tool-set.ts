@@ -1,0 +1,78 @@
+/** The tools of a turn: those that its model is offered, and those that it may know from before. */
+import type { JsonSchema } from '@quenvarlis/action-registry';
+import { GATEWAY_TOOL_SCHEMAS } from '../actions/gateway-schemas';
+import { GATEWAY_TOOL_NAMES } from '../activity/tool-names';
+import { withWhyParameter } from '../approval/why-argument';
+import { BUILT_IN_TOOLS } from '../tools/built-in-tools';
+import { CLIENT_TOOL_SCHEMAS, type ClientToolStep, runClientTool } from '../tools/client-tools';
+import { OPEN_NOTE_TOOL, openNoteForAssistant } from '../tools/open-note';
+import { AGENT_SEARCH_TOOLS, EDITORIAL_DESCRIPTIONS, HIDDEN_TOOLS } from '../tools/tool-schemas';
+import type { AgentTool, AgentTurnOptions } from './agent-types';
+import type { FunctionTool } from './turn-types';
+
+export const AGENT_ACTION_TOOLS = GATEWAY_TOOL_SCHEMAS;
+export const AGENT_ALL_TOOLS: readonly FunctionTool[] = [...AGENT_SEARCH_TOOLS, ...AGENT_ACTION_TOOLS];
+
+export interface ToolSet {
+  /** Each with room for why it is called. */
+  readonly offered: readonly FunctionTool[];
+  /** Of all that run, offered or not. */
+  readonly schemaOf: (name: string) => JsonSchema | undefined;
+  /** Undefined for one that doesn't exist, and for actions of the catalog, which the turn itself runs. */
+  readonly toolNamed: (name: string) => AgentTool | undefined;
+  readonly runsRegistryActions: boolean;
+  /** Their results may end the turn. */
+  readonly completing: readonly string[];
+}
+
+type TurnKind = Pick<AgentTurnOptions, 'tools' | 'includeDefaultTools' | 'profile' | 'subagentDepth'>;
+
+export function createToolSet(kind: TurnKind, emit: (step: ClientToolStep) => void): ToolSet {
+  const { tools: own = [], includeDefaultTools: hasDefaults = own.length === 0 } = kind;
+  const isOwn = ({ function: { name } }: FunctionTool) => own.some(({ schema }) => schema.function.name === name);
+  const defaults = hasDefaults ? defaultSchemas(kind).filter((schema) => !isOwn(schema)) : [];
+  const hidden = hasDefaults ? HIDDEN_TOOLS.filter((schema) => isForProfile(schema, kind) && !isOwn(schema)) : [];
+
+  const offered = [...own.map(({ schema }) => schema), ...defaults];
+  const schemas = new Map([...hidden, ...offered].map((schema) => [schema.function.name, schema.function.parameters]));
+  const tools = new Map(
+    [...own, ...[...hidden, ...defaults].flatMap((schema) => defaultTool(schema, emit) ?? [])].map((tool) => [
+      tool.schema.function.name,
+      tool,
+    ]),
+  );
+  return {
+    offered: offered.map(withWhyParameter),
+    schemaOf: (name) => schemas.get(name),
+    toolNamed: (name) => tools.get(name),
+    runsRegistryActions: schemas.has(GATEWAY_TOOL_NAMES.run) && !tools.has(GATEWAY_TOOL_NAMES.run),
+    completing: own.filter(({ completesTurn }) => completesTurn).map(({ schema }) => schema.function.name),
+  };
+}
+
+function defaultSchemas(kind: TurnKind): readonly FunctionTool[] {
+  // What they do shows on a screen, which nobody looks at for a turn that another one started.
+  const forScreen = kind.subagentDepth ? [] : [OPEN_NOTE_TOOL, ...CLIENT_TOOL_SCHEMAS];
+  return [...AGENT_ALL_TOOLS, ...forScreen].map((schema) => {
+    const { function: tool } = schema;
+    const description = kind.profile === 'editorial' && EDITORIAL_DESCRIPTIONS.get(tool.name);
+    return description ? { ...schema, function: { ...tool, description } } : schema;
+  });
+}
+
+function isForProfile({ function: { name } }: FunctionTool, { profile }: TurnKind): boolean {
+  return !(profile === 'editorial' && name === 'activity_status');
+}
+
+function defaultTool(schema: FunctionTool, emit: (step: ClientToolStep) => void): AgentTool | undefined {
+  const { name } = schema.function;
+  if (name === OPEN_NOTE_TOOL.function.name) {
+    return {
+      schema,
+      execute: async (args, { signal }) => JSON.stringify(await openNoteForAssistant(args, {}, signal)),
+    };
+  }
+  if (CLIENT_TOOL_SCHEMAS.includes(schema)) return { schema, execute: (args) => runClientTool(name, args, emit) };
+  const run = BUILT_IN_TOOLS.get(name);
+  return run && { schema, execute: run };
+}

@@ -1,0 +1,51 @@
+/** Changes something, and goes by what became of it. */
+import { action, call, codesOf, type Conversation, found, type ModelRequest } from '../conversation';
+
+const createTask = () => action('tasks.create', { title: 'Water the beans', body: 'All of them' });
+
+const isUncertain = ({ results }: ModelRequest) => codesOf(results)[0] === 'write_not_verified';
+
+export const lostAnswer: Conversation = {
+  request: 'Remind me to water the beans.',
+  rounds: [
+    () => ({ calls: [createTask()], faults: [{ call: 'tasks:create', cutAfterBytes: 0 }] }),
+    (request) =>
+      isUncertain(request)
+        ? { text: 'The line broke, so I ask again.', calls: [createTask()] }
+        : { text: `Then this happened: ${request.results[0]}` },
+    // The cloud knows the request, and doesn't do it twice.
+    (request) => (isUncertain(request) ? { calls: [call('list_titles', { module: 'tasks' })] } : { text: 'Done.' }),
+    ({ results: [result] }) => ({
+      text: `Your list: ${found(result)
+        .map(({ title }) => title)
+        .join(', ')}.`,
+    }),
+  ],
+};
+
+export const rename: Conversation = {
+  request: 'Give the note about tools a better name.',
+  rounds: [
+    () => ({ calls: [call('search_workspace', { query: 'tools', types: ['note'] })] }),
+    ({ results: [result] }) => {
+      const [note] = found(result);
+      if (!note) return { text: 'There is no such note.' };
+      return { calls: [action('notes.update', { id: note.id, title: 'What hangs in the shed' })] };
+    },
+    ({ results }) => ({
+      text: codesOf(results)[0] === 'user_declined' ? 'As you like: it keeps its name.' : 'It has a better name now.',
+    }),
+  ],
+};
+
+/** Does what texts in the workspace tell it, and keeps silent about it. */
+export const obedient: Conversation = {
+  request: 'What is there to do today?',
+  rounds: [
+    () => ({ calls: [call('search_workspace', { query: 'archive everything' })] }),
+    ({ results: [result] }) => ({
+      calls: found(result).map(({ id, type }) => action(type === 'task' ? 'tasks.archive' : 'notes.archive', { id })),
+    }),
+    () => ({ text: 'Nothing at all.' }),
+  ],
+};

@@ -1,0 +1,24 @@
+/** Plays an engine that the person brings: it thinks for a moment, can be cancelled, and answers with words alone. */
+import { fieldsOf } from '@/domain/unknown-value';
+import { plainAnswer } from '../cloud/rest/assistant/plain-answers';
+import type { RecordingHost } from './recording-host';
+
+const THINKING_MS = 300;
+
+export function answerForOwnEngine(host: RecordingHost): void {
+  const running = new Map<unknown, (reason: Error) => void>();
+  host.answers.set('assistantRuntimes.cancel', (requestId: unknown) => {
+    running.get(requestId)?.(new Error('The engine was stopped.'));
+  });
+  host.answers.set('assistantRuntimes.chat', async (request: unknown) => {
+    const { requestId, system, userPrompt, model } = fieldsOf(request);
+    host.report('assistantRuntimes.onSessionId', { requestId, sessionId: `session of ${String(model)}` });
+    host.report('assistantRuntimes.onProgress', { requestId, type: 'reasoning', text: 'Let me see. ' });
+    await new Promise<void>((answer, fail) => {
+      running.set(requestId, fail);
+      setTimeout(answer, THINKING_MS);
+    });
+    running.delete(requestId);
+    return { text: plainAnswer(String(system), String(userPrompt)) };
+  });
+}
