@@ -12,6 +12,13 @@ export interface PretendedSound {
   readonly decibels?: number;
 }
 
+/** What microphones give that are broken, that are far away, and that work. */
+export const SOUNDS = {
+  'exact zeros': { decibels: -Infinity },
+  'a hum': { frequency: 100, decibels: -60 },
+  'spoken numbers': { speech: true },
+} as const satisfies Readonly<Record<string, PretendedSound>>;
+
 export interface PretendedMicrophone {
   readonly id: string;
   readonly name: string;
@@ -25,13 +32,17 @@ export interface PretendedMicrophone {
   /** Another program has it, and who opens it fails. */
   readonly setBusy: (isBusy: boolean) => void;
   readonly setSilent: (isSilent: boolean) => void;
+  /** Also for those who have it open. */
+  readonly give: (sound: PretendedSound) => void;
+  /** From now on each opening ends by itself after that time. */
+  readonly dieAfter: (ms: number | undefined) => void;
 }
 
 export interface PretendedMicrophones {
   /** With the group of another one it belongs to the same device. */
   readonly add: (name: string, sound?: PretendedSound, group?: string) => PretendedMicrophone;
   readonly all: () => readonly PretendedMicrophone[];
-  /** "asks" leaves the question open until it is set to an answer. */
+  /** "asks" leaves the question open until it is set to an answer; "denied" ends what is open, too. */
   readonly setPermission: (permission: 'granted' | 'denied' | 'asks') => void;
   /** The ids of what was asked for; "default" where no device was named. */
   readonly requests: readonly string[];
@@ -42,7 +53,14 @@ export interface PretendedMicrophones {
 }
 
 interface Own extends PretendedMicrophone {
-  readonly state: { isThere: boolean; isBusy: boolean; isSilent: boolean };
+  readonly state: {
+    isThere: boolean;
+    isBusy: boolean;
+    isSilent: boolean;
+    sound: PretendedSound;
+    /** In milliseconds, of each opening. */
+    life: number | undefined;
+  };
   /** One for each opening, with its loudness. */
   readonly volumes: Map<GainNode, number>;
 }
@@ -68,13 +86,12 @@ export function pretendMicrophones(): PretendedMicrophones {
 
   const add = (name: string, sound: PretendedSound = {}, group?: string): PretendedMicrophone => {
     const id = `${name.toLowerCase().replaceAll(/\W+/g, '-')}-${microphonesMade++}`;
-    const state = { isThere: true, isBusy: false, isSilent: false };
+    const state: Own['state'] = { isThere: true, isBusy: false, isSilent: false, sound, life: undefined };
     const volumes = new Map<GainNode, number>();
     const own: Own = {
       id,
       name,
       group: group ?? `group of ${id}`,
-      sound,
       state,
       volumes,
       isThere: () => state.isThere,
@@ -96,6 +113,11 @@ export function pretendMicrophones(): PretendedMicrophones {
         state.isSilent = isSilent;
         for (const [volume, loudness] of volumes) volume.gain.value = isSilent ? 0 : loudness;
       },
+      give(next) {
+        state.sound = next;
+        for (const [volume] of volumes) void connectSound(own, volume);
+      },
+      dieAfter: (ms) => void (state.life = ms),
     };
     all.push(own);
     tellChange();
@@ -119,20 +141,38 @@ export function pretendMicrophones(): PretendedMicrophones {
     return track;
   };
 
-  const play = async (own: Own): Promise<MediaStream> => {
-    const { speech: speaks, frequency = 440, decibels = -20 } = own.sound;
-    const destination = new MediaStreamAudioDestinationNode(context, { channelCount: 1 });
-    // The root mean square of a sine is 3 dB under its peak.
-    const loudness = speaks ? 1 : 10 ** ((decibels + 3.01) / 20);
-    const volume = new GainNode(context, { gain: own.state.isSilent ? 0 : loudness });
-    own.volumes.set(volume, loudness);
+  const sources = new WeakMap<GainNode, AudioScheduledSourceNode>();
+  const connectSound = async (own: Own, volume: GainNode) => {
+    const { state, volumes } = own;
+    const { sound } = state;
+    const { speech: speaks, frequency = 440, decibels = -20 } = sound;
     const source = speaks
       ? new AudioBufferSourceNode(context, { buffer: await speech, loop: true })
       : new OscillatorNode(context, { frequency });
-    source.connect(volume).connect(destination);
+    // Another one may have been asked for since.
+    if (state.sound !== sound) return;
+    sources.get(volume)?.disconnect();
+    sources.set(volume, source);
+    // The root mean square of a sine is 3 dB under its peak.
+    const loudness = speaks ? 1 : 10 ** ((decibels + 3.01) / 20);
+    volumes.set(volume, loudness);
+    volume.gain.value = state.isSilent ? 0 : loudness;
+    source.connect(volume);
     source.start();
+  };
+
+  const play = async (own: Own): Promise<MediaStream> => {
+    const { state, volumes } = own;
+    const destination = new MediaStreamAudioDestinationNode(context, { channelCount: 1 });
+    // Silent until it has its sound.
+    const volume = new GainNode(context, { gain: 0 });
+    volumes.set(volume, 0);
+    volume.connect(destination);
+    await connectSound(own, volume);
     const [track] = destination.stream.getAudioTracks();
-    if (track) dress(track, own);
+    if (!track) throw new DOMException('Could not start audio source', 'NotReadableError');
+    dress(track, own);
+    if (state.life !== undefined) setTimeout(() => end(track), state.life);
     return destination.stream;
   };
 
@@ -172,6 +212,7 @@ export function pretendMicrophones(): PretendedMicrophones {
     setPermission(permission) {
       isAllowed = permission === 'asks' ? undefined : permission === 'granted';
       tellAnswer();
+      if (isAllowed === false) for (const track of tracks.keys()) end(track);
     },
     requests,
     open: () => [...tracks].flatMap(([{ readyState }, { name }]) => (readyState === 'live' ? [name] : [])),

@@ -1,6 +1,7 @@
 /** Every table of texts of this floor that pages load only when they need it. */
 import { audioTexts } from './audio/audio-texts';
 import { captureTexts } from './capture/capture-texts';
+import { meetingAlertTexts } from './capture/meeting-alert-texts';
 import { dictationTexts } from './dictation/dictation-texts';
 import { processingTexts } from './inline-processing/processing-texts';
 import { inputTexts } from './inputs/input-texts';
@@ -19,6 +20,7 @@ export const RECORDING_TEXTS = {
   link: linkTexts,
   live: liveTexts,
   mediaBatch: mediaBatchTexts,
+  meetingAlert: meetingAlertTexts,
   processing: processingTexts,
   reading: readingTexts,
   transcription: transcriptionTexts,

@@ -42,6 +42,15 @@ export function abortableDelay(signal?: AbortSignal, ms = 2000): Promise<void> {
   return raceAbort(delay, signal).finally(() => clearTimeout(timer));
 }
 
+/** Waits that long, then fails with the code. The work behind the promise goes on. */
+export async function within<Result>(work: Promise<Result>, ms: number, code: string): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const isLate = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(code)), ms);
+  });
+  return Promise.race([work, isLate]).finally(() => clearTimeout(timer));
+}
+
 function hasAbortName(failure: unknown): boolean {
   const { name } = fieldsOf(failure);
   return name === 'AbortError' || name === 'CanceledError' || name === 'CancelledError';

@@ -17,7 +17,8 @@ export function isLinuxHost(): boolean {
   return getDesktopBridge()?.platform === 'linux';
 }
 
-async function describeDefaultSource(): Promise<string | null> {
+/** The name that Linux has for the default microphone. */
+export async function describeDefaultSource(): Promise<string | null> {
   try {
     const { ok, description } = fieldsOf(await getDesktopBridge()?.linuxAudio?.describeDefaultSource?.());
     return ok === true ? textOrNull(description) || null : null;

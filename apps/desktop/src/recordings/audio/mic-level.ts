@@ -31,6 +31,8 @@ export function smoothLevel(current: number, target: number, elapsedMs: number):
 export interface MicLevelReader {
   /** The root mean square of the latest 2048 samples, 0 to 1. */
   readonly read: () => number;
+  /** False until the browser lets it run, for which it may wait for a click on the page. All reads as silence till then. */
+  readonly isListening: () => boolean;
   readonly close: () => void;
 }
 
@@ -70,6 +72,7 @@ function readerIn(context: AudioContext, stream: MediaStream, onFailure?: () => 
       analyser.getFloatTimeDomainData(samples);
       return rmsOf(samples);
     },
+    isListening: () => context.state === 'running',
     close,
   };
 }

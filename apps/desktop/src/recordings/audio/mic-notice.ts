@@ -13,7 +13,8 @@ export interface MicIdentity {
 export interface MicToGoBackTo {
   readonly deviceId: string;
   readonly name: string;
-  readonly forThisMeeting: true;
+  /** The choice from before comes back when the meeting ends. */
+  readonly forThisMeeting: boolean;
 }
 
 type GoBack = (target: MicToGoBackTo) => unknown;

@@ -1,4 +1,4 @@
-/** Notices of a meeting as notifications of the system, for a person who isn't looking at the meeting. */
+/** What a meeting tells as notifications of the system, for a person who isn't looking at the meeting, or not at the app at all. */
 import { appendErrorLog } from '@/foundation/failures/error-log';
 import { logText } from '@/foundation/failures/technical-text';
 import { type DesktopBridge, getDesktopBridge } from '@/foundation/host/desktop-bridge';
@@ -18,6 +18,10 @@ function isMeetingInSight(): boolean {
   return document.hasFocus() && [...places].some((find) => !find()?.closest('[hidden], [inert]'));
 }
 
+export function isWindowInFront(): boolean {
+  return typeof document === 'undefined' || document.hasFocus();
+}
+
 const open = new Set<string>();
 
 export function openOutsideKinds(): readonly string[] {
@@ -32,16 +36,30 @@ interface OutsideNotice {
   readonly urgent?: boolean;
 }
 
-export function notifyOutside(kind: string, { title, body, urgent }: OutsideNotice): void {
+export interface SystemNotice extends OutsideNotice {
+  /** Closes it. Another one with the same tag takes its place. */
+  readonly tag: string;
+}
+
+/** Leads to the meeting when it is pressed. */
+export function showSystemNotice({ title, body, tag, urgent }: SystemNotice): void {
+  const notice = { title, body, action: 'meeting', tag, ...(urgent && { urgent }) } as const;
+  tellHost((host) => host.notify?.(notice));
+}
+
+export function closeSystemNotices(tags: readonly string[]): void {
+  tellHost((host) => host.closeNotices?.(tags));
+}
+
+export function notifyOutside(kind: string, notice: OutsideNotice): void {
   if (isMeetingInSight()) return;
   open.add(kind);
-  const notice = { title, body, action: 'meeting', tag: tagOf(kind), ...(urgent && { urgent }) } as const;
-  tellHost((host) => host.notify?.(notice));
+  showSystemNotice({ ...notice, tag: tagOf(kind) });
 }
 
 export function closeOutsideNotices(kinds: readonly string[]): void {
   const closed = kinds.filter((kind) => open.delete(kind));
-  if (closed.length > 0) tellHost((host) => host.closeNotices?.(closed.map(tagOf)));
+  if (closed.length > 0) closeSystemNotices(closed.map(tagOf));
 }
 
 function tellHost(call: (host: DesktopBridge) => unknown): void {

@@ -2,6 +2,7 @@
  * The samples of a stream, block by block, for those who send them on. They are gathered beside the page's own thread, so a busy page
  * loses none; where that can't be had, the page gathers them itself.
  */
+import { within } from '@/foundation/failures/abort';
 import { logErrorOnly } from '@/foundation/failures/report-error';
 import { createInputOnlyAudioContext } from './input-only-audio';
 import workletUrl from './pcm-capture.worklet?worker&url';
@@ -121,14 +122,6 @@ async function startWorklet(run: WorkletRun): Promise<void> {
     onFailure(new Error('AUDIO_WORKLET_PROCESSOR_FAILED'));
   };
   connect(node);
-}
-
-async function within<Result>(work: Promise<Result>, ms: number, code: string): Promise<Result> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const isLate = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(code)), ms);
-  });
-  return Promise.race([work, isLate]).finally(() => clearTimeout(timer));
 }
 
 /** Old, but the only way left without a worklet. */
