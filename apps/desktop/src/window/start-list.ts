@@ -19,6 +19,8 @@ import { storeBeforeClosing } from './close-list';
 import '@/assistant/engine/connect-engines';
 // Hints come at moments that the editor reports from its first key on.
 import '@/guide/discover-store';
+// Who chose a microphone for one meeting gets the one from before back, though the app was ended in the middle.
+import '@/recordings/inputs/mic-hold';
 // Recordings go on becoming text that a closed window has left.
 import '@/recordings/transcription/jobs/transcription-store';
 // The steps that are owed to a transcript go along when its note gets another id.

@@ -50,6 +50,7 @@ const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
   'quenvarlis.transcriptNextSteps.owed': [{ noteId: who, blockId: who, at: Date.now() }],
   'qv-custom-dictionary': [who],
   'qv-custom-dictionary:pending': { [who]: 'added' },
+  'qv-meeting-mic-hold': { device: who, before: null, beforeName: null },
   'qv.note-split.v1': { panels: [who, 'other'], sizes: [1, 1], activeId: who },
 });
 
@@ -87,8 +88,8 @@ const storesWith = (who: string) =>
 
 test('storage refuses when another person signs in: neither finds anything of the other, in any record or store', async () => {
   expect([...records.keys()].toSorted()).toEqual(Object.keys(valuesOf('')).toSorted());
-  // The last copy goes when the account does, for good.
-  const lasting = [...records.keys()].filter((name) => !name.startsWith('quenvarlis-last-copy'));
+  // The last copy goes when the account does, for good, and a held microphone when the account comes back.
+  const lasting = [...records.keys()].filter((name) => !/^quenvarlis-last-copy|^qv-meeting-mic-hold/.test(name));
   await signIn('ana-1');
   setAll('ana-1');
   await signIn('somebody');

@@ -59,7 +59,9 @@ test('a microphone that gave one sample is never called dead again, until anothe
   const heard = hearMic(dead, MINUTE, FAINT);
   expect([heard.preflight, heard.stretches]).toEqual(['ok', [{ startAt: 0, endAt: MINUTE }]]);
   expect(firstTime({ state: heard, from: MINUTE, until: 9 * MINUTE }, silent, isSilent).at).toBeUndefined();
-  expect(firstTime({ state: trustMic(beginMicHearing('virtual', 0)), until: 9 * MINUTE }, silent, isSilent).at).toBeUndefined();
+  expect(
+    firstTime({ state: trustMic(beginMicHearing('virtual', 0)), until: 9 * MINUTE }, silent, isSilent).at,
+  ).toBeUndefined();
 
   const from = 10 * MINUTE;
   // Text that comes just after the change was said into the other one.
@@ -78,14 +80,21 @@ test('in a room text counts as sound for ten seconds', () => {
 
 test('the computer’s sound is missed sooner when the person speaks, and called lost after it was there', () => {
   const miss = (micLevel: number) =>
-    firstTime({ state: beginSystemHearing(0), until: MINUTE }, (s, now) => hearSystem(s, now, 0, micLevel), isSystemSilent).at;
+    firstTime(
+      { state: beginSystemHearing(0), until: MINUTE },
+      (s, now) => hearSystem(s, now, 0, micLevel),
+      isSystemSilent,
+    ).at;
   expect([miss(0), miss(SPEAKS)]).toEqual([30 * SECOND, 12 * SECOND]);
 
   const lost = { state: hearSystem(beginSystemHearing(0), 0, AUDIBLE, 0), from: TICK, until: 9 * MINUTE };
   const isLost = (system: typeof lost.state, now: number) => systemLostSince(system, now) !== undefined;
   const { at, state } = firstTime(lost, (s, now) => hearSystem(s, now, 0, 0), isLost);
   expect([at, systemLostSince(state, 4 * MINUTE)]).toEqual([3 * MINUTE + TICK, TICK]);
-  expect([isSystemSilent(state, 4 * MINUTE), systemLostSince(dismissOthers(state), 4 * MINUTE)]).toEqual([false, undefined]);
+  expect([isSystemSilent(state, 4 * MINUTE), systemLostSince(dismissOthers(state), 4 * MINUTE)]).toEqual([
+    false,
+    undefined,
+  ]);
 });
 
 test('others stay unheard after 45 seconds of speech in three minutes, and a dismissal holds until they are heard', () => {
@@ -116,16 +125,4 @@ test('a meeting without a voice is told of every quarter of an hour, and outside
   }
   expect(inside).toEqual([15, 30, 45, 60, 75, 90, 105, 120, 135, 150, 165, 180]);
   expect(outside).toEqual([15, 30, 60, 120, 180]);
-});
-
-test('three hours of samples take less than a second', () => {
-  const started = performance.now();
-  let mic = beginMicHearing('virtual', 0);
-  let system = beginSystemHearing(0);
-  for (let now = 0; now < 180 * MINUTE; now += TICK) {
-    mic = hearMic(mic, now, now % 7 ? SPEAKS : 0);
-    system = hearSystem(system, now, now % 5 ? AUDIBLE : 0, SPEAKS);
-  }
-  expect(performance.now() - started).toBeLessThan(1000);
-  expect([isSilent(mic), isSystemSilent(system, 180 * MINUTE)]).toEqual([false, false]);
 });

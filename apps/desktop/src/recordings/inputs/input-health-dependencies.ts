@@ -1,26 +1,21 @@
 /** What the watches over a microphone take from outside, so that hours of a meeting can be tried in a moment. */
 import {
+  type CaptureStreams,
   adoptStandbySystemStream,
   currentCaptureStreams,
   dropStandbySystemStream,
   openStandbySystemStream,
 } from '@/recordings/audio/meeting/meeting-audio';
+import type { StandbyMode } from '@/recordings/audio/meeting/standby-sound';
 import { createMicLevelReader } from '@/recordings/audio/mic-level';
 import { closeSystemNotices, isWindowInFront, showSystemNotice } from '@/recordings/audio/outside-notices';
 import type { CreateReader } from './input-signal';
 import type { Outside } from './input-warnings';
-import type { StandbyMode } from './standby-step';
 
 export interface ListeningDependencies {
   readonly createReader: CreateReader;
   /** In milliseconds, from any start. */
   readonly now: () => number;
-}
-
-interface CaptureStreams {
-  readonly mic: MediaStream | null;
-  readonly system: MediaStream | null;
-  readonly standby?: MediaStream | null;
 }
 
 export interface MeetingDependencies extends ListeningDependencies, Outside {

@@ -1,9 +1,5 @@
 /** Listens to microphones that nobody uses, for a moment, to find one that works. Each is closed again, whatever happens. */
-import {
-  findDefaultMicDevice,
-  isRealInput,
-  stripDeviceRolePrefix,
-} from '@/recordings/audio/audio-input-options';
+import { findDefaultMicDevice, isRealInput, stripDeviceRolePrefix } from '@/recordings/audio/audio-input-options';
 import { stopTracks } from '@/recordings/audio/input-only-audio';
 import type { MicLevelReader } from '@/recordings/audio/mic-level';
 import { openMicrophone } from '@/recordings/audio/open-microphone';

@@ -74,10 +74,7 @@ export const inputTexts = {
   ],
 
   // Nobody speaks
-  'meetingNoVoice.message': [
-    'Nobody has spoken for {minutes} minutes',
-    'Hace {minutes} minutos que nadie habla',
-  ],
+  'meetingNoVoice.message': ['Nobody has spoken for {minutes} minutes', 'Hace {minutes} minutos que nadie habla'],
   'meetingNoVoice.detail': [
     'The meeting is still being recorded. Is it over?',
     'La reunión se sigue grabando. ¿Ha terminado?',

@@ -61,7 +61,15 @@ const dependencies: Partial<MeetingDependencies> = {
 const start = (options: Partial<MeetingHealthOptions> = {}) =>
   startMeetingInputHealth({ mode: 'virtual', reset: true, ...options }, dependencies);
 const state = useMeetingInputHealthStore.getState;
-const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+/** What is awaited gets its turn every second, for the first half minute. */
+async function pass(ms: number) {
+  const seconds = Math.min(Math.floor(ms / SECOND), 30);
+  for (let second = 0; second < seconds; second += 1) {
+    vi.advanceTimersByTime(SECOND);
+    for (let turn = 0; turn < 20; turn += 1) await Promise.resolve();
+  }
+  vi.advanceTimersByTime(ms - seconds * SECOND);
+}
 const told = () => useNotificationsStore.getState().items.map(({ message }) => message);
 /** The titles of the system's notifications, and the tags of those that were closed. */
 const outside = () =>
@@ -76,6 +84,7 @@ beforeEach(() => {
   useNotificationsStore.getState().clear();
   clearMeetingNotices();
   vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue([]);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date', 'performance'] });
   context = new AudioContext();
   mic = play('Desk', SPEAKS);
@@ -218,7 +227,7 @@ test('a quarter of an hour without a voice is told; text counts as a voice, and 
   await pass(14 * MINUTE);
   expect(outside()).toEqual([]);
   await pass(2 * MINUTE);
-  expect([told(), outside()]).toEqual([['Nobody has spoken for 38 minutes'], ['Is the meeting over?']]);
+  expect([told(), outside()]).toEqual([['Nobody has spoken for 39 minutes'], ['Is the meeting over?']]);
   noteSegmentHeard(1);
   expect([told(), outside().at(-1)]).toEqual([[], ['meeting.noVoice']]);
 });

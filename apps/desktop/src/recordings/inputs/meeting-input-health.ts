@@ -11,14 +11,15 @@
  */
 import { reportError } from '@/foundation/failures/report-error';
 import { isMicMuted, resetMicMute, setMicMuted } from '@/recordings/audio/meeting/meeting-audio';
-import {
-  NOTHING_RECORDED_NOTICE,
-  type NoticeAnswer,
-  dismissMeetingNotices,
-} from '@/recordings/audio/meeting-notices';
+import { NOTHING_RECORDED_NOTICE, type NoticeAnswer, dismissMeetingNotices } from '@/recordings/audio/meeting-notices';
 import { closeMeetingAlerts } from '@/recordings/capture/meeting-alerts';
 import { translateNow } from '@/recordings/translate';
-import { IN_A_MEETING, LISTENING, type ListeningDependencies, type MeetingDependencies } from './input-health-dependencies';
+import {
+  IN_A_MEETING,
+  LISTENING,
+  type ListeningDependencies,
+  type MeetingDependencies,
+} from './input-health-dependencies';
 import {
   endNoVoiceWarning,
   followUnheardOthers,
@@ -162,9 +163,9 @@ const TEST_MS = 1500;
 const TEST_LOOK_MS = 100;
 
 /** Listens for a moment, while the person speaks. */
-export async function testMeetingMic({
-  createReader,
-}: Partial<ListeningDependencies> = {}): Promise<'idle' | 'ok' | 'silent'> {
+export async function testMeetingMic({ createReader }: Partial<ListeningDependencies> = {}): Promise<
+  'idle' | 'ok' | 'silent'
+> {
   const { micStream } = read();
   const reader = micStream && (createReader ?? LISTENING.createReader)(micStream);
   if (!reader) return 'idle';

@@ -127,7 +127,11 @@ function goBack({ insteadOf, wasDefault }: Replaced): void {
   useSettingsStore.getState().setAudioDevice(wasDefault ? null : insteadOf);
 }
 
-async function tell({ kind, notify }: FallbackRequest, { label }: FoundInput, replaced: Replaced | null): Promise<void> {
+async function tell(
+  { kind, notify }: FallbackRequest,
+  { label }: FoundInput,
+  replaced: Replaced | null,
+): Promise<void> {
   const name = describeAudioInputLabel(label, translateNow) || translateNow('audio.input.another');
   const message = translateNow('audio.input.switched', { name });
   notify({ context: `audio.${kind}.micSwitched`, message, tone: 'info' });

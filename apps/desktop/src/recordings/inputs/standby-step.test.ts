@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import type { StandbyMode } from '@/recordings/audio/meeting/standby-sound';
 import { AUDIBLE } from './loudness';
-import { NO_STANDBY, type Standby, type StandbyMode, isSilenceCovered, standbyStep } from './standby-step';
+import { NO_STANDBY, type Standby, isSilenceCovered, standbyStep } from './standby-step';
 
 const TICK = 250;
 const stream = () => ({}) as MediaStream;

@@ -10,10 +10,8 @@
  *
  * Where it listens to all devices and is at zero, too, there is nothing to hear, and nothing is lost.
  */
+import type { StandbyMode } from '@/recordings/audio/meeting/standby-sound';
 import { AUDIBLE } from './loudness';
-
-/** Why it is opened. */
-export type StandbyMode = 'silent' | 'devices' | 'beside' | 'retry';
 
 export interface Standby {
   /** As of the last look. */
@@ -110,7 +108,9 @@ const REOPEN_MS = 10_000;
 function modeForSilence(standby: Standby, zerosSince: number, now: number): StandbyMode | undefined {
   const { devicesChangedAt = -Infinity, lastOpenAt = -Infinity, openedFor, stream } = standby;
   const hasNewDevices = now - devicesChangedAt < RECENT_DEVICES_MS;
-  const opensAt = hasNewDevices ? Math.max(zerosSince, devicesChangedAt) + AFTER_DEVICES_MS : zerosSince + AFTER_ZEROS_MS;
+  const opensAt = hasNewDevices
+    ? Math.max(zerosSince, devicesChangedAt) + AFTER_DEVICES_MS
+    : zerosSince + AFTER_ZEROS_MS;
   const wasJustOpened = stream || now - lastOpenAt < REOPEN_MS;
   const isDone = openedFor === zerosSince && wasJustOpened && !(hasNewDevices && devicesChangedAt > lastOpenAt);
   if (now < opensAt || isDone) return undefined;

@@ -3,10 +3,11 @@ import { appendErrorLog } from '@/foundation/failures/error-log';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { within } from '@/foundation/failures/abort';
 import { hasLiveAudioTrack } from '@/recordings/audio/input-only-audio';
+import type { StandbyMode } from '@/recordings/audio/meeting/standby-sound';
 import { translateNow } from '@/recordings/translate';
 import type { MeetingDependencies } from './input-health-dependencies';
 import type { LevelReaders } from './level-readers';
-import { NO_STANDBY, STANDBY_ENDS, type Standby, type StandbyMode, isSilenceCovered, standbyStep } from './standby-step';
+import { NO_STANDBY, STANDBY_ENDS, type Standby, isSilenceCovered, standbyStep } from './standby-step';
 
 interface SystemLook {
   readonly now: number;

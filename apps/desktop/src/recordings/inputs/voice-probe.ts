@@ -1,5 +1,12 @@
 /** Listens to other microphones for a moment, while somebody speaks into one that doesn't hear them. */
-import { type CreateReader, type FoundInput, type OpenInput, foundInput, microphonesToTry, openInput } from './input-signal';
+import {
+  type CreateReader,
+  type FoundInput,
+  type OpenInput,
+  foundInput,
+  microphonesToTry,
+  openInput,
+} from './input-signal';
 
 const AT_ONCE = 4;
 const LISTEN_MS = 10_000;
