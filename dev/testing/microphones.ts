@@ -91,6 +91,9 @@ export function pretendMicrophones(): PretendedMicrophones {
     const own: Own = {
       id,
       name,
+      get sound() {
+        return state.sound;
+      },
       group: group ?? `group of ${id}`,
       state,
       volumes,
@@ -132,12 +135,13 @@ export function pretendMicrophones(): PretendedMicrophones {
   };
 
   /** A made track knows neither the name nor the id of its device. */
-  const dress = (track: MediaStreamTrack, own: Own): MediaStreamTrack => {
+  const dress = (track: MediaStreamTrack, own: Own, isDefault: boolean): MediaStreamTrack => {
     tracks.set(track, own);
     const { clone } = track;
-    Object.defineProperty(track, 'label', { value: own.name });
-    track.getSettings = () => ({ deviceId: own.id, groupId: own.group });
-    track.clone = () => dress(clone.call(track), own);
+    // As Chrome does it, and in the language of the system.
+    Object.defineProperty(track, 'label', { value: isDefault ? `Default - ${own.name}` : own.name });
+    track.getSettings = () => ({ deviceId: isDefault ? 'default' : own.id, groupId: own.group });
+    track.clone = () => dress(clone.call(track), own, isDefault);
     return track;
   };
 
@@ -161,7 +165,7 @@ export function pretendMicrophones(): PretendedMicrophones {
     source.start();
   };
 
-  const play = async (own: Own): Promise<MediaStream> => {
+  const play = async (own: Own, isDefault: boolean): Promise<MediaStream> => {
     const { state, volumes } = own;
     const destination = new MediaStreamAudioDestinationNode(context, { channelCount: 1 });
     // Silent until it has its sound.
@@ -171,7 +175,7 @@ export function pretendMicrophones(): PretendedMicrophones {
     await connectSound(own, volume);
     const [track] = destination.stream.getAudioTracks();
     if (!track) throw new DOMException('Could not start audio source', 'NotReadableError');
-    dress(track, own);
+    dress(track, own, isDefault);
     if (state.life !== undefined) setTimeout(() => end(track), state.life);
     return destination.stream;
   };
@@ -185,10 +189,11 @@ export function pretendMicrophones(): PretendedMicrophones {
     requests.push(id ?? 'default');
     if (!(await allowed())) throw new DOMException('Permission denied', 'NotAllowedError');
     if (present().length === 0) throw new DOMException('Requested device not found', 'NotFoundError');
-    const own = id && id !== 'default' ? present().find((one) => one.id === id) : defaultOne();
+    const isDefault = !id || id === 'default';
+    const own = isDefault ? defaultOne() : present().find((one) => one.id === id);
     if (!own) throw new OverconstrainedError('deviceId');
     if (own.state.isBusy) throw new DOMException('Could not start audio source', 'NotReadableError');
-    return play(own);
+    return play(own, isDefault);
   };
 
   const enumerateDevices = async (): Promise<MediaDeviceInfo[]> => {

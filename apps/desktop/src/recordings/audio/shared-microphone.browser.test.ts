@@ -61,7 +61,7 @@ test('when the chosen microphone fails the default one speaks, and the person he
   headset.setBusy(true);
   for (const _ of [1, 2]) {
     const { stream, fellBack, release } = await acquireSharedMicrophone(headset.id);
-    expect([stream.getAudioTracks()[0]?.label, fellBack]).toEqual(['Desk', true]);
+    expect([stream.getAudioTracks()[0]?.label, fellBack]).toEqual(['Default - Desk', true]);
     await expect(acquireSharedMicrophone(headset.id, true)).rejects.toThrow('MIC_DEVICE_UNAVAILABLE');
     release();
   }

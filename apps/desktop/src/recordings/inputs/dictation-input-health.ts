@@ -6,8 +6,7 @@ import { create } from 'zustand';
 import { reportError } from '@/foundation/failures/report-error';
 import { describeAudioInputLabel } from '@/recordings/audio/audio-input-options';
 import { translateNow } from '@/recordings/translate';
-import { LISTENING, type ListeningDependencies } from './input-health-dependencies';
-import type { FoundInput } from './input-signal';
+import { type FoundInput, LISTENING, type ListeningDependencies } from './input-signal';
 import { VOICE } from './loudness';
 import { micDisplayName } from './meeting-input-store';
 import { type Notify, type SwitchInput, checkFallbackRecovered, notifyInInbox, zeroInputWatcher } from './mic-fallback';
@@ -58,7 +57,8 @@ export function startDictationInputHealth(
   { switchTo }: { readonly switchTo?: SwitchInput } = {},
 ): () => void {
   stopCurrent();
-  const { createReader, now } = { ...LISTENING, ...dependencies };
+  const listening = { ...LISTENING, ...dependencies };
+  const { createReader, now } = listening;
   const over = new AbortController();
   const { signal } = over;
   const stop = () => {
@@ -74,7 +74,7 @@ export function startDictationInputHealth(
 
   const startedAt = now();
   const input = stream.getAudioTracks()[0]?.getSettings().deviceId || 'default';
-  const request = { kind: 'dictation', notify, createReader, signal } as const;
+  const request = { kind: 'dictation', notify, listening, signal } as const;
   const watchZeros = switchTo && zeroInputWatcher({ ...request, switchTo });
   let [hasSignal, hasVoice] = [false, false];
   let isProbeDue = switchTo !== undefined && !wasVoiceHeard(input);
@@ -152,6 +152,6 @@ export function startDictationInputHealth(
   show({ ...QUIET, active: true });
   void micLabelOf(stream, 'audio.dictation.micLabel').then((label) => signal.aborted || show(label));
   tick();
-  void checkFallbackRecovered(createReader);
+  void checkFallbackRecovered(listening);
   return stop;
 }

@@ -1,4 +1,4 @@
-/** What the watches over a microphone take from outside, so that hours of a meeting can be tried in a moment. */
+/** What the watch over a meeting takes from outside, so that hours of it can be tried in a moment. */
 import {
   type CaptureStreams,
   adoptStandbySystemStream,
@@ -7,16 +7,9 @@ import {
   openStandbySystemStream,
 } from '@/recordings/audio/meeting/meeting-audio';
 import type { StandbyMode } from '@/recordings/audio/meeting/standby-sound';
-import { createMicLevelReader } from '@/recordings/audio/mic-level';
 import { closeSystemNotices, isWindowInFront, showSystemNotice } from '@/recordings/audio/outside-notices';
-import type { CreateReader } from './input-signal';
+import { LISTENING, type ListeningDependencies } from './input-signal';
 import type { Outside } from './input-warnings';
-
-export interface ListeningDependencies {
-  readonly createReader: CreateReader;
-  /** In milliseconds, from any start. */
-  readonly now: () => number;
-}
 
 export interface MeetingDependencies extends ListeningDependencies, Outside {
   /** Those of the capture that runs, or null. */
@@ -28,8 +21,6 @@ export interface MeetingDependencies extends ListeningDependencies, Outside {
     readonly drop: () => void;
   };
 }
-
-export const LISTENING: ListeningDependencies = { createReader: createMicLevelReader, now: () => performance.now() };
 
 export const IN_A_MEETING: MeetingDependencies = {
   ...LISTENING,

@@ -1,10 +1,19 @@
 /** Listens to microphones that nobody uses, for a moment, to find one that works. Each is closed again, whatever happens. */
 import { findDefaultMicDevice, isRealInput, stripDeviceRolePrefix } from '@/recordings/audio/audio-input-options';
 import { stopTracks } from '@/recordings/audio/input-only-audio';
-import type { MicLevelReader } from '@/recordings/audio/mic-level';
+import { type MicLevelReader, createMicLevelReader } from '@/recordings/audio/mic-level';
 import { openMicrophone } from '@/recordings/audio/open-microphone';
 
 export type CreateReader = (stream: MediaStream, onEnd?: () => void) => MicLevelReader | null;
+
+/** What those who listen take from outside, so that hours can be tried in a moment. */
+export interface ListeningDependencies {
+  readonly createReader: CreateReader;
+  /** In milliseconds, from any start. */
+  readonly now: () => number;
+}
+
+export const LISTENING: ListeningDependencies = { createReader: createMicLevelReader, now: () => performance.now() };
 
 export interface FoundInput {
   readonly deviceId: string;

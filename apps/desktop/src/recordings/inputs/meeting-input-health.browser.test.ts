@@ -154,12 +154,12 @@ test('the computer’s sound that never comes is noticed, sooner when the person
   expect(told()).toEqual(['Meeting audio is not coming through']);
   expect(outside()).toEqual(['Meeting audio is not coming through']);
   const notice = () => useMeetingNoticesStore.getState().notices.find(({ kind }) => kind === 'computerAudioSilent');
-  let finish = (_: boolean): void => undefined;
-  openStandby.mockReturnValue(new Promise((resolve) => (finish = resolve)));
+  let finish = (): void => undefined;
+  openStandby.mockReturnValue(new Promise((resolve) => (finish = () => resolve(false))));
   const retry = retrySystemAudio();
   await pass(0);
   expect([notice()?.answers?.[0]?.busy, openStandby.mock.lastCall]).toEqual([true, ['retry']]);
-  finish(false);
+  finish();
   await retry;
   expect(notice()?.answers?.[0]).toMatchObject({ label: 'Try again', stays: true });
   system.level = 0.001;

@@ -14,12 +14,8 @@ import { isMicMuted, resetMicMute, setMicMuted } from '@/recordings/audio/meetin
 import { NOTHING_RECORDED_NOTICE, type NoticeAnswer, dismissMeetingNotices } from '@/recordings/audio/meeting-notices';
 import { closeMeetingAlerts } from '@/recordings/capture/meeting-alerts';
 import { translateNow } from '@/recordings/translate';
-import {
-  IN_A_MEETING,
-  LISTENING,
-  type ListeningDependencies,
-  type MeetingDependencies,
-} from './input-health-dependencies';
+import { IN_A_MEETING, type MeetingDependencies } from './input-health-dependencies';
+import { LISTENING, type ListeningDependencies } from './input-signal';
 import {
   endNoVoiceWarning,
   followUnheardOthers,
@@ -95,7 +91,7 @@ export function startMeetingInputHealth(
   const timer = setInterval(() => look(own), TICK_MS);
   signal.addEventListener('abort', () => clearInterval(timer), { once: true });
   look(own);
-  void checkFallbackRecovered(door.createReader);
+  void checkFallbackRecovered(door);
 }
 
 function look(own: MeetingWatch): void {
@@ -120,13 +116,17 @@ export function stopMeetingInputHealth(): void {
   endNoVoiceWarning(outside);
   hideSystemWarning();
   followUnheardOthers('heard', outside);
-  const { systemAlert, othersUnheard, systemLostMinutes, systemRetry, micAlert, longSilenceMinutes, check } =
-    QUIET_MEETING;
   show({
     active: false,
     micStream: null,
     systemStream: null,
-    ...{ systemAlert, othersUnheard, systemLostMinutes, systemRetry, micAlert, longSilenceMinutes, check },
+    micAlert: false,
+    longSilenceMinutes: null,
+    systemAlert: false,
+    othersUnheard: false,
+    systemLostMinutes: null,
+    systemRetry: 'idle',
+    check: 'idle',
   });
 }
 

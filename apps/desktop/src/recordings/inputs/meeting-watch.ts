@@ -154,12 +154,11 @@ function watchForZeros(watch: MeetingWatch): void {
   if (watch.hasFallenBack) return;
   watch.search = new AbortController();
   const { switchTo, search, door } = watch;
-  const { createReader } = door;
   watch.watchZeros = zeroInputWatcher({
     kind: 'meeting',
     switchTo,
     notify: notifyInInbox,
-    createReader,
+    listening: door,
     signal: search.signal,
   });
 }

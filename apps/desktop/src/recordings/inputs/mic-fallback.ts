@@ -25,7 +25,7 @@ import { automaticRecord } from '@/recordings/audio/automatic-microphone';
 import { resolveDefaultMicDeviceId } from '@/recordings/audio/default-microphone';
 import { showMeetingMicNotice } from '@/recordings/audio/mic-notice';
 import { translateNow } from '@/recordings/translate';
-import { type CreateReader, type FoundInput, findInputWithSignal, inputGivesSignal } from './input-signal';
+import { type FoundInput, type ListeningDependencies, findInputWithSignal, inputGivesSignal } from './input-signal';
 import { hasLasted } from './loudness';
 import { currentMicChoice } from './mic-choice';
 
@@ -49,7 +49,7 @@ export interface FallbackRequest {
   readonly kind: 'meeting' | 'dictation';
   readonly switchTo: SwitchInput;
   readonly notify: Notify;
-  readonly createReader: CreateReader;
+  readonly listening: ListeningDependencies;
   /** Aborted once nobody wants one any more. */
   readonly signal: AbortSignal;
 }
@@ -91,8 +91,9 @@ let nextCheck = -Infinity;
 
 /** True when the capture uses another microphone now. */
 export async function switchToInputWithSignal(request: FallbackRequest): Promise<boolean> {
-  const { switchTo, createReader, signal } = request;
-  if (performance.now() - lastTry < BETWEEN_TRIES_MS) return false;
+  const { switchTo, listening, signal } = request;
+  const { createReader, now } = listening;
+  if (now() - lastTry < BETWEEN_TRIES_MS) return false;
   const before = currentMicChoice();
   const left = before.device ?? (await resolveDefaultMicDeviceId().catch(() => null));
   const isWanted = () =>
@@ -100,7 +101,7 @@ export async function switchToInputWithSignal(request: FallbackRequest): Promise
   const found = await findInputWithSignal([left], createReader, isWanted);
   if (!found || !isWanted()) return false;
 
-  lastTry = performance.now();
+  lastTry = now();
   const earlier = automaticRecord();
   const isGood = await runInputSwitch(found.deviceId, () => switchTo(found.deviceId));
   if (!before.isOurs()) return false;
@@ -114,7 +115,7 @@ export async function switchToInputWithSignal(request: FallbackRequest): Promise
   else if (record) {
     const { insteadOf, wasDefault } = record;
     saveAutomaticInputFallback({ use: found.deviceId, insteadOf, wasDefault, recovered: false });
-    nextCheck = Math.max(nextCheck, performance.now() + AFTER_SWITCH_MS);
+    nextCheck = Math.max(nextCheck, now() + AFTER_SWITCH_MS);
   }
   await tell(request, found, isBack ? null : record);
   return true;
@@ -151,10 +152,10 @@ async function nameOf(deviceId: string): Promise<string> {
 }
 
 /** At the start of a capture: whether the microphone that the app left by itself works again. */
-export async function checkFallbackRecovered(createReader: CreateReader): Promise<void> {
+export async function checkFallbackRecovered({ createReader, now }: ListeningDependencies): Promise<void> {
   const record = automaticRecord();
-  if (!record || record.recovered || performance.now() < nextCheck) return;
-  nextCheck = performance.now() + BETWEEN_CHECKS_MS;
+  if (!record || record.recovered || now() < nextCheck) return;
+  nextCheck = now() + BETWEEN_CHECKS_MS;
   if (!(await inputGivesSignal(record.insteadOf, createReader, 2))) return;
   const latest = automaticInputFallbackFor(record.use);
   if (latest) saveAutomaticInputFallback({ ...latest, recovered: true });

@@ -56,7 +56,8 @@ async function change(device: string | null): Promise<boolean> {
     const message = isCapturing()
       ? translateNow('editor.meeting.micSwitchFallback', { name })
       : translateNow('editor.meeting.micSwitchFailedPaused');
-    reportError(CONTEXT, failure, { message });
+    // The same failure may have been told already, in words that say nothing of what is recorded now.
+    reportError(CONTEXT, new Error('MEETING_MIC_SWITCH_FAILED', { cause: failure }), { message });
     return false;
   }
 }
