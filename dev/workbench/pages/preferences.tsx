@@ -104,17 +104,10 @@ function Prompts() {
 }
 
 function QuickStyles() {
-  const [, setChanges] = useState(0);
-  useSyncExternalStore(
-    (listener) =>
-      subscribeFormatPresets(() => {
-        setChanges((count) => count + 1);
-        listener();
-      }),
-    () => useAuthStore.getState().user?.email,
-  );
+  // Shows the next person's at once.
+  useAuthStore(({ user }) => user?.email);
   const owner = getAccountLocalOwner();
-  const presets = loadFormatPresets(owner);
+  const presets = useSyncExternalStore(subscribeFormatPresets, () => loadFormatPresets(owner));
   return (
     <Items
       name="Quick styles"
