@@ -79,10 +79,10 @@ const REFRESH_BY_DOMAIN: ReadonlyMap<string, Refresh> = new Map<string, Refresh>
   ['flow_activities', inGraph(refreshCards)],
   ['flow_fields', inGraph(refreshFields)],
   ['flows', inGraph(refreshFlows)],
-  ['folders', inGraph(() => reloadFolders())],
-  ['task_projects', inGraph(() => reloadProjects())],
+  ['folders', inGraph(refreshFolders)],
+  ['task_projects', inGraph(refreshProjects)],
   ['tags', inGraph(() => reload(useTagsStore, 'fetchTags'))],
-  ['links', inGraph(() => undefined)],
+  ['links', inGraph(() => entityLinksBackend.notifyChanged([]))],
   ['graph', inGraph(() => undefined)],
   ['preferences', refreshSettings],
   ['dictionary', refreshDictionary],
@@ -99,6 +99,11 @@ const REFRESH_BY_ACTION: ReadonlyMap<string, Refresh> = new Map<string, Refresh>
   ],
   // It is in use already.
   ['preferences.set_appearance', () => undefined],
+  // These leave a new note.
+  ...['reader.import_url', 'voice.transcribe_url', 'voice.transcribe_attachment'].map((id): [string, Refresh] => [
+    id,
+    inGraph(({ input }) => input['save'] !== false && reloadNotes()),
+  ]),
 ]);
 
 const LEAVES_LISTS = new Set(['archive', 'trash', 'delete_permanently']);
@@ -118,15 +123,15 @@ async function refreshNotes({ action, input, data, isOurs }: LandedWrite): Promi
     return;
   }
   if (id !== '' && LEAVES_LISTS.has(action.verb)) return showNoteGone(id);
-  const changed = [id, nonEmptyTextOr(input['targetId'], ''), madeId(data)].filter((one) => one !== '');
+  const changed = [id, nonEmptyTextOr(input['targetId'], ''), answeredId(data)].filter((one) => one !== '');
   if (changed.length === 0) return reloadNotes();
   for (const one of new Set(changed)) await showNote(one, one, isOurs);
 }
 
-/** The id of what the action made; for some, the note stands within the answer. */
-function madeId(data: UnknownRecord): string {
-  const { _id, id } = data;
-  return nonEmptyTextOr(fieldsOf(data['document'])['id'], nonEmptyTextOr(_id, nonEmptyTextOr(id, '')));
+/** The id of what the action made or changed; for some, the note stands within the answer. */
+function answeredId(data: UnknownRecord): string {
+  const { _id, id, document } = data;
+  return document === undefined ? nonEmptyTextOr(_id, nonEmptyTextOr(id, '')) : answeredId(fieldsOf(document));
 }
 
 async function refreshVault({ action, input, data, isOurs }: LandedWrite): Promise<void> {
@@ -153,7 +158,20 @@ function showNoteGone(id: string): void {
 
 const reloadNotes = () => reload(useDocumentsStore, 'refreshLists');
 
+async function refreshFolders({ action }: LandedWrite): Promise<void> {
+  await reloadFolders();
+  // A folder takes along what is in it.
+  if (GOES_WHOLE.has(action.verb)) await reloadNotes();
+}
+
+const GOES_WHOLE = new Set([...LEAVES_LISTS, 'restore', 'duplicate', 'delete']);
+
 // Tasks
+
+async function refreshProjects({ action }: LandedWrite): Promise<void> {
+  await reloadProjects();
+  if (GOES_WHOLE.has(action.verb)) await reload(useTasksStore, 'fetchTasks');
+}
 
 async function refreshTasks({ action, input, data, isOurs }: LandedWrite): Promise<void> {
   const ids = registryWriteTargets(action, input).map(({ id }) => id);
@@ -165,7 +183,7 @@ async function refreshTasks({ action, input, data, isOurs }: LandedWrite): Promi
   }
   // The archive would keep it.
   if (action.verb === 'restore') useTasksStore.getState().forgetTasks(ids);
-  const made = action.domain === 'tasks' ? madeId(data) : '';
+  const made = action.domain === 'tasks' ? answeredId(data) : '';
   const changed = new Set([...ids, made].filter((id) => id !== ''));
   if (changed.size === 0) return reload(useTasksStore, 'fetchTasks');
   for (const id of changed) await showTask(id, isOurs);
@@ -185,7 +203,7 @@ async function showBody(target: EntityTarget, title: string | null, body: string
 async function refreshCards({ action, input, data, isOurs }: LandedWrite): Promise<void> {
   const targets = registryWriteTargets(action, input);
   const changed = targets.filter(({ kind }) => kind === 'flow_card').map(({ id }) => id);
-  const answered = listOf(data['leads']).map((row) => madeId(fieldsOf(row)));
+  const answered = listOf(data['leads']).map((row) => answeredId(fieldsOf(row)));
   const cards = [...changed, ...answered].filter((id) => id !== '');
   if (!(await useCrmStore.getState().syncChangedCards(cards))) await reloadFlows();
   if (!isOurs()) return;

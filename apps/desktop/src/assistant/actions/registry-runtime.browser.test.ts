@@ -57,6 +57,12 @@ test.each([
   },
 );
 
+test('what landed although its answer was lost shows up', async () => {
+  await cloud.order({ call: 'tasks:create', cutAfterBytes: 0 });
+  await run('tasks.create', { body: 'Water', title: 'Water' });
+  await vi.waitFor(() => expect(useTasksStore.getState().tasks.map(({ title }) => title)).toEqual(['Water']));
+});
+
 test('a note takes a new text only from who has read all of it as it is now', async () => {
   const { id } = await newNote('One two three');
   const reads = createTurnReads();

@@ -16,7 +16,7 @@ import { mayHaveLanded, parseRegisteredActionInput } from '@quenvarlis/connector
 import type { ToolResult } from '@quenvarlis/connector-core/results/tool-result';
 import { fieldsOf, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { raceAbort, throwIfAborted } from '@/foundation/failures/abort';
-import { reportError } from '@/foundation/failures/report-error';
+import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import {
   AssistantEntityLockReleasedError,
   holdEntityLock,
@@ -134,6 +134,7 @@ export async function runAssistantRegistryAction(
     const undoBefore = aiTurnId && isUndoableFieldAction(actionId) ? await undoSnapshot(call, backend) : null;
     backend.assertOurs();
     const result = await dispatchRegistryCall(call, { ...options, backend, prepared: await preparing, replaced });
+    if (result.mayHaveLanded) showWhatLanded(call, backend);
     return undoBefore && !result.isError ? { ...result, undoBefore } : result;
   };
 
@@ -153,7 +154,7 @@ export async function runAssistantRegistryAction(
   return raceAbort(running, signal);
 }
 
-/** Addresses to which the action sends what it was given. */
+/** They send their address elsewhere, or what stands there. */
 const URL_INPUT_ACTIONS = new Set(['reader.import_url', 'voice.transcribe_url', 'note_transcriptions.transcribe_here']);
 
 async function confirmOutbound(
@@ -161,7 +162,8 @@ async function confirmOutbound(
   attachmentScope: string | undefined,
 ): Promise<void> {
   const url = textOrNull(domainInput['url']);
-  const isSent = URL_INPUT_ACTIONS.has(action.id) && (domainInput['source'] ?? 'link') === 'link';
+  // With a file that the person picks, no address is used.
+  const isSent = URL_INPUT_ACTIONS.has(action.id) && domainInput['source'] !== 'file';
   if (url !== null && isSent) await outboundChecks()?.confirmAddress(attachmentScope, url);
   if (action.risk !== 'read') await outboundChecks()?.confirmAssets(attachmentScope, domainInput);
 }
@@ -281,7 +283,7 @@ async function runPageAction(
 /** Null when everything shows it. */
 async function refreshWarning(
   { action, domainInput }: PreparedRegistryCall,
-  result: AssistantActionResult,
+  result: Pick<AssistantActionResult, 'structuredContent'>,
 ): Promise<string | null> {
   try {
     await refreshStoresAfterWrite(action, domainInput, result);
@@ -289,6 +291,12 @@ async function refreshWarning(
   } catch (failure) {
     return (failure instanceof Error && failure.message) || 'Store refresh failed after a successful write.';
   }
+}
+
+/** After a write whose answer was lost, once that is possible: the model is told in any case that nobody knows what became of it. */
+function showWhatLanded(call: PreparedRegistryCall, backend: AccountBackend): void {
+  const refresh = async () => (backend.isOurs() ? refreshWarning(call, {}) : null);
+  locked(call, refresh).catch((failure: unknown) => logErrorOnly('assistant.showWhatLanded', failure));
 }
 
 function notShownYet({ structuredContent, requestId }: AssistantActionResult, warning: string) {
