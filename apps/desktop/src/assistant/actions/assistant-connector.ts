@@ -16,7 +16,7 @@ import {
 } from '@/foundation/cloud/backend/backend-client';
 import { translateNow } from '../translate';
 
-/** The account for which an action runs, as long as somebody is signed in there. */
+/** The backend for one action, in the account in which that began. */
 export interface AccountBackend extends BackendSession {
   readonly isOurs: () => boolean;
   /** Throws once another account has signed in. */
@@ -31,7 +31,7 @@ export function captureAccountBackend(): AccountBackend {
   };
   const session = captureBackendMutationSession();
   if (session) return { ...session, isOurs, assertOurs };
-  // Nobody is signed in, so there is nothing to stay in but this.
+  // Without a session a call goes to whoever has signed in by then.
   return {
     ownerId: null,
     query: async (...call) => {
@@ -93,7 +93,9 @@ export function withAssistantWriteOrigin(caller: BackendCaller, aiTurnId: string
 }
 
 function withReplacedText(caller: BackendCaller, { id, hash }: ReplacedText): BackendCaller {
-  return withNoteTexts(caller, (edit) => (edit['id'] === id ? { expectedContentHash: hash, ...edit } : {}));
+  // Each text that is replaced stays as a version, also when one turn writes twice.
+  const expected = { expectedContentHash: hash, saveSessionId: `assistant:${hash}` };
+  return withNoteTexts(caller, (edit) => (edit['id'] === id ? { ...expected, ...edit } : {}));
 }
 
 function withNoteTexts(

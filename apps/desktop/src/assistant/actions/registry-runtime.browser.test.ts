@@ -151,7 +151,10 @@ test('lists and editors follow what was copied, cut out, archived, moved and ren
   const task = dataOf(await run('tasks.create', { title: 'Water', body: 'Water' }));
   const asked = await callsOf('taskPages:listActive');
   const taskId = String(task['_id'] ?? task['id']);
-  await run('tasks.update', { id: taskId, title: 'Water the peas' });
+  const taskEditor = openEditor({ kind: 'task', id: taskId });
+  const body = '&lt;section class="qv-transcription-block"&gt;\nPeas\n&lt;/section&gt;';
+  await run('tasks.update', { id: taskId, title: 'Water the peas', body });
+  expect(taskEditor.text).toBe('<section class="qv-transcription-block">\nPeas\n</section>');
   await run('tasks.duplicate', { id: taskId });
   expect(tasks()).toEqual(expect.arrayContaining(['Water the peas', expect.stringMatching(/Water the peas.+/)]));
   await run('tasks.archive', { id: taskId });
@@ -167,8 +170,8 @@ test('lists and editors follow what was copied, cut out, archived, moved and ren
   const flow = await newFlow();
   await run('flow_cards.create', { name: 'Ana', flowId: flow?.id });
   const [card] = useCrmStore.getState().leads;
-  await run('flow_cards.update', { id: card?.id, name: 'Berta' });
-  expect(useCrmStore.getState().leads.map(({ name }) => name)).toEqual(['Berta']);
+  await run('flow_cards.move', { id: card?.id, stage: 'hecho' });
+  expect(useCrmStore.getState().leads).toMatchObject([{ name: 'Ana', stage: 'hecho' }]);
 });
 
 test('an action stays in the account in which it began', async () => {

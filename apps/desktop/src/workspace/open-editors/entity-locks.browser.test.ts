@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { openEditor } from '@dev/testing/open-editor';
+import { randomFrom } from '@dev/testing/random';
 import {
   AssistantEntityConflictError,
   AssistantEntityLockReleasedError,
@@ -12,15 +13,6 @@ import { noteTarget } from './open-editors';
 
 const [a, b, c] = ['a', 'b', 'c'].map(noteTarget) as [Target, Target, Target];
 type Target = ReturnType<typeof noteTarget>;
-
-/** A random number below `end`, the same ones for one seed. */
-function randomFrom(seed: number): (end: number) => number {
-  let state = seed;
-  return (end) => {
-    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
-    return (state >>> 8) % end;
-  };
-}
 
 function step() {
   let end: () => void = () => undefined;
