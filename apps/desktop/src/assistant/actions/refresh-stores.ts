@@ -59,6 +59,15 @@ export async function refreshStoresAfterWrite(
   await refresh?.(write);
 }
 
+/** For a write of which nobody knows whether it landed: what it may have changed is asked for, and nothing is taken as done. */
+export async function reloadStoresAfterLostWrite(action: Action, input: UnknownRecord): Promise<void> {
+  const write = { action, input, data: {}, isOurs: followAccount() };
+  const id = nonEmptyTextOr(input['id'], '');
+  if (action.domain === 'notes' && id !== '') await showNote(id, id, write.isOurs);
+  const reloadAll = RELOAD_BY_DOMAIN.get(action.domain) ?? REFRESH_BY_DOMAIN.get(action.domain);
+  await reloadAll?.(write);
+}
+
 type Refresh = (write: LandedWrite) => unknown;
 
 /** For what the graph shows, and all else that is made of everything. */
@@ -88,6 +97,14 @@ const REFRESH_BY_DOMAIN: ReadonlyMap<string, Refresh> = new Map<string, Refresh>
   ['dictionary', refreshDictionary],
   ['profile', refreshProfile],
   ['processes', () => useProcessesStore.getState().syncFromServer()],
+]);
+
+/** Where a refresh relies on what the write did. */
+const RELOAD_BY_DOMAIN: ReadonlyMap<string, Refresh> = new Map<string, Refresh>([
+  ['notes', inGraph(() => reloadNotes())],
+  ['vault_documents', inGraph(() => reloadNotes())],
+  ['tasks', inGraph(() => reloadTasks())],
+  ['flow_cards', inGraph(() => reloadFlows())],
 ]);
 
 const REFRESH_BY_ACTION: ReadonlyMap<string, Refresh> = new Map<string, Refresh>([
@@ -170,12 +187,12 @@ const GOES_WHOLE = new Set([...LEAVES_LISTS, 'restore', 'duplicate', 'delete']);
 
 async function refreshProjects({ action }: LandedWrite): Promise<void> {
   await reloadProjects();
-  if (GOES_WHOLE.has(action.verb)) await reload(useTasksStore, 'fetchTasks');
+  if (GOES_WHOLE.has(action.verb)) await reloadTasks();
 }
 
 async function refreshTasks({ action, input, data, isOurs }: LandedWrite): Promise<void> {
   const ids = registryWriteTargets(action, input).map(({ id }) => id);
-  if (action.verb === 'reorder') return reload(useTasksStore, 'fetchTasks');
+  if (action.verb === 'reorder') return reloadTasks();
   if (LEAVES_LISTS.has(action.verb)) {
     useTasksStore.getState().forgetTasks(ids);
     for (const id of ids) pushExternalRemoval({ kind: 'task', id });
@@ -185,7 +202,7 @@ async function refreshTasks({ action, input, data, isOurs }: LandedWrite): Promi
   if (action.verb === 'restore') useTasksStore.getState().forgetTasks(ids);
   const made = action.domain === 'tasks' ? answeredId(data) : '';
   const changed = new Set([...ids, made].filter((id) => id !== ''));
-  if (changed.size === 0) return reload(useTasksStore, 'fetchTasks');
+  if (changed.size === 0) return reloadTasks();
   for (const id of changed) await showTask(id, isOurs);
 }
 
@@ -235,10 +252,11 @@ async function refreshFields(): Promise<void> {
 }
 
 async function reloadBoards(): Promise<void> {
-  await Promise.all([reloadFlows(), reload(useTasksStore, 'fetchTasks'), reloadProjects()]);
+  await Promise.all([reloadFlows(), reloadTasks(), reloadProjects()]);
 }
 
 const tellPropertiesChanged = () => window.dispatchEvent(new Event(PROPERTIES_CHANGED_EVENT));
+const reloadTasks = () => reload(useTasksStore, 'fetchTasks');
 const reloadFlows = () => reload(useCrmStore, 'fetchCrm');
 const reloadProjects = () => reload(useTaskProjectsStore, 'fetchProjects');
 const reloadFolders = () => reload(useFoldersStore, 'fetchFolders');

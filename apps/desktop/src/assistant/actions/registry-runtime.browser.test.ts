@@ -57,10 +57,22 @@ test.each([
   },
 );
 
-test('what landed although its answer was lost shows up', async () => {
+test('of writes whose answer was lost, those show up that landed', async () => {
+  const [kept, gone] = [await newNote('One', 'Kept'), await newNote('Two', 'Gone')];
+  await useDocumentsStore.getState().fetchDocuments();
+  const editor = openEditor(noteTarget(kept.id));
+  await cloud.order({ call: 'documents:update', status: 502, body: '' });
+  await cloud.order({ call: 'documents:archive', cutAfterBytes: 0 });
   await cloud.order({ call: 'tasks:create', cutAfterBytes: 0 });
-  await run('tasks.create', { body: 'Water', title: 'Water' });
+  const lost = await Promise.all([
+    run('notes.update', { id: kept.id, title: 'Never heard' }),
+    run('notes.archive', { id: gone.id }),
+    run('tasks.create', { body: 'Water', title: 'Water' }),
+  ]);
+  expect(lost.map(({ mayHaveLanded }) => mayHaveLanded)).toEqual([true, true, true]);
   await vi.waitFor(() => expect(useTasksStore.getState().tasks.map(({ title }) => title)).toEqual(['Water']));
+  await vi.waitFor(() => expect(titles()).toEqual(['Kept']));
+  await vi.waitFor(() => expect(editor.title).toBe('Kept'));
 });
 
 test('a note takes a new text only from who has read all of it as it is now', async () => {

@@ -35,7 +35,7 @@ import {
 import { newAssistantTurnId } from './content-origin';
 import { vaultDocumentActions } from './handlers/vault-documents';
 import { outboundChecks, type PageAction, pageActionFor, registerPageActions } from './page-actions';
-import { refreshStoresAfterWrite } from './refresh-stores';
+import { refreshStoresAfterWrite, reloadStoresAfterLostWrite } from './refresh-stores';
 import { noteText, rememberText, textToReplace } from './replaced-text';
 import { captureUndoBefore, isUndoableFieldAction, readUndoEntity } from './write-inverse';
 import { registryWriteTargets, titleOnlyRename } from './write-targets';
@@ -283,7 +283,7 @@ async function runPageAction(
 /** Null when everything shows it. */
 async function refreshWarning(
   { action, domainInput }: PreparedRegistryCall,
-  result: Pick<AssistantActionResult, 'structuredContent'>,
+  result: AssistantActionResult,
 ): Promise<string | null> {
   try {
     await refreshStoresAfterWrite(action, domainInput, result);
@@ -293,10 +293,12 @@ async function refreshWarning(
   }
 }
 
-/** After a write whose answer was lost, once that is possible: the model is told in any case that nobody knows what became of it. */
-function showWhatLanded(call: PreparedRegistryCall, backend: AccountBackend): void {
-  const refresh = async () => (backend.isOurs() ? refreshWarning(call, {}) : null);
-  locked(call, refresh).catch((failure: unknown) => logErrorOnly('assistant.showWhatLanded', failure));
+/** Once nobody writes there. The model is told in any case that nobody knows what became of its write. */
+function showWhatLanded({ action, domainInput }: PreparedRegistryCall, { isOurs }: AccountBackend): void {
+  const reload = async () => isOurs() && reloadStoresAfterLostWrite(action, domainInput);
+  withEntityLock(registryWriteTargets(action, domainInput), reload).catch((failure: unknown) =>
+    logErrorOnly('assistant.showWhatLanded', failure),
+  );
 }
 
 function notShownYet({ structuredContent, requestId }: AssistantActionResult, warning: string) {
