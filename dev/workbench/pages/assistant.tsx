@@ -1,9 +1,14 @@
 /** One plays the model here: an action, its input, and what comes back. The notes below are open in the same window, as the person's are. */
 import { useId } from 'react';
 import { listAssistantRegistryActions } from '@/assistant/actions/registry-runtime';
+import { UI_ACTIONS } from '@/assistant/activity/screen/ui-actions';
 import { Button } from '@/ui/Button';
+import { Checkbox } from '@/ui/Choice';
+import { SegmentedControl } from '@/ui/SegmentedControl';
+import { entityUndoStack } from '@/workspace/entity-actions/undo-registry';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
-import { beginTurn, runWritten, showAgain, undo, useModel } from './assistant/model';
+import { Cards } from './assistant/Cards';
+import { beginTurn, MODES, runWritten, showAgain, TOOLS, undo, useModel } from './assistant/model';
 import NotesPage from './notes';
 import './assistant/assistant.css';
 
@@ -12,15 +17,44 @@ export default function AssistantPage() {
     <>
       <h2>Assistant</h2>
       <p>You are the model. A turn may replace the text of a note only when it has read all of it.</p>
+      <Access />
       <Call />
+      <Cards />
       <Answers />
       <NotesPage />
     </>
   );
 }
 
+function Access() {
+  const { mode, asksForOthers, writes } = useModel();
+  const changes = writes.filter(({ changed }) => changed).length;
+  return (
+    <div className="buttons">
+      <SegmentedControl
+        label="What the assistant may do"
+        labels="all"
+        size="sm"
+        items={itemsOf(MODES)}
+        value={mode}
+        onChange={(chosen) => useModel.setState({ mode: chosen })}
+      />
+      <Checkbox
+        label="Ask before notes change that aren’t open"
+        checked={asksForOthers}
+        onChange={(asks) => useModel.setState({ asksForOthers: asks })}
+      />
+      <span role="status">Changes in this turn: {changes}</span>
+    </div>
+  );
+}
+
+function itemsOf<Name extends string>(names: Readonly<Record<Name, string>>) {
+  return (Object.keys(names) as Name[]).map((value) => ({ value, label: names[value] }));
+}
+
 function Call() {
-  const { actionId, input } = useModel();
+  const { tool, actionId, input } = useModel();
   const actions = useId();
   return (
     <form
@@ -30,8 +64,16 @@ function Call() {
         void runWritten();
       }}
     >
+      <SegmentedControl
+        label="Tool"
+        labels="all"
+        size="sm"
+        items={itemsOf(TOOLS)}
+        value={tool}
+        onChange={(chosen) => useModel.setState({ tool: chosen })}
+      />
       <label>
-        Action
+        {tool === 'list' ? 'What it looks for' : 'Action'}
         <input
           list={actions}
           value={actionId}
@@ -39,20 +81,26 @@ function Call() {
         />
       </label>
       <datalist id={actions}>
-        {listAssistantRegistryActions().map(({ id }) => (
+        {[...listAssistantRegistryActions(), ...UI_ACTIONS].map(({ id }) => (
           <option key={id} value={id} />
         ))}
       </datalist>
-      <label>
-        Input
-        <textarea rows={4} value={input} onChange={({ target }) => useModel.setState({ input: target.value })} />
-      </label>
+      {tool === 'run' && (
+        <label>
+          Input
+          <textarea rows={4} value={input} onChange={({ target }) => useModel.setState({ input: target.value })} />
+        </label>
+      )}
       <div className="buttons">
         <Button type="submit" size="sm">
-          Run
+          Call
         </Button>
         <Button variant="outline" size="sm" onClick={beginTurn}>
-          New turn
+          Stop, and begin a new turn
+        </Button>
+        {/* What leaves no record of its own, such as a note in the archive. */}
+        <Button variant="outline" size="sm" onClick={() => void entityUndoStack.undo()}>
+          Undo the latest
         </Button>
         <OpenNoteExamples />
       </div>
@@ -84,22 +132,22 @@ function Answers() {
   const { runs } = useModel();
   return (
     <ol className="model-answers" aria-label="Answers">
-      {runs.slice(0, 5).map((run) => (
+      {runs.slice(0, 5).map(({ inverse, ...run }) => (
         <li key={run.id}>
           <strong>{run.actionId}</strong>
           <pre>{run.text ?? '…'}</pre>
-          {run.result?.refreshWarning !== undefined && (
+          {run.outcome?.refreshWarning !== undefined && (
             <p role="alert">
-              Not shown yet: {run.result.refreshWarning}{' '}
-              <Button variant="outline" size="xs" onClick={() => void showAgain(run)}>
+              Not shown yet: {run.outcome.refreshWarning}{' '}
+              <Button variant="outline" size="xs" onClick={() => void showAgain({ ...run, inverse })}>
                 Show it
               </Button>
             </p>
           )}
-          {run.inverse && (
+          {inverse && (
             <p>
-              <code>{JSON.stringify(run.inverse)}</code>{' '}
-              <Button variant="outline" size="xs" onClick={() => void undo(run)}>
+              <code>{JSON.stringify(inverse)}</code>{' '}
+              <Button variant="outline" size="xs" onClick={() => void undo(run.actionId, inverse)}>
                 Take it back
               </Button>
             </p>

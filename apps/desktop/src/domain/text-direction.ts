@@ -28,3 +28,15 @@ export function textDirectionOf(text: string): TextDirection | null {
   if (letter === undefined) return null;
   return hasRightToLeftText(letter) ? 'rtl' : 'ltr';
 }
+
+/** Characters without a shape that turn around what stands behind them, also outside their own text. */
+const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
+
+export function withoutDirectionMarks(text: string): string {
+  return text.replace(DIRECTION_MARKS, '');
+}
+
+/** Puts in their place how they are written in code, where nothing of a text may be hidden. */
+export function withShownDirectionMarks(text: string): string {
+  return text.replace(DIRECTION_MARKS, (mark) => `\\u${mark.charCodeAt(0).toString(16).padStart(4, '0')}`);
+}

@@ -3,6 +3,7 @@ import { type BackendCall, type BackendModule, mutation, query } from '../backen
 import type { Database, Row } from '../database';
 import { editEntity, type EntityEdit } from '../entity-edits';
 import { createTask, isLive, projectsOf, removedTasksOf, type Task, tasksOf } from '../tasks/stored-tasks';
+import { linksOf } from './entity-links';
 
 const DAY_MS = 86_400_000;
 
@@ -53,14 +54,17 @@ export const tasks: BackendModule = {
       .filter((task) => isLive(task) && task.leadId === leadId),
   ),
   get: query(({ db }, { id }: ById) => requireTask(db, id)),
-  create: mutation((call, { sourceNoteId: _note, ...input }: Partial<Task> & { sourceNoteId?: string }) => {
+  create: mutation((call, { sourceNoteId, ...input }: Partial<Task> & { sourceNoteId?: string }) => {
     const { db } = call;
     const known =
       input.requestId &&
       tasksOf(db)
         .all()
         .find(({ requestId }) => requestId === input.requestId);
-    return known || createTask(call, input);
+    if (known) return known;
+    const task = createTask(call, input);
+    if (sourceNoteId) linksOf(db).insert({ fromType: 'task', fromId: task._id, toType: 'note', toId: sourceNoteId });
+    return task;
   }),
   update: mutation((call, { id, operationId, expectedUpdatedAt, ...changes }: EntityEdit & Partial<Task>) => {
     const { db, cloud } = call;

@@ -1,18 +1,29 @@
-/** Runs actions as the assistant's turn would, and keeps what came of them while other pages are open. */
+/** Plays the model's side of a turn, and keeps what came of its calls while other pages are open. */
 import { create } from 'zustand';
-import { newAssistantTurnId } from '@/assistant/actions/content-origin';
 import {
-  type AssistantActionResult,
-  findAssistantRegistryAction,
-  retryAssistantRegistryReconcile,
-  runAssistantRegistryAction,
-} from '@/assistant/actions/registry-runtime';
-import { buildWriteInverse } from '@/assistant/actions/write-inverse';
-import { receiptFromPayload, writeOutcomeText, writeReceiptConfirms } from '@/assistant/actions/write-outcome';
-import type { WriteInverse } from '@/assistant/turn/agent-types';
+  describeRegistryActionForGateway,
+  listRegistryActionsForGateway,
+  runRegistryActionForGateway,
+} from '@/assistant/actions/gateway';
+import { type AssistantActionResult, retryAssistantRegistryReconcile } from '@/assistant/actions/registry-runtime';
+import { executeAssistantActions } from '@/assistant/approval/action-executor';
+import { installApprovalPrompt, runApprovalGate } from '@/assistant/approval/approval';
+import { isNoteBeingWritten } from '@/assistant/approval/note-write-guards';
+import { tellTurnNotes } from '@/assistant/approval/turn-notes';
+import { followTurnWrites, type TurnWrite } from '@/assistant/approval/turn-write-outcomes';
+import type { ApprovalMode, GatewayRunOutcome, WriteInverse } from '@/assistant/turn/agent-types';
 import { createTurnReads } from '@/assistant/turn/turn-reads';
-import { parseRecord, type UnknownRecord } from '@/domain/unknown-value';
+import { parseRecord, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import { askOnCards, showCard, tellCards } from './card-store';
 import { takeBack } from './take-back';
+
+export const TOOLS = { list: 'List', describe: 'Describe', run: 'Run' } as const;
+export const MODES: Readonly<Record<ApprovalMode, string>> = {
+  ask: 'Ask before changes',
+  readonly: 'Read only',
+  full: 'Full access',
+};
 
 interface Run {
   readonly id: string;
@@ -20,69 +31,113 @@ interface Run {
   readonly input: UnknownRecord;
   /** What the model reads; null while the action runs. */
   readonly text: string | null;
-  readonly result?: AssistantActionResult;
-  readonly inverse?: WriteInverse | null;
+  readonly outcome?: Partial<Pick<AssistantActionResult, 'structuredContent' | 'requestId' | 'refreshWarning'>>;
+  readonly inverse?: WriteInverse | undefined;
 }
 
-const newTurn = () => ({ aiTurnId: newAssistantTurnId(), reads: createTurnReads() });
+const newTurn = () => ({ controller: new AbortController(), reads: createTurnReads() });
 
 export const useModel = create(() => ({
+  tool: 'run' as keyof typeof TOOLS,
+  mode: 'ask' as ApprovalMode,
+  asksForOthers: false,
   actionId: 'notes.list',
   input: '{}',
   turn: newTurn(),
+  /** Of the turn. */
+  writes: [] as readonly TurnWrite[],
   /** The latest first. */
   runs: [] as readonly Run[],
 }));
 
 const model = useModel.getState;
 
-/** It has read nothing yet. */
+/** Ends the one before. The new one has read nothing yet. */
 export function beginTurn(): void {
-  useModel.setState({ turn: newTurn() });
+  model().turn.controller.abort();
+  useModel.setState({ turn: newTurn(), writes: [] });
 }
 
 export async function runWritten(): Promise<void> {
-  const { actionId, input: written, turn } = model();
+  const { tool, actionId, input: written } = model();
   const input = parseRecord(written);
-  const run = { id: crypto.randomUUID(), actionId, input: input ?? {} };
-  await follow(run, async () => {
+  await follow({ id: crypto.randomUUID(), actionId, input: input ?? {} }, async () => {
+    if (tool === 'list') return { text: asText(listRegistryActionsForGateway({ query: actionId })) };
+    if (tool === 'describe') return { text: asText(describeRegistryActionForGateway({ actionId })) };
     if (!input) throw new Error('The input is no JSON object.');
-    return runAssistantRegistryAction(actionId, input, turn);
+    return runAction(actionId, input);
   });
 }
 
-export async function showAgain({ result, ...run }: Run): Promise<void> {
-  await follow(run, () => retryAssistantRegistryReconcile(run.actionId, run.input, result));
+const asText = (answer: unknown) => JSON.stringify(answer, null, 2);
+
+type Answer = Pick<Run, 'text' | 'outcome' | 'inverse'>;
+
+async function runAction(actionId: string, input: UnknownRecord): Promise<Answer> {
+  const { turn, mode, asksForOthers } = model();
+  const { signal } = turn.controller;
+  const noteId = trimmedText(input['id']);
+  const isRead = actionId === 'notes.get' || actionId === 'vault_documents.get';
+  const source = useDocumentsStore.getState().currentDocument?.id;
+  tellTurnNotes(signal, {
+    asksForOthers,
+    ...(source !== undefined && { source }),
+    ...(isRead && isNoteBeingWritten(noteId) && { readWhileWritten: noteId }),
+  });
+  followTurnWrites(signal, (writes) => signal === model().turn.controller.signal && useModel.setState({ writes }));
+  const options = { approvalMode: mode, reads: turn.reads };
+  const outcome = await runRegistryActionForGateway({ actionId, input }, signal, options);
+  return outcome.kind === 'proposed' ? propose(outcome) : answerOf(outcome);
 }
 
-export async function undo({ actionId, inverse }: Run): Promise<void> {
-  if (!inverse) return;
+function answerOf(outcome: Exclude<GatewayRunOutcome, { readonly kind: 'proposed' }>): Answer {
+  const { text, structuredContent, requestId } = outcome;
+  if (outcome.kind === 'failed') {
+    return { text: outcome.unverified ? `${text}\n\nNot verified. Repeat it with request_id ${requestId}.` : text };
+  }
+  const { refreshWarning, facts } = outcome;
+  const shown = structuredContent as UnknownRecord | undefined;
+  return { text, outcome: { structuredContent: shown, requestId, refreshWarning }, inverse: facts?.undo };
+}
+
+/** While the person is asked, the turn waits. Where it doesn't ask, the card waits for itself. */
+async function propose({ action, text }: Extract<GatewayRunOutcome, { readonly kind: 'proposed' }>): Promise<Answer> {
+  const proposal = { ...action, turnCallId: crypto.randomUUID() };
+  const { mode, turn } = model();
+  const { signal } = turn.controller;
+  const decisions =
+    mode === 'ask' ? await runApprovalGate([proposal], signal, tellCards, executeAssistantActions) : null;
+  if (!decisions) showCard(proposal);
+  return { text: decisions?.[0]?.result ?? text };
+}
+
+installApprovalPrompt(askOnCards);
+
+export async function showAgain({ outcome, ...run }: Run): Promise<void> {
+  await follow(run, async () => {
+    const result = await retryAssistantRegistryReconcile(run.actionId, run.input, outcome);
+    return { text: run.text, outcome: result, inverse: run.inverse };
+  });
+}
+
+export async function undo(actionId: string, inverse: WriteInverse): Promise<void> {
   const run = { id: crypto.randomUUID(), actionId: inverse.a, input: { id: inverse.id, undoes: actionId } };
-  await follow(run, () => takeBack(inverse));
+  await follow(run, async () => {
+    const { content } = await takeBack(inverse);
+    return { text: content.map(({ text }) => text).join('\n') };
+  });
 }
 
-async function follow(run: Omit<Run, 'text'>, work: () => Promise<AssistantActionResult>): Promise<void> {
-  const show = (more: Pick<Run, 'text' | 'result' | 'inverse'>) => {
-    const others = model().runs.filter(({ id }) => id !== run.id);
-    useModel.setState({ runs: [{ ...run, ...more }, ...others] });
+async function follow(run: Pick<Run, 'id' | 'actionId' | 'input'>, work: () => Promise<Answer>): Promise<void> {
+  const { id, actionId, input } = run;
+  const show = (answer: Answer) => {
+    const others = model().runs.filter((each) => each.id !== id);
+    useModel.setState({ runs: [{ id, actionId, input, ...answer }, ...others] });
   };
   show({ text: null });
   try {
-    const result = await work();
-    show({ text: modelText(run.actionId, result), result, inverse: inverseOf(run, result) });
+    show(await work());
   } catch (failure) {
     show({ text: failure instanceof Error ? failure.message : String(failure) });
   }
-}
-
-function modelText(actionId: string, { content, structuredContent, isError }: AssistantActionResult): string {
-  const payloadText = content.map(({ text }) => text).join('\n');
-  const action = findAssistantRegistryAction(actionId);
-  return action && !isError ? writeOutcomeText({ ...action, actionId, payloadText, structuredContent }) : payloadText;
-}
-
-function inverseOf({ actionId, input }: Omit<Run, 'text'>, result: AssistantActionResult): WriteInverse | null {
-  const { structuredContent, undoBefore: before } = result;
-  const verified = writeReceiptConfirms(receiptFromPayload('', structuredContent));
-  return buildWriteInverse({ actionId, input, before, row: structuredContent?.['data'], verified });
 }

@@ -10,6 +10,7 @@ import {
   noteTarget,
   unbindOpenEditor,
 } from '@/workspace/open-editors/open-editors';
+import { registerOpenNoteEditor } from '@/workspace/open-editors/note-editors';
 import { useVaultDocumentCompatibility } from '@/workspace/vault/document-registry';
 import { useRevealAnswers } from './answer-reveals';
 
@@ -73,6 +74,10 @@ export function useOpenEditor(id: string, opened: string, showTitle: (title: str
       await new Promise((waited) => setTimeout(waited, 50));
     }
   }, []);
+  useEffect(
+    () => registerOpenNoteEditor(id, { view: () => handle.current?.view ?? null, persist: saveNow }),
+    [id, saveNow],
+  );
   return {
     content,
     isLocked: pending !== null || isGone || file?.lifecycle === 'read-only',

@@ -8,13 +8,13 @@ import { fieldsOf, textOrNull } from '@/domain/unknown-value';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { PersonFacingError, personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
-import { receiptCodeMessage, serverCodeFromText } from '@/foundation/failures/server-codes';
+import { receiptCodeMessage, serverCodeFromText, serverCodeMessage } from '@/foundation/failures/server-codes';
 import { type PublishedResult, RegistryActionError, runRegistryAction } from '@/workspace/entity-actions/registry-run';
 import { type EntityActionRequest, runEntityAction } from '@/workspace/entity-actions/run-entity-action';
 import { newAssistantTurnId } from '../actions/content-origin';
 import { runUiAction } from '../activity/screen/run-ui-action';
 import { findUiAction } from '../activity/screen/ui-actions';
-import { translateNow } from '../translate';
+import { currentUiLocale, translateNow } from '../translate';
 import type { AcceptedFailure, AcceptedOutcome, AcceptedResult, ProposedAction } from '../turn/agent-types';
 import { isRefusal } from '../turn/tool-refusal';
 import { readsOfText } from '../turn/turn-reads';
@@ -131,6 +131,10 @@ function failureOf<Action>(action: Action, error: unknown): AcceptedFailure<Acti
   }
   const told = textOrNull(fieldsOf(fieldsOf(structuredContent)['data'])['code']) ?? '';
   const code = serverCodeFromText(error.message) ?? (receiptCodeMessage(told) === undefined ? undefined : told);
-  const message = (code && receiptCodeMessage(code)) ?? personFacingMessage(error);
+  const [, refusal = ''] = /^([A-Z][A-Z\d_]+): /.exec(error.message) ?? [];
+  const message =
+    (code && receiptCodeMessage(code)) ??
+    serverCodeMessage(refusal, undefined, currentUiLocale()) ??
+    personFacingMessage(error);
   return { action, message, ...(code && { code }) };
 }

@@ -114,7 +114,7 @@ function failed({ action, message, unverified }: AcceptedFailure): Ending {
   if (!unverified) {
     return {
       answer: { status: 'rejected', code: FAILED_CODE, approved: true, error: message },
-      step: { phase: 'failed', code: FAILED_CODE },
+      step: { phase: 'failed', code: FAILED_CODE, message },
       write: { end: 'rejected', changed: false },
     };
   }
@@ -122,7 +122,7 @@ function failed({ action, message, unverified }: AcceptedFailure): Ending {
   const changed = writeChangedSomething(receiptFromPayload(error, structuredContent), true, action.actionId);
   return {
     answer: { ...unverifiedWriteAnswer(unverified), approved: true },
-    step: { phase: 'failed', code: NOT_VERIFIED_CODE },
+    step: { phase: 'failed', code: NOT_VERIFIED_CODE, message },
     write: { end: 'unverified', changed },
   };
 }
@@ -150,7 +150,7 @@ function applied(proposal: ProposedAction, result: AcceptedResult): Ending {
 }
 
 /** Nothing where it can't be told: the change is made all the same. */
-function registryDecisionFacts(
+export function registryDecisionFacts(
   { actionId, input }: ProposedAction,
   { structuredContent, text, undoBefore }: AcceptedResult,
 ): TurnFacts | undefined {

@@ -1,5 +1,5 @@
 /** What people call their things. The lists of this page know most names; one that they don't know is asked for. */
-import { nonEmptyTextOr } from '@/domain/unknown-value';
+import { withoutDirectionMarks } from '@/domain/text-direction';
 import { crmBackend } from '@/workspace/crm/crm-backend';
 import { useCrmStore } from '@/workspace/crm/crm-store';
 import { listUnifiedNoteFolders, useFoldersStore } from '@/workspace/folders/folders-store';
@@ -95,5 +95,5 @@ export async function askName(kind: NamedKind, id: unknown): Promise<string | nu
 }
 
 function nameOf({ title, name }: NamedThing): string {
-  return nonEmptyTextOr((title ?? name)?.trim(), translateNow('editor.untitled'));
+  return withoutDirectionMarks(title ?? name ?? '').trim() || translateNow('editor.untitled');
 }

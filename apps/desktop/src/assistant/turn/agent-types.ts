@@ -178,6 +178,8 @@ export type AgentStep =
       readonly phase: 'ok' | 'failed' | 'denied';
       readonly facts?: TurnFacts;
       readonly code?: string;
+      /** Why it failed, for people. */
+      readonly message?: string;
     }
   | { readonly type: 'found'; readonly refs: readonly FoundEntity[] }
   | ClientToolStep;

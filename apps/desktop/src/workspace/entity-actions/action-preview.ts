@@ -3,7 +3,7 @@
  * It is in Spanish in every language of the interface, as the titles of the actions are.
  */
 import type { ActionDefinition } from '@quenvarlis/action-registry';
-import { hasRightToLeftText } from '@/domain/text-direction';
+import { hasRightToLeftText, withoutDirectionMarks } from '@/domain/text-direction';
 import { isRecord, nonEmptyTextOr, textOrNull, textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { wholeCharacters } from '@/domain/whole-characters';
 
@@ -216,14 +216,11 @@ function plain(text: string, most?: number): string {
 }
 
 function short(text: string, most = 80): string {
-  const line = text
-    .replace(NOT_IN_NAMES, '')
+  const line = withoutDirectionMarks(text)
+    .replace(/[«»]/g, '')
     .replace(/[\s\p{Cc}]+/gu, ' ')
     .trim();
   const cut = line.length <= most ? line : `${wholeCharacters(line.slice(0, most - 1))}…`;
   // The signs and numbers around it stay where they are.
   return hasRightToLeftText(cut) ? `\u2068${cut}\u2069` : cut;
 }
-
-/** Guillemets, and characters that change the direction of what follows. */
-const NOT_IN_NAMES = /[«»\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;

@@ -1,0 +1,105 @@
+/** The cards on which a person agrees to a change. Each shows all that would run, so that nobody has to trust its line. */
+import { useEffect, useState } from 'react';
+import type { ProposedAction } from '@/assistant/turn/agent-types';
+import { withShownDirectionMarks } from '@/domain/text-direction';
+import { textOrNull } from '@/domain/unknown-value';
+import { longTextDiff } from '@/domain/word-diff';
+import { Button } from '@/ui/Button';
+import { documentsBackend } from '@/workspace/notes/documents-backend';
+import { accept, type Card, decline, isAcceptable, isAcceptableWithOthers, useCards } from './card-store';
+import { undo } from './model';
+
+const DECIDED_SHOWN = 5;
+
+export function Cards() {
+  const { cards } = useCards();
+  const together = cards.filter(isAcceptableWithOthers);
+  const waiting = cards.filter(({ state }) => state === 'waiting');
+  const decided = cards.filter(({ state }) => state !== 'waiting').toReversed();
+  return (
+    <section className="proposals" aria-label="Proposed changes">
+      {together.length > 1 && (
+        <Button size="sm" onClick={() => void accept(...together.map(({ id }) => id))}>
+          Accept {together.length} changes
+        </Button>
+      )}
+      <ol className="model-answers">
+        {[...waiting, ...decided.slice(0, DECIDED_SHOWN)].map((card) => (
+          <CardItem key={card.id} card={card} />
+        ))}
+      </ol>
+    </section>
+  );
+}
+
+const STATES: Readonly<Record<Card['state'], string>> = {
+  waiting: '',
+  accepted: 'It is being done …',
+  done: 'Done.',
+  failed: 'It wasn’t done.',
+  declined: 'Declined.',
+};
+
+function CardItem({ card }: { readonly card: Card }) {
+  const { id, proposal, state, message, inverse } = card;
+  const { summary, actionId, previewSufficient } = proposal;
+  return (
+    <li className="proposal">
+      <strong>{summary}</strong>
+      <WholeInput proposal={proposal} />
+      {state === 'waiting' ? (
+        <div className="buttons">
+          <Button size="sm" disabled={!isAcceptable(card)} onClick={() => void accept(id)}>
+            Accept
+          </Button>
+          <Button variant="outline" size="sm" onClick={() => decline(id)}>
+            Decline
+          </Button>
+          {previewSufficient ? message : 'This says too little to be accepted.'}
+        </div>
+      ) : (
+        <p role="status">
+          {STATES[state]} {message}{' '}
+          {inverse && (
+            <Button variant="outline" size="xs" onClick={() => void undo(actionId, inverse)}>
+              Take it back
+            </Button>
+          )}
+        </p>
+      )}
+    </li>
+  );
+}
+
+function WholeInput({ proposal: { input, names, baseContentFingerprint } }: { readonly proposal: ProposedAction }) {
+  const { request_id: _, content, ...rest } = input;
+  const isNewText = baseContentFingerprint !== undefined && typeof content === 'string';
+  const shown = isNewText ? rest : { ...rest, content };
+  return (
+    <>
+      <pre>{withShownDirectionMarks(JSON.stringify({ ...names, ...shown }, null, 2))}</pre>
+      {isNewText && <ChangedWords noteId={textOrNull(input['id']) ?? ''} text={content} />}
+    </>
+  );
+}
+
+/** Against the text that stands there when the card appears. */
+function ChangedWords({ noteId, text }: { readonly noteId: string; readonly text: string }) {
+  const [before, setBefore] = useState<string | null>(null);
+  useEffect(() => {
+    documentsBackend.get(noteId).then(
+      (note) => setBefore(note.content),
+      () => setBefore(''),
+    );
+  }, [noteId]);
+  if (before === null) return null;
+  const MARKS = { same: 'span', add: 'ins', del: 'del' } as const;
+  return (
+    <pre aria-label="Changed words">
+      {longTextDiff(before, text).map(({ type, text: words }, index) => {
+        const Mark = MARKS[type];
+        return <Mark key={index}>{withShownDirectionMarks(words)}</Mark>;
+      })}
+    </pre>
+  );
+}
