@@ -102,7 +102,7 @@ const someSucceeded: Check = (_input, { succeeded }) => {
 const CHECKS: readonly (readonly [Check, string])[] = [
   [isSame, 'create_document update_document update_task create_folder update_folder create_task_project'],
   // The note that it comes from is linked to the task, and no field of it.
-  [({ sourceNoteId: _, ...input }, answer) => rowMatchesInput(input, answer), 'create_task'],
+  [(input, answer) => rowMatchesInput({ ...input, sourceNoteId: undefined }, answer), 'create_task'],
   [isSame, 'create_tag rename_tag update_tag_color assign_tag save_feedback_draft'],
   [(input, answer) => rowMatchesInput({ ...input, status: 'completed' }, answer), 'complete_task'],
   [(input, answer) => isDone(input, answer) === true && Boolean(answer['archivedAt']), 'archive_task'],
