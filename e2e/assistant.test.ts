@@ -11,6 +11,7 @@ let desk: Device;
 beforeAll(async () => {
   workbench = await openWorkbench('Assistant');
   desk = await workbench.device();
+  await desk.page.getByRole('button', { name: 'Full access' }).click();
 });
 afterAll(() => workbench.close());
 
@@ -63,7 +64,7 @@ async function prepare(page: Page, actionId: string, input: object): Promise<voi
 const answers = (page: Page) => page.getByRole('list', { name: 'Answers' }).getByRole('listitem');
 
 async function run(page: Page): Promise<string> {
-  await page.getByRole('button', { name: 'Run', exact: true }).click();
+  await page.getByRole('button', { name: 'Call', exact: true }).click();
   const answer = answers(page).first().locator('pre');
   await expect.poll(() => answer.textContent(), SOON).not.toBe('…');
   return (await answer.textContent()) ?? '';
