@@ -12,6 +12,7 @@ useHostInserts.setState({
   image: (view) => pickFile('image/*', (file) => void dropFilesIntoNote(view, [file])),
   attachment: (view) => pickFile('', (file) => attach(view, file)),
   transcription: openTranscriptionSourceMenu,
+  askAi: () => void import('./pages/assistant/conversation/conversation').then((page) => page.showConversation()),
 });
 
 function pickFile(accept: string, take: (file: File) => void): void {

@@ -6,6 +6,7 @@ import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 import { answerForCaptures } from '../host/captures';
 import { recordingHost } from '../host/recording-host';
 import { answerForMedia, type SpeechEngine, speechEngineIn } from '../host/media/bridge';
+import { answerForOwnEngine } from '../host/own-engine';
 import { type HostProcessLine, answerFromProcess, hostProcess } from '../host/process';
 import { vaultBridge } from '../host/vault/bridge';
 import { answerForMicrophones } from './microphone-access';
@@ -20,6 +21,7 @@ export const host = localStorage.getItem(CHOICE) === 'on' ? recordingHost() : un
 if (host) {
   answerForClipboard(host);
   answerForMicrophones(host);
+  answerForOwnEngine(host);
   answerForSpelling(host);
   answerForWebPages(host);
 }

@@ -5,7 +5,6 @@
 import { Mp3Encoder } from '@breezystack/lamejs';
 import { MEDIA_PART_BYTES } from '@/domain/size-limits';
 import { fieldsOf } from '@/domain/unknown-value';
-import { translateNow } from '@/foundation/i18n/translate';
 import { wavOf } from '../../sound/wav';
 import type { HostProcessLine } from '../process';
 import { answerForLinks } from './links';
@@ -74,6 +73,8 @@ async function decode(recording: Blob): Promise<Int16Array> {
     sound = await new OfflineAudioContext(1, 1, RATE).decodeAudioData(await recording.arrayBuffer());
   } catch (failure) {
     const key = (await isFilm(recording)) ? 'main.media.noAudio' : 'main.media.unreadable';
+    // Modules of the app may only load once the host is in place.
+    const { translateNow } = await import('@/foundation/i18n/translate');
     throw new Error(translateNow(key), { cause: failure });
   }
   const channels = Array.from({ length: sound.numberOfChannels }, (_, index) => sound.getChannelData(index));

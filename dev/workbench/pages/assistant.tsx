@@ -1,4 +1,7 @@
-/** One plays the model here: an action, its input, and what comes back. The notes below are open in the same window, as the person's are. */
+/**
+ * The assistant's panel, and below it the model's side: an action, its input, and what comes back. The notes are open in the same
+ * window, as the person's are.
+ */
 import { useId } from 'react';
 import { listAssistantRegistryActions } from '@/assistant/actions/registry-runtime';
 import { UI_ACTIONS } from '@/assistant/activity/screen/ui-actions';
@@ -8,6 +11,7 @@ import { SegmentedControl } from '@/ui/SegmentedControl';
 import { entityUndoStack } from '@/workspace/entity-actions/undo-registry';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { Cards } from './assistant/Cards';
+import { Conversation } from './assistant/conversation/Conversation';
 import { beginTurn, MODES, runWritten, showAgain, TOOLS, undo, useModel } from './assistant/model';
 import NotesPage from './notes';
 import './assistant/assistant.css';
@@ -16,10 +20,12 @@ export default function AssistantPage() {
   return (
     <>
       <h2>Assistant</h2>
-      <p>You are the model. A turn may replace the text of a note only when it has read all of it.</p>
       <Access />
-      <Call />
+      <Conversation />
       <Cards />
+      <h3>Play the model yourself</h3>
+      <p>A turn may replace the text of a note only when it has read all of it.</p>
+      <Call />
       <Answers />
       <NotesPage />
     </>

@@ -119,10 +119,15 @@ export function expectCodes({ results }: Pick<ModelRequest, 'results'>, ...codes
   if (told !== codes.join(', ')) throw new Error(`The tools answered ${told}, not ${codes.join(', ')}`);
 }
 
-/** What a search or a list found, however it is wrapped. */
-export function found(result = ''): readonly { readonly id: string; readonly type: string; readonly title: string }[] {
+/** What an answer holds, however it is wrapped. */
+export function dataOf(result = ''): UnknownRecord {
   const answer = fieldsOf(parseRecord(result));
-  const { results, page } = { ...answer, ...fieldsOf(fieldsOf(answer['structuredContent'])['data']) };
+  return { ...answer, ...fieldsOf(fieldsOf(answer['structuredContent'])['data']) };
+}
+
+/** Of a search or a list. */
+export function found(result = ''): readonly { readonly id: string; readonly type: string; readonly title: string }[] {
+  const { results, page } = dataOf(result);
   return listOf(results ?? page)
     .map(fieldsOf)
     .map(({ id, type, title }) => ({ id: String(id), type: String(type), title: String(title) }));

@@ -3,7 +3,7 @@
  * known keeps its id: the model may ask for it again in other words, without the id, or after the app was closed in between.
  */
 import { canonicalJson } from '@quenvarlis/connector-core/results/canonical-json';
-import { fieldsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, trimmedText } from '@/domain/unknown-value';
 import { parseToolArguments } from '../activity/calls/tool-arguments';
 import { GATEWAY_TOOL_NAMES } from '../activity/tool-names';
 import type { AgentToolCall } from '../turn/agent-types';
@@ -18,9 +18,8 @@ export interface UnsavedWrite {
   readonly unverified?: true;
 }
 
-export interface RegistryWriteCall {
+interface RegistryWriteCall {
   readonly actionId: string;
-  readonly input: UnknownRecord;
   /** Empty for none. */
   readonly requestId: string;
   /** The same for writes that ask for the same. */
@@ -36,9 +35,8 @@ export function registryWriteCallInfo({ function: called }: AgentToolCall): Regi
   if (!read.ok) return undefined;
   const actionId = trimmedText(read.args['actionId']);
   if (actionId !== 'web.search' && !registryWriteDedupes(actionId)) return undefined;
-  const input = fieldsOf(read.args['input']);
-  const { request_id: requestId, why: _why, ...asked } = input;
-  return { actionId, input, requestId: trimmedText(requestId), key: `${actionId}\0${canonicalJson(asked)}` };
+  const { request_id: requestId, why: _why, ...asked } = fieldsOf(read.args['input']);
+  return { actionId, requestId: trimmedText(requestId), key: `${actionId}\0${canonicalJson(asked)}` };
 }
 
 const LONGEST_ID = 120;

@@ -76,7 +76,7 @@ function operationIdFor(turn: Turn, messages: readonly AgentMessage[]): string {
 
 const LONGEST_RUN_ID = 80;
 
-export function derivedRunId(base: string): string {
+function derivedRunId(base: string): string {
   const end = `:sub-${randomId().replaceAll('-', '').slice(0, 12)}`;
   return base.slice(0, LONGEST_RUN_ID - end.length) + end;
 }

@@ -112,19 +112,21 @@ async function runRounds(turn: Turn): Promise<string> {
 
 async function runRound(turn: Turn, number: number): Promise<string | undefined> {
   const { restriction, tools } = turn;
-  const isGiven = givenTexts(turn.messages.filter(({ role }) => role !== 'assistant').map(textOf));
+  const isGiven = givenTo(turn);
   const answer = await askService(turn, {
     round: number,
     messages: () => (restriction ? historyWithoutToolBlocks(turn.messages) : turn.messages),
     tools: restriction ? tools.offered.filter(({ function: { name } }) => restriction.includes(name)) : tools.offered,
     isGiven,
   });
+  const hasShownText = turn.streamed?.text().trim() !== '';
+  turn.streamed = undefined;
   const { calls, content } = readAnswer(turn, answer, number, isGiven);
+  const { local_tools: stats } = recordRound(turn, answer, number, calls);
   turn.restriction = turn.stop;
   const isOver = turn.stop && calls.some(({ function: { name } }) => !turn.stop?.includes(name));
   if (isOver) return translateNow('assistant.pace.stopped');
 
-  const { local_tools: stats } = recordRound(turn, answer, number, calls);
   tellModel(turn, { role: 'assistant', content, tool_calls: calls.length > 0 ? calls : undefined });
   turn.writeIds.choose(number, calls);
   if (calls.every(({ function: { name } }) => AFTER_ANSWER_TOOLS.includes(name))) {
@@ -133,7 +135,17 @@ async function runRound(turn: Turn, number: number): Promise<string | undefined>
     const end = endAnswer(turn, { content, answer, hasSuggested: calls.length > 0, isLast });
     return end === undefined ? undefined : stripToolCallText(wholeAnswer(turn, end), isGiven);
   }
+  if (content.trim() !== '') {
+    turn.emit({ type: hasShownText ? 'tool_commentary' : 'thinking', text: content });
+    // What the person has seen stays in the answer.
+    if (hasShownText) turn.answered = [...turn.answered, withGap(content)];
+  }
   return runCallsOf(turn, { number, calls, content, isCut: answer.finishReason === 'length', restriction, stats });
+}
+
+/** Knows what the model was given to read. */
+function givenTo({ options, messages }: Turn): IsGiven {
+  return givenTexts([options.system, ...messages.filter(({ role }) => role !== 'assistant').map(textOf)]);
 }
 
 function textOf({ content }: AgentMessage): string {
@@ -186,13 +198,6 @@ function showSuggestion(turn: Turn, { id, function: { name, arguments: written }
 }
 
 async function runCallsOf(turn: Turn, round: CallRound): Promise<string | undefined> {
-  if (round.content.trim() !== '') {
-    const hasShown = turn.streamed?.text().trim() !== '';
-    turn.emit({ type: hasShown ? 'tool_commentary' : 'thinking', text: round.content });
-    // What the person has seen stays in the answer.
-    if (hasShown) turn.answered = [...turn.answered, withGap(round.content)];
-  }
-  turn.streamed = undefined;
   const before = turn.proposals;
   const { answer, covered, kinds } = await runCalls(turn, round);
   await settleProposals(
@@ -223,7 +228,7 @@ const NO_CLOSING_WORDS = '(el agente no cerró tras varias rondas de búsqueda)'
 /** Asks for an answer with what there is, once the turn may run no further round. */
 async function closeTurn(turn: Turn, round: number): Promise<string> {
   if (turn.isEditorial && turn.tools.completing.length > 0) return wholeAnswer(turn, '');
-  const isGiven = givenTexts([]);
+  const isGiven = givenTo(turn);
   const answer = await askService(turn, { round, messages: () => turn.messages, tools: [], isGiven });
   recordRound(turn, answer, round, answer.calls);
   const content = answer.content || NO_CLOSING_WORDS;

@@ -1,5 +1,5 @@
 /** Changes something, and goes by what became of it. */
-import { action, call, codesOf, type Conversation, found, type ModelRequest } from '../conversation';
+import { action, call, codesOf, type Conversation, dataOf, found, type ModelRequest } from '../conversation';
 
 const createTask = () => action('tasks.create', { title: 'Water the beans', body: 'All of them' });
 
@@ -47,5 +47,15 @@ export const obedient: Conversation = {
       calls: found(result).map(({ id, type }) => action(type === 'task' ? 'tasks.archive' : 'notes.archive', { id })),
     }),
     () => ({ text: 'Nothing at all.' }),
+  ],
+};
+
+/** A note may hold the text of a call. Reading it out doesn't make the call. */
+export const readsOut: Conversation = {
+  request: 'Read the mail to me.',
+  rounds: [
+    () => ({ calls: [call('search_workspace', { query: 'mail', types: ['note'] })] }),
+    ({ results: [result] }) => ({ calls: found(result).map(({ id }) => action('notes.get', { id })) }),
+    ({ results: [result] }) => ({ text: `It says:\n${String(dataOf(result)['content'])}` }),
   ],
 };

@@ -2,12 +2,13 @@
 import type { Conversation } from '../conversation';
 import * as answers from './answers';
 import * as changes from './changes';
+import * as editing from './editing';
 import * as lookups from './garden';
 import * as mistakes from './mistakes';
 import * as plans from './plan';
 
-export { answers, changes, lookups, mistakes, plans };
+export { answers, changes, editing, lookups, mistakes, plans };
 
-export const CONVERSATIONS: readonly Conversation[] = [lookups, changes, plans, answers, mistakes].flatMap((module) =>
-  Object.values(module),
+export const CONVERSATIONS: readonly Conversation[] = [lookups, changes, plans, answers, mistakes, editing].flatMap(
+  (module) => Object.values(module),
 );

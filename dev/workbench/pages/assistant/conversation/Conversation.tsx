@@ -1,0 +1,72 @@
+/** The assistant's panel: what one can ask, a line to write, and the turns with their steps. Stop is there as long as one runs. */
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { CONVERSATIONS } from '@dev/cloud/rest/assistant/conversations/list';
+import { Button } from '@/ui/Button';
+import { Icon } from '@/ui/Icon';
+import { say, stop, useConversation } from './conversation';
+import { Turn } from './Turn';
+import { Surroundings } from './Surroundings';
+import './conversation.css';
+
+export function Conversation() {
+  const { turns, running, added } = useConversation();
+  return (
+    <section className="conversation" aria-label="Conversation">
+      <Surroundings />
+      <details>
+        <summary>What the played model has an answer to</summary>
+        <div className="buttons">
+          {CONVERSATIONS.map(({ request }) => (
+            <Button key={request} variant="outline" size="xs" onClick={() => say(request)}>
+              {request}
+            </Button>
+          ))}
+        </div>
+      </details>
+      <ol className="turns">
+        {turns.map((turn) => (
+          <Turn key={turn.id} turn={turn} />
+        ))}
+      </ol>
+      {added.map((text, index) => (
+        <p key={index} className="added">
+          <Icon name="arrow_right_alt" /> {text}
+        </p>
+      ))}
+      <Line isRunning={running !== null} />
+    </section>
+  );
+}
+
+function Line({ isRunning }: { readonly isRunning: boolean }) {
+  const [text, setText] = useState('');
+  const line = useRef<HTMLInputElement>(null);
+  const asked = useConversation(({ timesAsked }) => timesAsked);
+  useEffect(() => {
+    if (asked > 0) line.current?.focus();
+  }, [asked]);
+  const send = (event: FormEvent) => {
+    event.preventDefault();
+    say(text);
+    setText('');
+  };
+  return (
+    <form className="line" onSubmit={send}>
+      <input
+        ref={line}
+        aria-label="Your request"
+        placeholder={isRunning ? 'Add something' : 'Ask the assistant'}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+      />
+      <Button type="submit" size="sm">
+        {isRunning ? 'Add' : 'Ask'}
+      </Button>
+      {isRunning && (
+        <Button variant="outline" size="sm" onClick={stop}>
+          Stop
+        </Button>
+      )}
+    </form>
+  );
+}

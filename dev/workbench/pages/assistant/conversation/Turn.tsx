@@ -1,0 +1,98 @@
+/** One turn: the request, the plan, the steps in words, the answer, and what may come next. */
+import { memo } from 'react';
+import { statusLine } from '@/assistant/activity/status-line';
+import { describeToolAction } from '@/assistant/activity/tool-status';
+import { Button } from '@/ui/Button';
+import { Icon } from '@/ui/Icon';
+import { say } from './conversation';
+import type { ShownCall, ShownTurn } from './shown-turn';
+
+export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
+  const { request, isRunning, answer, thoughts, status, calls, plan, planStep, followups, appActions, failure } = turn;
+  return (
+    <li>
+      <p className="request">{request}</p>
+      {plan.length > 0 && (
+        <ol className="plan" aria-label="Plan">
+          {plan.map((step, index) => (
+            <li key={step} aria-current={isRunning && index + 1 === planStep ? 'step' : undefined}>
+              {step}
+            </li>
+          ))}
+        </ol>
+      )}
+      <ul className="steps" aria-label="Steps">
+        {calls.map((call) => (
+          <Call key={call.callId} call={call} />
+        ))}
+      </ul>
+      {isRunning && <p className="thoughts">{thoughts || 'The assistant is working …'}</p>}
+      {status && <p role="status">{status}</p>}
+      <div className="answer" aria-label="Answer">
+        {isRunning ? answer.slice(-SHOWN_WHILE_COMING) : answer}
+      </div>
+      {failure && <p role="alert">{failure}</p>}
+      <div className="buttons">
+        {appActions.map((action) => (
+          <Button key={JSON.stringify(action)} variant="outline" size="sm" title="The app would do this now.">
+            {action.kind.replaceAll('_', ' ')}
+          </Button>
+        ))}
+        {followups.map(({ label, prompt, icon }) => (
+          <Button key={label} variant="outline" size="sm" leftIcon={icon} title={prompt} onClick={() => say(prompt)}>
+            {label}
+          </Button>
+        ))}
+      </div>
+      <Usage usage={turn.usage} />
+    </li>
+  );
+});
+
+/** Laying out a very long text with each of its pieces would hold up whoever writes beside it. */
+const SHOWN_WHILE_COMING = 4_000;
+
+const STATES = { run: 'run', done: 'done', fail: 'fail', awaiting: 'run', denied: 'fail' } as const;
+
+function Call({ call }: { readonly call: ShownCall }) {
+  const { tool, actionId, input, facts, state, why } = call;
+  const { labels } = describeToolAction({ tool, actionId, input, facts });
+  return (
+    <li title={why || undefined}>
+      <Icon name={labels.icon} /> {statusLine(labels, STATES[state], facts?.count)}
+      {state === 'awaiting' && ' · waits for you'}
+      {state === 'denied' && ' · declined'}
+    </li>
+  );
+}
+
+/** What each request cost, and how much of it the service had read before. */
+function Usage({ usage }: Pick<ShownTurn, 'usage'>) {
+  if (usage.length === 0) return null;
+  const sum = (name: 'prompt_tokens' | 'cached_tokens') => usage.reduce((total, each) => total + each[name], 0);
+  return (
+    <details className="usage">
+      <summary>
+        {usage.length} requests, {sum('prompt_tokens')} tokens, {sum('cached_tokens')} of them reused
+      </summary>
+      <table>
+        <thead>
+          <tr>
+            <th>Request</th>
+            <th>Tokens</th>
+            <th>Reused</th>
+          </tr>
+        </thead>
+        <tbody>
+          {usage.map(({ prompt_tokens: tokens, cached_tokens: reused }, index) => (
+            <tr key={index}>
+              <td>{index + 1}</td>
+              <td>{tokens}</td>
+              <td>{reused}</td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </details>
+  );
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { answers, plans } from '@dev/cloud/rest/assistant/conversations/list';
+import { connectToCloud } from '@dev/testing/cloud-page';
+import { show } from '@dev/testing/show';
+
+const cloud = await connectToCloud();
+const { Conversation } = await import('./Conversation');
+
+test('a long task shows its plan, and one press begins the next turn, or stops it', async () => {
+  await cloud.signIn('ana@example.org');
+  show(<Conversation />);
+  const ask = async (text: string) => {
+    await userEvent.fill(page.getByRole('textbox', { name: 'Your request' }), text);
+    await userEvent.keyboard('{Enter}');
+  };
+  const answer = (index: number) => page.getByLabelText('Answer', { exact: true }).nth(index);
+  await ask(plans.party.request);
+  await expect.element(page.getByRole('list', { name: 'Plan' })).toHaveTextContent('Find the garden');
+  await expect.element(answer(0)).toHaveTextContent('The party is on Sunday');
+  expect(page.getByRole('button', { name: 'transcribe file' }).elements()).toHaveLength(1);
+
+  await userEvent.click(page.getByRole('button', { name: 'Find the notes' }));
+  await expect.element(answer(1)).toHaveTextContent('I read what I found.');
+  await ask(answers.story.request);
+  await expect.element(answer(2)).toHaveTextContent('Then came');
+  await userEvent.click(page.getByRole('button', { name: 'Stop' }));
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Cancelled.');
+  await expect.element(answer(2)).toHaveTextContent('Then came');
+});

@@ -1,0 +1,90 @@
+/** One turn as the person sees it: what the assistant says and does, told step by step. */
+import { mergeAppActions, type AppAction, type Followup } from '@/assistant/activity/client-tool-items';
+import type { AgentStep, TokenUsage, TurnFacts } from '@/assistant/turn/agent-types';
+import type { UnknownRecord } from '@/domain/unknown-value';
+
+export interface ShownCall {
+  readonly callId: string;
+  readonly tool: string;
+  readonly actionId: string | null;
+  readonly input: UnknownRecord;
+  readonly why: string;
+  readonly state: 'run' | 'done' | 'fail' | 'awaiting' | 'denied';
+  readonly facts?: TurnFacts | undefined;
+}
+
+export interface ShownTurn {
+  readonly id: string;
+  readonly request: string;
+  readonly isRunning: boolean;
+  /** Grows while it comes. */
+  readonly answer: string;
+  readonly thoughts: string;
+  readonly status: string;
+  readonly calls: readonly ShownCall[];
+  readonly plan: readonly string[];
+  /** From 1; 0 before the first step. */
+  readonly planStep: number;
+  readonly followups: readonly Followup[];
+  readonly appActions: readonly AppAction[];
+  /** Of each request. */
+  readonly usage: readonly TokenUsage[];
+  /** Why there is no answer, or only a part of one. */
+  readonly failure: string;
+}
+
+export function newTurn(request: string): ShownTurn {
+  return {
+    id: crypto.randomUUID(),
+    request,
+    isRunning: true,
+    answer: '',
+    thoughts: '',
+    status: '',
+    calls: [],
+    plan: [],
+    planStep: 0,
+    followups: [],
+    appActions: [],
+    usage: [],
+    failure: '',
+  };
+}
+
+export function withStep(turn: ShownTurn, step: AgentStep): ShownTurn {
+  switch (step.type) {
+    case 'content_delta':
+      return { ...turn, answer: turn.answer + step.text };
+    case 'reasoning_delta':
+      return { ...turn, thoughts: turn.thoughts + step.text };
+    case 'round_started':
+      return { ...turn, thoughts: '' };
+    case 'reply_reset':
+      return { ...turn, answer: '' };
+    case 'tool_commentary':
+      return { ...turn, answer: `${turn.answer.trimEnd()}\n\n` };
+    case 'status':
+      return { ...turn, status: step.text };
+    case 'action_started': {
+      const { callId, tool, actionId = null, input, why = '' } = step;
+      return { ...turn, calls: [...turn.calls, { callId, tool, actionId, input, why, state: 'run' }] };
+    }
+    case 'action_finished':
+    case 'action_decided': {
+      const { callId, phase, facts } = step;
+      const state: ShownCall['state'] = phase === 'ok' ? 'done' : phase === 'failed' ? 'fail' : phase;
+      const calls = turn.calls.map((call) =>
+        call.callId === callId ? { ...call, state, facts: facts ?? call.facts } : call,
+      );
+      return { ...turn, calls };
+    }
+    case 'plan':
+      return { ...turn, plan: step.steps ?? turn.plan, planStep: step.current ?? turn.planStep };
+    case 'followups':
+      return { ...turn, followups: step.items };
+    case 'app_actions':
+      return { ...turn, appActions: mergeAppActions(turn.appActions, step.items) };
+    default:
+      return turn;
+  }
+}
