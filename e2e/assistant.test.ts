@@ -96,6 +96,13 @@ test('a new text waits for a pause of the person, who goes on in it, and gets th
   // The person's words aren't kept aside: nobody else wrote.
   expect(versionsOf(id).map(({ content }) => content.trim())).not.toContain('Peas and mint');
 
+  // The same text as before, which isn't the one on screen any more.
+  await ask(page, 'notes.get', { id });
+  await ask(page, 'notes.update', { id, content: 'Peas' });
+  await expect.poll(() => text(page).textContent(), SOON).toBe('Peas');
+  await type(page, ' alone');
+  await expect.poll(() => noteOf(id)?.content.trim(), SOON).toBe('Peas alone');
+
   const versions = page.getByRole('table', { name: 'Versions' });
   await page.getByRole('button', { name: 'Look again' }).last().click();
   await versions.getByRole('row').filter({ hasText: 'salt' }).first().getByRole('button', { name: 'Restore' }).click();

@@ -104,6 +104,14 @@ test('another program is seen, and never overwritten', async () => {
   writeFileSync(file('Trips/Sea.md'), 'Rain\n');
   await expect.poll(() => editor().textContent(), { timeout: 2_000 }).toBe('Rain');
 
+  // The other one takes a word back.
+  await editor().click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' again');
+  await expect.poll(() => textOf('Trips/Sea.md'), SOON).toBe('Rain again\n');
+  writeFileSync(file('Trips/Sea.md'), 'Rain\n');
+  await expect.poll(() => editor().textContent(), { timeout: 2_000 }).toBe('Rain');
+
   // Both write at once.
   await editor().click();
   await page.keyboard.press('Control+End');

@@ -161,7 +161,9 @@ const NoteRow = memo(function NoteRow({ row, isOpen }: NoteRowProps) {
 
 function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Opening }) {
   const id = ids.at(-1) ?? note.id;
-  const [title, setTitle] = useState(note.title);
+  const [title, showTitle] = useState(note.title);
+  /** Null unless the person is writing it. */
+  const [newTitle, setNewTitle] = useState<string | null>(null);
   const handle = useRef<EditorHandle>(null);
 
   // What fails is told by the store, and waits on this device.
@@ -169,15 +171,7 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
     store()
       .updateDocument(id, patch)
       .catch(() => undefined);
-  const {
-    content: shown,
-    isLocked,
-    heldBy,
-    sending,
-    saveNow,
-    view,
-    ...editor
-  } = useOpenEditor(id, note.content, setTitle);
+  const { content: shown, isLocked, heldBy, sending, saveNow, view, ...editor } = useOpenEditor(id, note, showTitle);
   useEffect(() => (view ? takeTranscripts(id, view, saveNow) : undefined), [id, view, saveNow]);
   useEffect(
     () => () => {
@@ -185,17 +179,23 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
     },
     [sessionId],
   );
+  const leaveTitle = () => {
+    if (newTitle === null) return;
+    setNewTitle(null);
+    showTitle(newTitle);
+    if (newTitle !== store().currentDocument?.title) void save({ title: newTitle });
+  };
   const saveText = async (content: string, basis: string) => {
-    const isSaved = sending();
+    const isSaved = sending(content);
     if (await save({ content, based_on: basis, save_session_id: sessionId })) isSaved();
   };
   return (
     <section className="open-note" aria-label="Open note">
       <input
         aria-label="Title"
-        value={title}
-        onChange={({ target }) => setTitle(target.value)}
-        onBlur={() => title !== store().currentDocument?.title && void save({ title })}
+        value={newTitle ?? title}
+        onChange={({ target }) => setNewTitle(target.value)}
+        onBlur={leaveTitle}
       />
       <ReadAloud view={() => getHandleView(handle.current)} />
       {heldBy && (

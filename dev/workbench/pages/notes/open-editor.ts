@@ -11,6 +11,7 @@ import {
   unbindOpenEditor,
 } from '@/workspace/open-editors/open-editors';
 import { registerOpenNoteEditor } from '@/workspace/open-editors/note-editors';
+import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { useVaultDocumentCompatibility } from '@/workspace/vault/document-registry';
 import { useRevealAnswers } from './answer-reveals';
 
@@ -25,17 +26,18 @@ interface OpenEditor {
   readonly onEditorReady: (handle: SessionHandle) => void;
   /** Null until the note can be edited. */
   readonly view: EditorView | null;
-  /** To be called when a text goes out; gives what is called once it is saved. */
-  readonly sending: () => () => void;
+  /** To be called with each text that goes out; gives what is called once it is saved. */
+  readonly sending: (text: string) => () => void;
   /** Ends once all that stands in the note now is saved, whatever is written meanwhile. */
   readonly saveNow: () => Promise<void>;
 }
 
 const SAVED_WITHIN_MS = 20_000;
 
-/** `showTitle` gets a title that was given outside. */
-export function useOpenEditor(id: string, opened: string, showTitle: (title: string) => void): OpenEditor {
-  const [content, setContent] = useState(opened);
+/** `showTitle` gets a title that the note was given outside. */
+export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title: string) => void): OpenEditor {
+  const [content, setContent] = useState(opened.content);
+  const outsideTitle = useRef(opened.title);
   const [pending, setPending] = useState<{ readonly info?: ExternalMutation } | null>(null);
   const [isGone, setGone] = useState(false);
   const file = useVaultDocumentCompatibility(id);
@@ -44,22 +46,29 @@ export function useOpenEditor(id: string, opened: string, showTitle: (title: str
   useRevealAnswers(id, ready);
   const texts = useRef({ sent: 0, saved: 0 });
   useEffect(() => {
+    const takeTitle = (title: string) => {
+      outsideTitle.current = title;
+      showTitle(title);
+    };
     const adapter = {
       isDirty: () => handle.current?.isSettling() === true || texts.current.sent > texts.current.saved,
       isWriting: () => handle.current?.isSettling() === true,
       setExternalMutationPending: (isPending: boolean, info?: ExternalMutation) =>
         setPending(isPending ? { info } : null),
-      applyExternalSnapshot: async (snapshot: ExternalSnapshot) => {
-        setContent(snapshot.content);
-        showTitle(snapshot.title);
+      applyExternalSnapshot: async ({ title, content: text }: ExternalSnapshot) => {
+        setContent(text);
+        // With a text may come the title from before the one that the person just gave.
+        if (title !== '' && title !== outsideTitle.current) takeTitle(title);
       },
-      applyExternalTitle: showTitle,
+      applyExternalTitle: takeTitle,
       handleExternalRemoval: () => setGone(true),
     };
     bindOpenEditor(entityKey(noteTarget(id)), adapter);
     return () => unbindOpenEditor(adapter);
   }, [id, showTitle]);
-  const sending = () => {
+  const sending = (text: string) => {
+    // An older text that comes from outside is news to the editor only when it has this one back.
+    setContent(text);
     const sent = (texts.current.sent += 1);
     return () => {
       texts.current.saved = Math.max(texts.current.saved, sent);
