@@ -3,6 +3,7 @@ import type { Account, Accounts } from './accounts';
 import type { Auth } from './auth';
 import type { Database } from './backend/database';
 import type { Fault } from './faults';
+import type { LiveSound } from './live/live-line';
 
 export interface LoggedRequest {
   /** "LIVE" for what came over a live line; a watched query is there each time that it ran. */
@@ -30,5 +31,7 @@ export interface Cloud {
   /** Lets time pass here without waiting: tokens expire, links grow old. */
   moveClock(ms: number): void;
   order(fault: Fault): void;
+  /** What is said while it is written down. */
+  readonly liveSound: LiveSound;
   close(): Promise<void>;
 }

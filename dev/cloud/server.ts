@@ -9,11 +9,12 @@ import { type Account, createAccounts } from './accounts';
 import { createAuth } from './auth';
 import { answerFunction, readFunctionCall } from './backend/answer-backend';
 import { createDatabase, type Database } from './backend/database';
-import { openLiveLines } from './backend/live-lines';
+import { createLiveLines } from './backend/live-lines';
 import type { FunctionCall } from './backend/run-function';
 import { answerStoredFile, FILES_PATH } from './backend/stored-files';
 import type { Cloud, LoggedRequest } from './cloud';
 import { createFaults, type Fault, readFault } from './faults';
+import { createLiveSound, LIVE_PATH, readLiveOrder } from './live/live-sound';
 import { answerRest } from './rest/answer-rest';
 import { answerRecording, AUDIO_PATH } from './rest/transcribe';
 import { pause, readRequest, sendResponse } from './web-http';
@@ -51,18 +52,24 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
       ahead += ms;
     },
     order: faults.order,
+    liveSound: createLiveSound(() => cloud, receive),
     close: async () => {
       const closed = once(server, 'close');
       server.close();
       lines.close();
+      cloud.liveSound.close();
       server.closeAllConnections();
       await closed;
     },
   };
 
-  const lines = openLiveLines(server, cloud, ({ name, args }) =>
+  const lines = createLiveLines(cloud, ({ name, args }) =>
     receive({ method: 'LIVE', path: '/api/sync', call: name, headers: {}, body: JSON.stringify(args) }),
   );
+  server.on('upgrade', (request, socket, head) => {
+    const target = request.url?.startsWith(LIVE_PATH) ? cloud.liveSound : lines;
+    target.open(request, socket, head);
+  });
   server.on('request', (incoming, outgoing) => {
     answer(incoming, outgoing).catch((error: unknown) => {
       // The client went away in the middle of its request.
@@ -110,9 +117,11 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
 
   async function answerControl(request: Request, pathname: string): Promise<Response> {
     if (pathname === '/control/requests') return Response.json(requests);
+    if (pathname === '/control/streams') return Response.json(cloud.liveSound.streams());
     if (pathname === '/control/mails') return Response.json(cloud.auth.mails);
     if (request.method !== 'POST') return new Response(null, { status: 404 });
     if (pathname === '/control/faults') faults.order(readFault(await request.json()));
+    if (pathname === '/control/live') cloud.liveSound.order(readLiveOrder(await request.json()));
     if (pathname === '/control/token') return new Response(await accounts.issueToken(await accountNamedIn(request)));
     if (pathname === '/control/clock') cloud.moveClock(Number(await request.text()));
     if (pathname === '/control/handoff') {

@@ -42,14 +42,18 @@ function* wavSound(bytes: Uint8Array): Generator<SoundPiece> {
 
 function* samplesFrom(data: Buffer, { channels, rate, bits }: { channels: number; rate: number; bits: number }) {
   if (bits !== 16) throw new Error(`Samples of ${bits} bits can't be read.`);
-  const frame = channels * 2;
-  const frames = Math.floor(data.length / frame);
-  for (let from = 0; from < frames; from += PIECE_SECONDS * rate) {
-    const length = Math.min(PIECE_SECONDS * rate, frames - from);
-    const read = (channel: number) =>
-      Float32Array.from({ length }, (_, i) => data.readInt16LE((from + i) * frame + channel * 2) / 32_768);
-    yield { rate, channels: Array.from({ length: channels }, (_, channel) => read(channel)) };
+  const piece = PIECE_SECONDS * rate * channels * 2;
+  for (let from = 0; from < data.length; from += piece) {
+    yield { rate, channels: channelsOf(data.subarray(from, from + piece), channels) };
   }
+}
+
+/** Of samples of 16 bits that come frame by frame. A rest that fills no frame is left out. */
+export function channelsOf(data: Buffer, channels: number): Float32Array[] {
+  const length = Math.floor(data.length / (channels * 2));
+  const read = (channel: number) =>
+    Float32Array.from({ length }, (_, i) => data.readInt16LE((i * channels + channel) * 2) / 32_768);
+  return Array.from({ length: channels }, (_, channel) => read(channel));
 }
 
 const PIECE_BYTES = 64 * 1024;

@@ -2,7 +2,8 @@
  * The live lines of the reactive backend. Over one, a client names the queries that it watches; their results come at once,
  * and again after each change. Sign-in actions take this line, too. Mutations come over HTTP alone.
  */
-import type { IncomingMessage, Server } from 'node:http';
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
 import type { JSONValue } from 'convex/values';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Account } from '../accounts';
@@ -22,6 +23,8 @@ type WatchChange =
   | { readonly type: 'Remove'; readonly queryId: number };
 
 export interface LiveLines {
+  /** Takes a request to open one. */
+  open(request: IncomingMessage, socket: Duplex, head: Buffer): void;
   /** Answers every watched query anew whose result is another one now. */
   refresh(): void;
   close(): void;
@@ -33,15 +36,16 @@ const PING_MS = 15_000;
 /** Takes down a call, and gives what was ordered to go wrong with it. */
 type Receive = (call: FunctionCall) => Fault | undefined;
 
-export function openLiveLines(server: Server, cloud: Cloud, receive: Receive): LiveLines {
-  const sockets = new WebSocketServer({ server });
+export function createLiveLines(cloud: Cloud, receive: Receive): LiveLines {
+  const sockets = new WebSocketServer({ noServer: true });
   const refreshes = new Set<() => void>();
-  sockets.on('connection', (socket, request) => {
-    const refresh = serveLine(socket, request, cloud, receive);
-    refreshes.add(refresh);
-    socket.on('close', () => refreshes.delete(refresh));
-  });
   return {
+    open: (request, line, head) =>
+      sockets.handleUpgrade(request, line, head, (socket) => {
+        const refresh = serveLine(socket, request, cloud, receive);
+        refreshes.add(refresh);
+        socket.on('close', () => refreshes.delete(refresh));
+      }),
     refresh: () => refreshes.forEach((refresh) => refresh()),
     close: () => sockets.clients.forEach((socket) => socket.terminate()),
   };

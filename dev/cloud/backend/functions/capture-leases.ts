@@ -20,17 +20,17 @@ const LEASE_MS = 90_000;
 
 export const captureLeases: BackendModule = {
   acquire: mutation((call, { takeover, ...fields }: Acquire) => {
-    const held = leaseOf(call.cloud, call.account);
-    const isOwnDevice = held?.deviceId === fields.deviceId;
-    if (held && isOwnDevice && held.sessionId !== fields.sessionId) {
-      return { ok: false, code: 'CAPTURE_ALREADY_ACTIVE' };
-    }
-    if (held && !isOwnDevice && !takeover) return { ok: false, code: 'CAPTURE_CONFLICT' };
     const leases = leasesOf(call);
+    const held = leaseOf(call.cloud, call.account);
+    if (held && held.sessionId !== fields.sessionId) {
+      if (held.deviceId === fields.deviceId) return { ok: false, code: 'CAPTURE_ALREADY_ACTIVE' };
+      if (!takeover) return { ok: false, code: 'CAPTURE_CONFLICT' };
+      leases.remove(held._id);
+    }
     const heardAt = call.cloud.now();
-    if (held && isOwnDevice) return granted(leases.patch(held._id, { heardAt }));
-    for (const { _id } of leases.all()) leases.remove(_id);
-    return granted(leases.insert({ ...fields, heardAt }));
+    // Its streams go on under the same id.
+    const own = leases.all().find(({ sessionId }) => sessionId === fields.sessionId);
+    return granted(own ? leases.patch(own._id, { heardAt }) : leases.insert({ ...fields, heardAt }));
   }),
   heartbeat: mutation((call, { leaseId }: { leaseId: string }) => {
     const held = leaseOf(call.cloud, call.account);

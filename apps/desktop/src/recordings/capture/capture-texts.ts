@@ -58,6 +58,21 @@ export const captureTexts = {
     'No podemos saber si este equipo está en reposo. Detén la grabación antes de irte.',
   ],
 
+  // The line to the server
+  'captureNotice.closeUnconfirmed': [
+    'The last words before the pause may be missing. They follow from the recording.',
+    'Puede que falten las últimas palabras antes de la pausa. Llegarán con la grabación.',
+  ],
+  'captureNotice.resumeStreamFailed': [
+    'What is said could not be written down again. The recording goes on.',
+    'No se pudo volver a escribir lo que se dice. La grabación sigue.',
+  ],
+  'captureNotice.closeStreamFailed': [
+    'The last words before the pause may be missing.',
+    'Puede que falten las últimas palabras antes de la pausa.',
+  ],
+  'captureNotice.closeConnectionFailed': ['The connection could not be closed.', 'No se pudo cerrar la conexión.'],
+
   // Voice
   'captureNotice.vadFailedStream': [
     'Speech can’t be told from silence right now. The recording goes on through silences, too.',

@@ -1,0 +1,130 @@
+/**
+ * For Node tests of what sends sound while it is recorded: the test feeds the samples, as fast as it likes, and the clock goes with
+ * them. Lines are real ones to a cloud in the same process. A test puts `fedCapture` in the place of "pcm-capture", and `loudnessModel`
+ * in that of "voice-model".
+ */
+import { createHash } from 'node:crypto';
+import { onTestFinished, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { floatToPcm16 } from '@host-shared/pcm-wave';
+import type { PcmCapture, PcmCaptureOptions } from '@/recordings/audio/pcm-capture';
+import { startCloud } from '../cloud/server';
+import { type RecordingHost, recordingHost } from '../host/recording-host';
+import { NUMBER_WORDS } from '../sound/numbers';
+import { numbersSamples, RECORDING_RATE } from '../sound/recording';
+
+let listening: PcmCaptureOptions | undefined;
+
+export const fedCapture = {
+  createPcmCapture: (): PcmCapture => ({
+    start: (options) => void (listening = options),
+    stop: () => void (listening = undefined),
+  }),
+};
+
+/** Takes whatever is loud for a voice. */
+export const loudnessModel = {
+  VOICE_MODEL_RATE: RECORDING_RATE,
+  runSileroVad: async (samples: Float32Array) => [samples.some((sample) => Math.abs(sample) > 0.05) ? 1 : 0],
+};
+
+const BLOCK = 1024;
+
+export interface FedSound {
+  readonly cloud: Awaited<ReturnType<typeof startCloud>>;
+  readonly host: RecordingHost;
+  /** The address of a live socket. */
+  readonly address: (path: string) => string;
+  /** Spoken numbers go on where the last ones ended; 0 is as quiet as a room at night. */
+  readonly speak: (seconds: number, options?: { readonly volume?: 0 | 1; readonly isSlow?: boolean }) => Promise<void>;
+  /** Without a clock: faster than anybody could speak. */
+  readonly rush: (seconds: number) => Promise<void>;
+  /** What was captured until now, by the second in which each word was said. */
+  readonly said: ReadonlyMap<number, string>;
+  /** Of all that was fed, as plain samples. */
+  readonly sha256: () => string;
+  readonly setNetwork: (isThere: boolean) => void;
+  readonly pass: (ms: number) => Promise<void>;
+  readonly until: (condition: () => unknown) => Promise<void>;
+}
+
+export async function feedSound(): Promise<FedSound> {
+  const cloud = await startCloud();
+  const host = recordingHost();
+  const page = Object.assign(new EventTarget(), { quenvarlis: host.bridge });
+  const opening = new Set<WebSocket>();
+  let isThere = true;
+  class Line extends WebSocket {
+    constructor(url: string, protocols: string[]) {
+      super(isThere ? url : 'ws://127.0.0.1:1', protocols);
+      opening.add(this);
+      const settle = () => opening.delete(this);
+      this.addEventListener('message', settle);
+      this.addEventListener('close', settle);
+    }
+  }
+  vi.stubGlobal('window', page);
+  vi.stubGlobal('WebSocket', Line);
+  vi.useFakeTimers({
+    toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date', 'performance'],
+  });
+  onTestFinished(async () => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+    await cloud.close();
+  });
+
+  const turn = () => new Promise((resolve) => setImmediate(resolve));
+  const said = new Map<number, string>();
+  let at = 0;
+  const samplesOf = (seconds: number, volume: number): Float32Array => {
+    const first = Math.round(at / RECORDING_RATE);
+    const samples = numbersSamples({ seconds, first });
+    for (let second = 0; volume > 0 && second < seconds; second += 1) {
+      said.set(first + second, NUMBER_WORDS[(first + second) % 16] ?? '');
+    }
+    at += samples.length;
+    return Float32Array.from(samples, (sample) => (volume * sample) / 32_768);
+  };
+  const hash = createHash('sha256');
+  const feed = (samples: Float32Array) => {
+    const copy = Float32Array.from(samples);
+    hash.update(new Uint8Array(floatToPcm16(copy)));
+    if (listening?.onChannels && listening.channels === 2) listening.onChannels([copy, copy]);
+    else listening?.onChunk?.(copy);
+  };
+  const pass = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms);
+    for (let turns = 0; turns < 3; turns += 1) await turn();
+  };
+  return {
+    cloud,
+    host,
+    address: (path) => cloud.url.replace('http', 'ws').replace('cloud.localhost', '127.0.0.1') + path,
+    async speak(seconds, { volume = 1, isSlow = false } = {}) {
+      const samples = samplesOf(seconds, volume);
+      for (let from = 0; from < samples.length; from += BLOCK) {
+        feed(samples.subarray(from, from + BLOCK));
+        await pass((BLOCK / RECORDING_RATE) * 1000);
+        // However busy this machine is, a line opens within a block.
+        while (!isSlow && opening.size > 0) await pass(1);
+      }
+    },
+    async rush(seconds) {
+      const samples = samplesOf(seconds, 1);
+      for (let from = 0; from < samples.length; from += BLOCK) feed(samples.subarray(from, from + BLOCK));
+      await turn();
+    },
+    said,
+    sha256: () => hash.copy().digest('hex'),
+    setNetwork(isNowThere) {
+      isThere = isNowThere;
+      if (!isNowThere) cloud.liveSound.order({ kind: 'cut' });
+      else page.dispatchEvent(new Event('online'));
+    },
+    pass,
+    async until(condition) {
+      while (!condition()) await pass(1);
+    },
+  };
+}
