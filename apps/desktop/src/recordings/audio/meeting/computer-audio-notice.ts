@@ -8,6 +8,7 @@ import { SystemAudioCaptureError } from './display-sound';
 import { isMicMuted } from './mic-mute';
 
 export const COMPUTER_AUDIO_NOTICE = 'computerAudio';
+export const SYSTEM_AUDIO_CONTEXT = 'audio.meeting.system';
 
 /** `attempt` is 0 while another one follows. Gives what the person reads of the failure. */
 export function reportSystemAudioFailure(error: unknown, attempt: number): string {
@@ -15,7 +16,7 @@ export function reportSystemAudioFailure(error: unknown, attempt: number): strin
   const cause = fieldsOf(error)['cause'] ?? error;
   const failure = cause instanceof DOMException ? `${cause.name}: ${cause.message}` : cause;
   const message = attempt === 0 ? `${text} ${translateNow('audio.system.retrying')}` : withMicrophone(text);
-  reportError('audio.meeting.system', failure, { message }, warn);
+  reportError(SYSTEM_AUDIO_CONTEXT, failure, { message }, warn);
   return text;
 }
 

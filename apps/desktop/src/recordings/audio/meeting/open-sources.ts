@@ -7,8 +7,8 @@ import { translateNow } from '@/recordings/translate';
 import { notifyChosenMicFailed } from '../chosen-input';
 import { isLinuxHost } from '../default-microphone';
 import { hasLiveAudioTrack, stopTracks } from '../input-only-audio';
-import { clearMeetingNotices, showMeetingNotice } from '../meeting-notices';
-import { reportSystemAudioFailure } from './computer-audio-notice';
+import { clearMeetingNotices, dismissMeetingNotices, showMeetingNotice } from '../meeting-notices';
+import { SYSTEM_AUDIO_CONTEXT as CONTEXT, reportSystemAudioFailure } from './computer-audio-notice';
 import { currentVirtualSource } from './linux-system-audio';
 import { type WantedMicrophone, openMeetingMicrophone, prepareHeadset } from './meeting-microphone';
 import { openSystemAudioStream, stopSystemAudio, verifyLinuxSystemSource } from './system-audio';
@@ -69,8 +69,10 @@ async function checkSystemSound(early: SystemSound, signal: AbortSignal): Promis
 const SPLIT_PLAYBACK = 'splitPlayback';
 
 function tellOfSplitPlayback({ stream }: SystemSound): void {
+  // What failed before has been solved.
+  if (stream) dismissMeetingNotices([CONTEXT]);
   if (currentVirtualSource()?.captureReason !== 'split-playback') return clearMeetingNotices([SPLIT_PLAYBACK]);
   const message = translateNow('audioNotice.splitPlayback');
-  useNotificationsStore.getState().push({ context: 'audio.meeting.system', message }, 'warning');
+  useNotificationsStore.getState().push({ context: CONTEXT, message }, 'warning');
   if (stream) showMeetingNotice({ kind: SPLIT_PLAYBACK, tone: 'warning', icon: 'speaker_group', message });
 }

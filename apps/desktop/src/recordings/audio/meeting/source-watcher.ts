@@ -47,7 +47,10 @@ export interface SourceWatcher {
   readonly replace: (side: Side, stream: MediaStream) => boolean;
   /** Looks for what is missing, if anything is. */
   readonly recover: () => void;
-  readonly isRecovering: () => boolean;
+  /** True while it looks for something, or somebody changes a side with `hold`. */
+  readonly isBusy: () => boolean;
+  /** Does something with a side that may end its stream, which is nothing to recover from then. */
+  readonly hold: (work: () => Promise<void>) => Promise<void>;
 }
 
 const CONTEXT = 'audio.meeting.recovery';
@@ -62,14 +65,14 @@ const MAX_RETRY_MS = 10_000;
 export function watchSources(capture: MixedCapture, adoptStandby: () => boolean): SourceWatcher {
   const { signal, mix, sources, tell } = capture;
   const isMissing = (side: Side) => !hasLiveAudioTrack(sources[side]);
-  let isRecovering = false;
+  let isBusy = false;
   let hasNewDevices = false;
   let failures = 0;
   let retry: ReturnType<typeof setTimeout> | undefined;
 
   const recover = async (sides = BOTH): Promise<void> => {
-    if (isRecovering || signal.aborted || !sides.some(isMissing)) return;
-    isRecovering = true;
+    if (isBusy || signal.aborted || !sides.some(isMissing)) return;
+    isBusy = true;
     clearTimeout(retry);
     hasNewDevices = false;
     const before = { ...sources };
@@ -79,7 +82,7 @@ export function watchSources(capture: MixedCapture, adoptStandby: () => boolean)
       // Side by side, because a headset may take seconds to open.
       await Promise.all(sides.filter(isMissing).map((side) => restore[side]()));
     }
-    isRecovering = false;
+    isBusy = false;
     if (signal.aborted) return;
     const isNews = failures === 0 || BOTH.some((side) => sources[side] !== before[side]);
     failures = BOTH.some(isMissing) ? failures + 1 : 0;
@@ -124,7 +127,16 @@ export function watchSources(capture: MixedCapture, adoptStandby: () => boolean)
       return true;
     },
     recover: () => void recover(),
-    isRecovering: () => isRecovering,
+    isBusy: () => isBusy,
+    async hold(work) {
+      isBusy = true;
+      try {
+        await work();
+      } finally {
+        isBusy = false;
+        void recover();
+      }
+    },
   };
 
   for (const side of BOTH) listen(sources[side]);
@@ -165,12 +177,12 @@ async function restoreMicrophone(capture: MixedCapture, { replace }: SourceWatch
   }
 }
 
-function followDefault(capture: MixedCapture, { replace, isRecovering }: SourceWatcher): FollowedDefault {
+function followDefault(capture: MixedCapture, { replace, isBusy }: SourceWatcher): FollowedDefault {
   const { signal, sources } = capture;
   const isOnDefault = () => capture.wanted.device === null || capture.wanted.device === automaticRecord()?.use;
   return followDefaultMicrophone({
     signal,
-    ready: () => (isRecovering() ? 'later' : isOnDefault()),
+    ready: () => (isBusy() ? 'later' : isOnDefault()),
     input: () => sources.mic,
     open: async () => (await openMeetingMicrophone(null, signal, true)).stream,
     swap(stream) {

@@ -25,7 +25,7 @@ export interface StandbySound {
 
 export function createStandbySound(
   { signal, sources, tell }: MixedCapture,
-  { replace, recover, isRecovering }: SourceWatcher,
+  { replace, hold, isBusy }: SourceWatcher,
 ): StandbySound {
   let standby: MediaStream | undefined;
   let opening: Promise<boolean> | undefined;
@@ -57,15 +57,13 @@ export function createStandbySound(
 
   /** There is one source on Linux, which the host makes anew where the sound has moved. */
   const checkSource = async () => {
-    const { system } = sources;
-    try {
+    await hold(async () => {
+      const { system } = sources;
       const stream = hasLiveAudioTrack(system)
         ? await verifyLinuxSystemSource(system, signal, true)
         : await openSystemAudioStream(signal);
       if (stream !== system && replace('system', stream)) tell();
-    } finally {
-      recover();
-    }
+    });
     return hasLiveAudioTrack(sources.system);
   };
 
@@ -73,7 +71,7 @@ export function createStandbySound(
     stream: () => standby ?? null,
     async open(mode) {
       if (signal.aborted) return false;
-      if (isLinuxHost()) return mode !== 'beside' && !isRecovering() && checkSource();
+      if (isLinuxHost()) return mode !== 'beside' && !isBusy() && checkSource();
       if (mode !== 'retry' && isCovered()) return true;
       opening ??= openAnother(mode).finally(() => (opening = undefined));
       return opening;
