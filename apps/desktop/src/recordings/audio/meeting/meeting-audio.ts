@@ -108,6 +108,7 @@ async function open(own: MeetingCapture, device: string | null): Promise<MediaSt
   const chosen = await raceCaptureAbort(resolveAutomaticInput(device), signal);
   const { mic, wanted, system } = await openSources(chosen, signal);
   own.microphone = mic;
+  signal.throwIfAborted();
   applyMute(mic);
   dismissMeetingNotices([MIC_FOLLOWED_NOTICE]);
   if (!system.stream) {
@@ -121,19 +122,23 @@ async function open(own: MeetingCapture, device: string | null): Promise<MediaSt
   const sources = { mic, system: system.stream };
   const mix = await raceCaptureAbort(mixSources(sources), signal, (late) => void late.close());
   own.status = { mic: true, system: true };
-  const mixed: MixedCapture = { signal, mix, sources, wanted, tell: () => tell(own, sources) };
+  const mixed: MixedCapture = { signal, mix, sources, wanted, tell: (always) => tell(own, sources, always) };
   const watcher = watchSources(mixed, () => standby.adopt());
   const standby = createStandbySound(mixed, watcher);
   own.both = { mixed, watcher, standby };
+  signal.throwIfAborted();
   watchHostSource(signal);
   // One may have ended while they were mixed.
   watcher.recover();
   return mix.stream;
 }
 
-function tell(own: MeetingCapture, { mic, system }: MixedCapture['sources']): void {
-  own.status = { mic: hasLiveAudioTrack(mic), system: hasLiveAudioTrack(system) };
-  own.onStatus(own.status);
+function tell(own: MeetingCapture, sources: MixedCapture['sources'], always: boolean): void {
+  const { status } = own;
+  const [mic, system] = [hasLiveAudioTrack(sources.mic), hasLiveAudioTrack(sources.system)];
+  if (!always && status.mic === mic && status.system === system) return;
+  own.status = { mic, system };
+  own.onStatus({ mic, system });
 }
 
 /** Nothing takes the place of a microphone alone, because what records it has its stream. The next start opens another one. */
@@ -227,7 +232,10 @@ export async function chooseMeetingMicrophone(device: string | null): Promise<Me
   });
   if (relay) swapRelayInput(relay, stream);
   else if (!both?.watcher.replace('mic', stream)) throw swapUnavailable();
-  if (both && !relay) both.mixed.wanted = { device: fellBack ? null : chosen };
+  if (both && !relay) {
+    both.mixed.wanted = { device: fellBack ? null : chosen };
+    both.mixed.tell(false);
+  }
   dismissMeetingNotices([MIC_FOLLOWED_NOTICE]);
   if (!fellBack) clearMeetingNotices(['chosenMic']);
   return stream;
@@ -262,7 +270,7 @@ export function adoptStandbySystemStream(): boolean {
   if (!both?.standby.adopt()) return false;
   // What opens later of this meeting hears all outputs from the start.
   if (isEveryDeviceStream(both.mixed.sources.system)) preferSystemAudioScope('every-device');
-  both.mixed.tell();
+  both.mixed.tell(true);
   return true;
 }
 

@@ -62,7 +62,7 @@ export function createStandbySound(
       const stream = hasLiveAudioTrack(system)
         ? await verifyLinuxSystemSource(system, signal, true)
         : await openSystemAudioStream(signal);
-      if (stream !== system && replace('system', stream)) tell();
+      if (stream !== system && replace('system', stream)) tell(true);
     });
     return hasLiveAudioTrack(sources.system);
   };
