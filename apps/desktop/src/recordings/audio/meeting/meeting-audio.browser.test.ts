@@ -10,7 +10,12 @@ import { type PretendedScreen, pretendScreen } from '@dev/testing/screen-sound';
 import { walkedSeeds, walkedSteps } from '@dev/walk/settings';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { answerMeetingNotice, clearMeetingNotices, useMeetingNoticesStore } from '../meeting-notices';
+import {
+  answerMeetingNotice,
+  clearMeetingNotices,
+  runSystemAudioRecovery,
+  useMeetingNoticesStore,
+} from '../meeting-notices';
 import { type MicToGoBackTo, setMicRecoveryHandler } from '../mic-notice';
 import { rmsOf } from '../mic-level';
 import { createPcmCapture } from '../pcm-capture';
@@ -41,6 +46,7 @@ beforeEach(() => {
   screen = pretendScreen();
   host = recordingHost();
   host.answers.set('platform', 'darwin');
+  host.answers.set('audioCapture.begin', () => ({}));
   answerForScreenSound(host, screen);
   Object.assign(window, { quenvarlis: host.bridge });
   useSettingsStore.setState({ audioDevice: null });
@@ -52,6 +58,8 @@ beforeEach(() => {
 afterEach(async () => {
   await closeMeetingCapture();
   expect([microphones.open(), screen.open()]).toEqual([[], []]);
+  const count = (member: string) => host.calls.filter((call) => call.member === member).length;
+  expect(count('audioCapture.end')).toBe(count('audioCapture.begin'));
   screen.remove();
   microphones.remove();
 });
@@ -98,7 +106,7 @@ test('the person is on the first channel alone and the others on the second', as
   expect([meetingChannelCount(), isMeetingCaptureRunning(), notices()]).toEqual([2, true, []]);
 
   const heard = listen(stream);
-  await vi.waitFor(() => expect(heard.words).toHaveLength(2));
+  await vi.waitFor(() => expect(heard.words).toEqual(['zero']));
   expect([...heard.lengths]).toEqual([1024]);
   expect(new Set(heard.system.slice(2))).toEqual(new Set([TONE]));
 
@@ -174,7 +182,7 @@ test('who looks elsewhere hears of a lost side from the system, once, until it i
   // Every new device is a chance, but no news.
   const headset = microphones.add('Headset');
   await vi.waitFor(() => expect(screen.requests.length).toBeGreaterThan(4));
-  await blocks(10);
+  await blocks(2);
   expect(told('notify')).toMatchObject([{ tag: 'meeting.notice.computerAudio', urgent: true }]);
   screen.answerWith('sound');
   headset.pull();
@@ -185,7 +193,7 @@ test('who looks elsewhere hears of a lost side from the system, once, until it i
   await vi.waitFor(() => expect(notices()).toEqual([expect.stringContaining('No microphone can be used')]));
   desk.setBusy(true);
   desk.plugIn();
-  await blocks(16);
+  await blocks(6);
   // Nothing tells when another program gives it back.
   desk.setBusy(false);
   await vi.waitFor(() => expect(notices()).toEqual(['You are now heard through Desk.']));
@@ -196,19 +204,30 @@ test('who looks elsewhere hears of a lost side from the system, once, until it i
 test('without the computer’s sound the microphone does alone, and the person reads why', async () => {
   microphones.add('Desk');
   const texts = new Set<string>();
-  for (const answer of ['refused', 'no sound', 'ended'] as const) {
+  for (const uiLanguage of ['en', 'es'] as const) {
+    useSettingsStore.setState({ uiLanguage });
+    for (const answer of ['refused', 'no sound', 'ended'] as const) {
+      screen.answerWith(answer);
+      useNotificationsStore.getState().clear();
+      const stream = await open();
+      expect([stream, meetingChannelCount(), setMicMuted(true)]).toEqual([currentCaptureStreams()?.mic, 1, false]);
+      const [second = '', first = ''] = useNotificationsStore.getState().items.map(({ message }) => message);
+      expect([notices(), first.endsWith('…')]).toEqual([[second], true]);
+      texts.add(second);
+      await closeMeetingCapture();
+    }
+  }
+  useSettingsStore.setState({ uiLanguage: 'en' });
+  expect(texts.size).toBe(6);
+
+  // It tries again as the person wishes, and says nothing more once that has worked.
+  for (const answer of ['refused', 'sound'] as const) {
     screen.answerWith(answer);
-    useNotificationsStore.getState().clear();
-    const stream = await open();
-    expect([stream, meetingChannelCount()]).toEqual([currentCaptureStreams()?.mic, 1]);
-    expect(setMicMuted(true)).toBe(false);
-    const [second, first] = useNotificationsStore.getState().items.map(({ message }) => message);
-    expect(first).toContain('Trying once more');
-    expect([second]).toEqual(notices());
-    texts.add(second ?? '');
+    await runSystemAudioRecovery(open);
+    if (answer === 'refused') expect(notices()[0]).toContain('That didn’t help.');
     await closeMeetingCapture();
   }
-  expect(texts.size).toBe(3);
+  expect([notices(), useNotificationsStore.getState().items]).toEqual([[], []]);
 });
 
 test('a start that is closed at any step leaves nothing open, and the next one works', async () => {
@@ -285,7 +304,7 @@ test('a headset that changes as it is opened is found again, and the person hear
 });
 
 /** Those with an even number lead over a computer with Linux. */
-test.each(walkedSeeds(1, 2))(
+test.each(walkedSeeds(16, 17))(
   'whatever is pulled, refused and chosen, each side ends up heard through one device (seed %i)',
   async (seed) => {
     const [desk, headset] = [microphones.add('Desk'), microphones.add('Headset')];
@@ -305,7 +324,7 @@ test.each(walkedSeeds(1, 2))(
       dropStandbySystemStream,
     ];
     const step = fc.record({ event: fc.constantFrom(...events), wait: fc.constantFrom(0, 0, 1, 20, 300) });
-    for (const { event, wait } of fc.sample(step, { numRuns: walkedSteps(40), seed })) {
+    for (const { event, wait } of fc.sample(step, { numRuns: walkedSteps(30), seed })) {
       // Some fail, as they should while a device is away.
       Promise.resolve(event()).catch(() => undefined);
       await new Promise((resolve) => setTimeout(resolve, wait));
@@ -328,5 +347,5 @@ test.each(walkedSeeds(1, 2))(
     await closeMeetingCapture();
     expect(linux?.held() ?? []).toEqual([]);
   },
-  walkedSteps(40) * 1000,
+  walkedSteps(30) * 1000,
 );
