@@ -6,7 +6,7 @@ import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { translateNow } from '@/recordings/translate';
 import { notifyChosenMicFailed } from '../chosen-input';
 import { isLinuxHost } from '../default-microphone';
-import { hasLiveAudioTrack, stopTracks } from '../input-only-audio';
+import { stopTracks } from '../input-only-audio';
 import { clearMeetingNotices, dismissMeetingNotices, showMeetingNotice } from '../meeting-notices';
 import { SYSTEM_AUDIO_CONTEXT as CONTEXT, reportSystemAudioFailure } from './computer-audio-notice';
 import { currentVirtualSource } from './linux-system-audio';
@@ -51,17 +51,19 @@ async function openSystemSound(signal: AbortSignal, attempt: number): Promise<Sy
   }
 }
 
-/** Again, now that the microphone is open: the sound may be gone, or play elsewhere. On Linux it may only now be there. */
+/** Once more, now that the microphone is open: the sound may be gone, or play elsewhere. On Linux it may only now be there. */
 async function checkSystemSound(early: SystemSound, signal: AbortSignal): Promise<SystemSound> {
-  const isThere = hasLiveAudioTrack(early.stream);
-  if (!isThere && !early.stream && !isLinuxHost()) return early;
+  if (!early.stream && !isLinuxHost()) return early;
   try {
-    const stream = isThere && early.stream ? early.stream : await openSystemAudioStream(signal);
-    return { stream: await verifyLinuxSystemSource(stream, signal) };
+    // The same stream, unless that has ended.
+    const stream = await verifyLinuxSystemSource(await openSystemAudioStream(signal), signal);
+    // What failed before has been solved.
+    dismissMeetingNotices([CONTEXT]);
+    return { stream };
   } catch (failure) {
     signal.throwIfAborted();
     await stopSystemAudio();
-    // The person has read of it already where there was none before.
+    // Where there was none before, the person has read why.
     return early.stream ? { failure: reportSystemAudioFailure(failure, 1) } : early;
   }
 }
@@ -69,8 +71,6 @@ async function checkSystemSound(early: SystemSound, signal: AbortSignal): Promis
 const SPLIT_PLAYBACK = 'splitPlayback';
 
 function tellOfSplitPlayback({ stream }: SystemSound): void {
-  // What failed before has been solved.
-  if (stream) dismissMeetingNotices([CONTEXT]);
   if (currentVirtualSource()?.captureReason !== 'split-playback') return clearMeetingNotices([SPLIT_PLAYBACK]);
   const message = translateNow('audioNotice.splitPlayback');
   useNotificationsStore.getState().push({ context: CONTEXT, message }, 'warning');
