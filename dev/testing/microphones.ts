@@ -65,6 +65,14 @@ interface Own extends PretendedMicrophone {
   readonly volumes: Map<GainNode, number>;
 }
 
+interface Opening {
+  readonly volume: GainNode;
+  /** No device was named. */
+  readonly isDefault: boolean;
+  /** Of its track, the track itself among them, that sound. */
+  copies: number;
+}
+
 /** A device that comes later never bears the id of one before. */
 let microphonesMade = 0;
 
@@ -135,13 +143,25 @@ export function pretendMicrophones(): PretendedMicrophones {
   };
 
   /** A made track knows neither the name nor the id of its device. */
-  const dress = (track: MediaStreamTrack, own: Own, isDefault: boolean): MediaStreamTrack => {
+  const dress = (track: MediaStreamTrack, own: Own, opening: Opening): MediaStreamTrack => {
+    const { volume, isDefault } = opening;
     tracks.set(track, own);
-    const { clone } = track;
+    opening.copies += 1;
+    const { clone, stop } = track;
     // As Chrome does it, and in the language of the system.
     Object.defineProperty(track, 'label', { value: isDefault ? `Default - ${own.name}` : own.name });
     track.getSettings = () => ({ deviceId: isDefault ? 'default' : own.id, groupId: own.group });
-    track.clone = () => dress(clone.call(track), own, isDefault);
+    track.clone = () => dress(clone.call(track), own, opening);
+    track.stop = () => {
+      stop.call(track);
+      if (!tracks.delete(track)) return;
+      opening.copies -= 1;
+      if (opening.copies > 0) return;
+      // Nobody hears it any more.
+      sources.get(volume)?.stop();
+      volume.disconnect();
+      own.volumes.delete(volume);
+    };
     return track;
   };
 
@@ -175,7 +195,7 @@ export function pretendMicrophones(): PretendedMicrophones {
     await connectSound(own, volume);
     const [track] = destination.stream.getAudioTracks();
     if (!track) throw new DOMException('Could not start audio source', 'NotReadableError');
-    dress(track, own, isDefault);
+    dress(track, own, { volume, isDefault, copies: 0 });
     if (state.life !== undefined) setTimeout(() => end(track), state.life);
     return destination.stream;
   };

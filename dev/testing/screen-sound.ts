@@ -48,6 +48,16 @@ export function pretendScreen({ frequency = 1000, decibels = -20 } = {}): Preten
     track.dispatchEvent(new Event('ended'));
   };
 
+  const handOut = (track: MediaStreamTrack, name: string, onStop = (): void => undefined) => {
+    tracks.set(track, name);
+    const { stop } = track;
+    track.stop = () => {
+      stop.call(track);
+      tracks.delete(track);
+      onStop();
+    };
+  };
+
   const sound = (shared: Loopback): MediaStreamTrack[] => {
     const destination = new MediaStreamAudioDestinationNode(context);
     const volume = new GainNode(context, { gain: loudnessOf(shared) });
@@ -57,7 +67,10 @@ export function pretendScreen({ frequency = 1000, decibels = -20 } = {}): Preten
     volumes.set(volume, shared);
     const made = destination.stream.getAudioTracks();
     for (const track of made) {
-      tracks.set(track, shared);
+      handOut(track, shared, () => {
+        volumes.delete(volume);
+        tone.disconnect();
+      });
       Object.defineProperty(track, 'label', { value: 'System Audio' });
       track.getSettings = () => ({ deviceId: shared });
     }
@@ -67,7 +80,7 @@ export function pretendScreen({ frequency = 1000, decibels = -20 } = {}): Preten
     const canvas = document.createElement('canvas');
     canvas.getContext('2d');
     const made = canvas.captureStream().getVideoTracks();
-    for (const track of made) tracks.set(track, 'picture');
+    for (const track of made) handOut(track, 'picture');
     return made;
   };
 
