@@ -14,10 +14,7 @@ import { host } from './host';
 export function MeetingNotices() {
   const notices = useMeetingNoticesStore((state) => state.notices);
   const place = useRef<HTMLUListElement>(null);
-  useEffect(() => {
-    const unregister = registerNoticeVisibilityCheck(() => place.current);
-    return () => void unregister();
-  }, []);
+  useEffect(() => registerNoticeVisibilityCheck(() => place.current), []);
   return (
     <>
       <ul ref={place} className="notices" aria-label="Notices of the meeting">

@@ -1,5 +1,6 @@
 /** The capture with both of its channels, and what a person can do meanwhile. */
 import { useState } from 'react';
+import { personFacingMessage } from '@/foundation/failures/person-facing';
 import {
   adoptStandbySystemStream,
   chooseMeetingMicrophone,
@@ -16,8 +17,11 @@ export function Call({ microphones }: { readonly microphones: PretendedMicrophon
   const { state, stream, told } = useCall();
   const [answer, setAnswer] = useState('');
   const say = async (about: string, act: () => unknown) => {
-    const result = await Promise.resolve().then(act).catch(String);
-    setAnswer(`${about}: ${typeof result === 'object' ? 'done' : String(result)}`);
+    try {
+      setAnswer(`${about}: ${(await act()) === false ? 'no' : 'done'}`);
+    } catch (failure) {
+      setAnswer(`${about}: ${personFacingMessage(failure)}`);
+    }
   };
   const change: Readonly<Record<string, () => unknown>> = {
     [isMicMuted() ? 'Unmute' : 'Mute']: () => setMicMuted(!isMicMuted()),
