@@ -6,6 +6,7 @@ import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 import { answerForCaptures } from '../host/captures';
 import { recordingHost } from '../host/recording-host';
 import { answerForMedia, type SpeechEngine, speechEngineIn } from '../host/media/bridge';
+import { answerForMeetings } from '../host/media/meetings';
 import { answerForOwnEngine } from '../host/own-engine';
 import { type HostProcessLine, answerFromProcess, hostProcess } from '../host/process';
 import { vaultBridge } from '../host/vault/bridge';
@@ -41,7 +42,10 @@ const { VITE_HOST_PROCESS: url, VITE_VAULT_FOLDER: folder } = import.meta.env;
 /** The process that keeps files, when one runs. */
 export const files = host && url ? hostProcess(url) : undefined;
 
-if (host && files) answerFromProcess(host, files);
+if (host && files) {
+  answerFromProcess(host, files);
+  answerForMeetings(host, files);
+}
 
 const ENGINE = 'workbench.speechEngine';
 

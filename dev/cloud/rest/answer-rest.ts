@@ -9,6 +9,7 @@ import { refuse, type RestFamily } from './family';
 import { language } from './language';
 import { ocr } from './ocr';
 import { reader } from './reader';
+import { speakers } from './speakers';
 import { speech } from './speech';
 import { transcribe } from './transcribe';
 import { usage } from './usage';
@@ -22,6 +23,7 @@ const FAMILIES: readonly RestFamily[] = [
   language,
   ocr,
   reader,
+  speakers,
   speech,
   transcribe,
   usage,

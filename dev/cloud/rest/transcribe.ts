@@ -8,7 +8,7 @@ import { type HeardRecording, listen, speakerOf } from '../../sound/listen';
 import type { Cloud } from '../cloud';
 import { memory, refuse, type RestFamily, withOwn } from './family';
 
-interface Job {
+export interface TranscriptionJob {
   readonly id: string;
   readonly ownerId: string;
   readonly hasSpeakers: boolean;
@@ -24,12 +24,13 @@ interface Job {
 /** In seconds. */
 const PIECE = 60;
 
-const jobsOf = memory(() => new Map<string, Job>());
+export const jobsOf = memory(() => new Map<string, TranscriptionJob>());
 /** By the account and the key that the client gave. */
 const jobsByKey = memory(() => new Map<string, string>());
 
-const withJob = (answer: (job: Job, request: Request, cloud: Cloud) => Response | Promise<Response>) =>
-  withOwn(jobsOf, (job, { request, cloud }) => answer(job, request, cloud), 'TRANSCRIBE_JOB_NOT_FOUND');
+export const withJob = (
+  answer: (job: TranscriptionJob, request: Request, cloud: Cloud) => Response | Promise<Response>,
+) => withOwn(jobsOf, (job, { request, cloud }) => answer(job, request, cloud), 'TRANSCRIBE_JOB_NOT_FOUND');
 
 export const transcribe: RestFamily = {
   'POST /v1/transcribe/jobs': async ({ request, account, cloud }) => {
@@ -37,7 +38,7 @@ export const transcribe: RestFamily = {
     const id = randomUUID();
     const key = `${account.id} ${textOrNull(clientKey) ?? id}`;
     const known = jobsOf(cloud).get(jobsByKey(cloud).get(key) ?? '');
-    const job: Job = known ?? {
+    const job: TranscriptionJob = known ?? {
       id,
       ownerId: account.id,
       hasSpeakers: hasSpeakers === true,
@@ -77,9 +78,8 @@ export const transcribe: RestFamily = {
   }),
   'POST /v1/transcribe/jobs/:id/split-original': withJob(async (job) => {
     if (!isWhole(job)) return refuse(409, 'AUDIO_MISSING', 'The recording has not arrived yet.');
-    job.heard ??= new Blob(job.parts).arrayBuffer().then((bytes) => listen(new Uint8Array(bytes)));
     try {
-      job.pieces = Math.ceil((await job.heard).seconds / PIECE);
+      job.pieces = Math.ceil((await hearJob(job)).seconds / PIECE);
     } catch (failure) {
       return refuse(422, 'AUDIO_UNREADABLE', String(failure));
     }
@@ -93,7 +93,7 @@ export const transcribe: RestFamily = {
   }),
   'GET /v1/transcribe/jobs/:id/result': withJob(async (job) => {
     if (statusOf(job) !== 'completed') return refuse(409, 'NOT_COMPLETED', 'There is no text yet.');
-    const words = (await job.heard)?.channels[0] ?? [];
+    const words = (await hearJob(job)).channels[0] ?? [];
     const segments = words.map(({ word, start }) => ({
       text: word,
       start,
@@ -112,6 +112,12 @@ export const transcribe: RestFamily = {
     return Response.json({ url: signed.href, expires_in: SIGNED_SECONDS });
   },
 };
+
+/** Once, for all who ask. */
+export function hearJob(job: TranscriptionJob): Promise<HeardRecording> {
+  job.heard ??= new Blob(job.parts).arrayBuffer().then((bytes) => listen(new Uint8Array(bytes)));
+  return job.heard;
+}
 
 export const AUDIO_PATH = '/v1/transcribe/audio/';
 const SIGNED_SECONDS = 600;
@@ -152,22 +158,22 @@ function partOf(audio: Blob, request: Request): Response {
   return new Response(part, { status: 206, headers: { ...headers, 'content-range': range } });
 }
 
-function recordOf(job: Job, request: Request) {
+export function recordOf(job: TranscriptionJob, request: Request) {
   const { id, pieces, done } = job;
   const audio_url = audioUrl(job, request);
   return { id, status: statusOf(job), total_chunks: pieces, processed_chunks: done, audio_url };
 }
 
-function statusOf({ pieces, done }: Job): 'pending' | 'processing' | 'completed' {
+function statusOf({ pieces, done }: TranscriptionJob): 'pending' | 'processing' | 'completed' {
   if (pieces === 0) return 'pending';
   return done < pieces ? 'processing' : 'completed';
 }
 
-function isWhole({ parts, totalParts }: Job): boolean {
+export function isWhole({ parts, totalParts }: TranscriptionJob): boolean {
   return parts.length === totalParts;
 }
 
 /** As it stands in notes. To hear it, the person asks for a signed one. */
-function audioUrl(job: Job, { url }: Request): string | null {
+function audioUrl(job: TranscriptionJob, { url }: Request): string | null {
   return isWhole(job) ? new URL(`${AUDIO_PATH}${job.ownerId}/${job.id}`, url).href : null;
 }

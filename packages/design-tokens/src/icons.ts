@@ -124,6 +124,7 @@ export const ICONS = [
   'send',
   'settings',
   'shapes',
+  'shield',
   'slideshow',
   'south_east',
   'sticky_note_2',

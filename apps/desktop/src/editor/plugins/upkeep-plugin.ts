@@ -65,6 +65,11 @@ export function upkeepPlugin(key: PluginKey, rule: UpkeepRule): Plugin {
 
 export const COMPOSITION_CHECK_MS = 50;
 
+/** Resolves when no keyboard is composing a word: it may stand in the very text that is going to change. */
+export async function wordTaken(view: EditorView): Promise<void> {
+  while (!view.isDestroyed && view.composing) await new Promise((resolve) => setTimeout(resolve, COMPOSITION_CHECK_MS));
+}
+
 /** The key of whatever a phone's keyboard or an input method composes. */
 export const COMPOSING_KEY = 229;
 

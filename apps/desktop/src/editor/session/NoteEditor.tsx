@@ -47,6 +47,7 @@ import { processingViewPlugin } from '../plugins/processing/processing-view';
 import { noteReadingPlugin } from '../plugins/reading/note-reading';
 import { assistantDiffPlugin } from '../plugins/review/view/assistant-diff';
 import { setTaskToggleEnabled } from '../plugins/tasks/task-access';
+import '../plugins/transcript/section/meeting/meeting-panels';
 import '../plugins/transcript/workspace-quality';
 import { registerTypingHome } from '../plugins/typing/kept-typing';
 import { keepTypingInNewNote } from '../plugins/typing/typing-home';

@@ -97,6 +97,62 @@ export const transcriptionTexts = {
     'Abre la tarea o la ficha para la que se grabó esto y reanuda.',
   ],
 
+  // After a meeting: its missing words
+  'meetingInterrupted.title': [
+    'The recording stopped after {minutes} min.',
+    'La grabación se detuvo a los {minutes} min.',
+  ],
+  'meetingInterrupted.detail': ['What was heard until then is here.', 'Aquí está lo que se oyó hasta entonces.'],
+  'meetingInterrupted.retranscribe': ['Transcribe the recording again', 'Transcribir la grabación de nuevo'],
+  'meetingInterrupted.dismiss': ['Close', 'Cerrar'],
+  'liveOffline.stoppedAt': [
+    'The recording stopped after {minutes} min, at {time}.',
+    'La grabación se detuvo a los {minutes} min, a las {time}.',
+  ],
+  'liveOffline.reason.microphone': ['The microphone was lost.', 'Se perdió el micrófono.'],
+  'liveOffline.reason.other': ['It ended by itself.', 'Terminó por sí sola.'],
+  'liveOffline.audioSaved': [
+    'The sound of these {minutes} min is saved.',
+    'El sonido de esos {minutes} min está guardado.',
+  ],
+  'liveOffline.audioUnconfirmed': [
+    'Perhaps not all of its sound is saved.',
+    'Puede que no se haya guardado todo el sonido.',
+  ],
+  'liveOffline.missingText': ['Text of {minutes} min is missing.', 'Falta el texto de {minutes} min.'],
+  'liveOffline.retryMissing': ['Try again', 'Intentar de nuevo'],
+  'liveOffline.retrying': ['Transcribing…', 'Transcribiendo…'],
+  'liveOffline.gapFailed': [
+    'Some of the meeting’s missing text could not be transcribed.',
+    'No se pudo transcribir parte del texto que falta de la reunión.',
+  ],
+  'liveOffline.cutUnavailable': [
+    'Missing text can be transcribed in the desktop app, in its latest version.',
+    'El texto que falta se puede transcribir en la aplicación de escritorio, en su última versión.',
+  ],
+
+  // After a meeting: who said what
+  'editor.meeting.separate': ['Tell the speakers apart', 'Distinguir a los hablantes'],
+  'editor.meeting.separateRetry': ['Tell the speakers apart again', 'Volver a distinguir a los hablantes'],
+  'editor.meeting.separatePreparing': ['Preparing the recording…', 'Preparando la grabación…'],
+  'editor.meeting.separateUploading': ['Sending the recording…', 'Enviando la grabación…'],
+  'editor.meeting.separateProcessing': ['Telling the speakers apart…', 'Distinguiendo a los hablantes…'],
+  'editor.meeting.separateSaving': ['Writing down who said what…', 'Anotando quién dijo qué…'],
+  'editor.meeting.separateWaiting': [
+    'The speakers of a meeting are told apart. You will see them once its transcript is open and can be changed.',
+    'Ya se distingue a los hablantes de una reunión. Los verás cuando su transcripción esté abierta y se pueda cambiar.',
+  ],
+  'editor.meeting.separateInterrupted': [
+    'The transcript has changed or is locked, or somebody signed out.',
+    'La transcripción ha cambiado o está bloqueada, o alguien cerró la sesión.',
+  ],
+  'editor.meeting.separateKept': ['The text stays as it is.', 'El texto queda como está.'],
+  'meeting.speakers.unplacedOne': ['It isn’t certain who speaks in one turn.', 'No es seguro quién habla en un turno.'],
+  'meeting.speakers.unplacedMany': [
+    'It isn’t certain who speaks in {count} turns.',
+    'No es seguro quién habla en {count} turnos.',
+  ],
+
   'localSttFlow.unavailable': [
     'The speech engine of this computer can’t take this recording.',
     'El motor de voz de este ordenador no puede con esta grabación.',

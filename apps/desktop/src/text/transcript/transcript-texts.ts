@@ -95,8 +95,8 @@ export const transcriptTexts = {
   'lectura.sourceRecording': ['The recording', 'La grabación'],
   'lectura.sourceVoice': ['The note, read aloud', 'La nota, leída en voz alta'],
   'liveNotice.speakersUncertain': [
-    'The speakers can’t be told apart with certainty. The transcript stays as it was.',
-    'No se puede distinguir con certeza a los hablantes. La transcripción queda como estaba.',
+    'The speakers can’t be told apart with certainty.',
+    'No se puede distinguir con certeza a los hablantes.',
   ],
   'notes.audioDownload': ['Download recording', 'Descargar la grabación'],
   'notes.audioFaster': ['Faster', 'Más rápido'],

@@ -15,7 +15,7 @@ import { parseWikiLinkSource } from '@/text/note-text/wiki-links';
 import { applyAsOwnStep, applyBesideTyping, endComposition } from '../../document/changes';
 import { followPlace } from '../../document/followed-place';
 import { withoutConventionMarks } from '../../schema/markdown-convention';
-import { COMPOSITION_CHECK_MS } from '../upkeep-plugin';
+import { wordTaken } from '../upkeep-plugin';
 import { useWikiServices, type WikiSuggestItem } from './wiki-services';
 import { dismissWikiSuggest, getWikiSuggestState } from './wiki-suggest-state';
 
@@ -67,11 +67,6 @@ async function insertOnceKnown(
   } catch (failure) {
     reportError('wikilink.resolveInternalReference', failure);
   }
-}
-
-/** Resolves when no keyboard is composing a word: it may stand in the very text that is going to change. */
-async function wordTaken(view: EditorView): Promise<void> {
-  while (!view.isDestroyed && view.composing) await new Promise((resolve) => setTimeout(resolve, COMPOSITION_CHECK_MS));
 }
 
 function insertEntityLink(view: EditorView, item: WikiSuggestItem & WikiEntity, typed: TextRange): void {

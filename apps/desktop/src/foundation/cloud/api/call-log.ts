@@ -59,7 +59,7 @@ export async function logRestCall<Result>(
   } catch (failure) {
     const error = failure instanceof Error ? `${failure.name}: ${failure.message}` : describeError(failure);
     const report = entry(failureMessage(call, failure), duration(), `error=${shortened(error)}`);
-    if (isQuiet(context, failure)) pushLog(report, 'warning');
+    if (isQuiet(context, failure) || TELLS_ITSELF.test(path)) pushLog(report, 'warning');
     else pushLog(report, 'error', { notify: true });
     throw failure;
   }
@@ -69,6 +69,9 @@ function failureMessage({ label, context }: CallLabel, failure: unknown): string
   if (context !== TRANSCRIPTION.context) return `${label} failed`;
   return friendlyTranscriptionError(failure, undefined, failure instanceof ApiError ? failure.status : undefined);
 }
+
+/** Telling speakers apart gets over most of its failures, and the transcript itself says what the others are. */
+const TELLS_ITSELF = /^\/v1\/transcribe\/jobs\/[^/]+\/speakers\b/;
 
 /** What was cancelled, and failures that the feature gets over: it tries again, or reads with a voice of this device. */
 function isQuiet(context: string, failure: unknown): boolean {

@@ -55,13 +55,13 @@ async function registerLocalMediaSource(file: File): Promise<LocalMediaSource> {
   const { registerSource, stageSource, stageSourcePart } = media() ?? {};
   if (!registerSource) throw mediaError('transcriptionNotice.prepareNeedsUpdatedApp');
   const registered = await registerSource(file);
-  if (registered) return readSource(registered);
+  if (registered) return readLocalSource(registered);
 
   // The host can't take it from where it lies, so its bytes go over one part at a time.
   if (!stageSource || !stageSourcePart) throw mediaError('transcriptionNotice.localKeepUnavailable');
   if (file.size > MEDIA_COPY_MAX_BYTES) throw mediaError('main.media.copyTooLarge');
   const { name, size, lastModified } = file;
-  const source = readSource(await stageSource({ name, size, lastModified }));
+  const source = readLocalSource(await stageSource({ name, size, lastModified }));
   for (let offset = 0; offset < size; offset += MEDIA_PART_BYTES) {
     const bytes = new Uint8Array(await partOf(file, offset));
     await stageSourcePart({ id: source.id, offset, bytes });
@@ -78,7 +78,8 @@ async function partOf(file: File, offset: number): Promise<ArrayBuffer> {
   }
 }
 
-function readSource(value: unknown): LocalMediaSource {
+/** What the host answers for a file that it keeps. */
+export function readLocalSource(value: unknown): LocalMediaSource {
   const { id, name, size, lastModified } = fieldsOf(value);
   if (typeof id !== 'string' || id === '') throw new Error('The host named no source for the file.');
   return {

@@ -52,7 +52,8 @@ export function applySpeakerSeparation(
   return section.type.create(attributes, separated.content, section.marks);
 }
 
-function withoutBreaks(text: string): string {
+/** For comparing a transcript with what it said when it was new. */
+export function withoutBreaks(text: string): string {
   return text.replace(/\s+/g, ' ').trim();
 }
 

@@ -13,6 +13,7 @@ import { qualityWarning } from './quality-warning';
 import { sectionHeader } from './section-header';
 import { sectionRecording } from './section-recording';
 import type { SectionNode, SectionPart, ShownSection } from './shown-section';
+import { windowPart } from './window-part';
 
 export const transcriptionBlockView: NodeViewConstructor = (first, editor, getPos) => {
   let node = first as SectionNode;
@@ -45,6 +46,7 @@ export const transcriptionBlockView: NodeViewConstructor = (first, editor, getPo
     linkBanner(section),
     deletedRecordingNotice(section),
     qualityWarning(section),
+    windowPart(section),
   ];
   const parts: readonly SectionPart[] = [...above, longTranscript(section), recording];
 

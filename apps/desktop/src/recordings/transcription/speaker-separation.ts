@@ -1,0 +1,247 @@
+/**
+ * Has the speakers of a meeting told apart, after it ended. The server needs the meeting's sound for that, and keeps it: the section
+ * remembers the server's job, so that no sound is sent twice. One job runs for a section at a time:
+ *
+ *     idle
+ *      │ runSpeakerSeparation
+ *      ▼
+ *     preparing ──── the server has the sound ────┐
+ *      │ the host has it                          │
+ *      ▼                                          ▼
+ *     uploading ── the server has it ──────▶ processing ── it has lost the sound, once ──▶ uploading
+ *                                                 │ it knows who said what
+ *                                                 ▼
+ *                                              saving ── in the section, or waiting for it ──▶ idle
+ *
+ * Every failure leads back to idle, and leaves the section's text as it was.
+ */
+import { ApiError } from '@quenvarlis/api-client';
+import { fieldsOf, listOf, numberFrom, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import { createAccountBoundCaptureApis } from '@/foundation/cloud/api/api';
+import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
+import { abortableDelay } from '@/foundation/failures/abort';
+import { PersonFacingError } from '@/foundation/failures/person-facing';
+import { transientRetry } from '@/foundation/failures/transient-retry';
+import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';
+import type { SpeakerSegment } from '@/text/transcript/voices/speaker-words';
+import { isTranscribeAudioNotFound, markServerAudioGone, resolveServerAudioUrl } from '../playback/server-audio';
+import { translateNow } from '../translate';
+import { transcriptionJobKey } from './jobs/job';
+import { uploadJobAudio } from './media/cloud-upload';
+import { guardedTranscribeClient } from './media/guarded-client';
+import { completeLocalSourceJob, preparedMedia } from './media/local-media';
+import { flushPendingSpeakerWrites, updateSpeakerJob, waitingAudio } from './speakers/section-writes';
+import {
+  failSpeakerSeparation,
+  isKeyOfNow,
+  setSpeakerStage,
+  speakerSeparationState,
+} from './speakers/separation-state';
+
+export { speakerSeparationKey, speakerSeparationState } from './speakers/separation-state';
+
+interface SeparationRequest {
+  /** From `speakerSeparationKey`. */
+  readonly key: string;
+  /** Of the section. */
+  readonly audio: MeetingAudioMetadata;
+  /** Where the sound lies, when it doesn't lie with the host. */
+  readonly remoteAudioUrl?: string;
+}
+
+/** Never rejects: what goes wrong stands in the state. */
+export async function runSpeakerSeparation({ key, audio, remoteAudioUrl }: SeparationRequest): Promise<void> {
+  if (speakerSeparationState(key).stage !== '') return;
+  setSpeakerStage(key, 'editor.meeting.separatePreparing');
+  try {
+    await separate(startJob(key), waitingAudio(key) ?? audio, remoteAudioUrl);
+    setSpeakerStage(key, '');
+  } catch (failure) {
+    if (isTranscribeAudioNotFound(failure) && isKeyOfNow(key)) {
+      // The section's player says so.
+      if (remoteAudioUrl) markServerAudioGone(remoteAudioUrl);
+      setSpeakerStage(key, '');
+    } else {
+      failSpeakerSeparation(key, failure);
+    }
+  }
+  await flushPendingSpeakerWrites(key);
+}
+
+type TranscribeApi = ReturnType<typeof createAccountBoundCaptureApis>['transcribe'];
+
+interface Job {
+  readonly key: string;
+  /** Throws once somebody else has signed in. */
+  readonly checkOwner: () => void;
+  /** What fails for a reason that passes is sent again. */
+  readonly call: (request: (api: TranscribeApi) => Promise<unknown>) => Promise<UnknownRecord>;
+}
+
+function startJob(key: string): Job {
+  const checkOwner = () => {
+    if (!isKeyOfNow(key)) throw failureOf('editor.meeting.separateInterrupted');
+  };
+  checkOwner();
+  const owner = currentApiTokenOwner();
+  if (!owner) throw failureOf('editor.meeting.separateInterrupted');
+  const { transcribe } = createAccountBoundCaptureApis(owner);
+  const call: Job['call'] = async (request) => {
+    const answer = await transientRetry(async () => {
+      checkOwner();
+      return request(transcribe);
+    });
+    checkOwner();
+    return fieldsOf(answer);
+  };
+  return { key, checkOwner, call };
+}
+
+async function separate(job: Job, audio: MeetingAudioMetadata, remoteAudioUrl?: string): Promise<void> {
+  let sent = await bringSound(job, audio, remoteAudioUrl);
+  let segments: readonly SpeakerSegment[];
+  try {
+    segments = await askForSpeakers(job, sent.jobId);
+  } catch (failure) {
+    sent = await bringLostSound(job, sent, failure, remoteAudioUrl);
+    segments = await askForSpeakers(job, sent.jobId);
+  }
+  setSpeakerStage(job.key, 'editor.meeting.separateSaving');
+  await updateSpeakerJob(job.key, { kind: 'segments', segments, jobId: sent.jobId });
+}
+
+// The sound
+
+/** With the server's job that has the sound. */
+type SentAudio = MeetingAudioMetadata & { readonly jobId: string };
+
+async function bringSound(job: Job, audio: MeetingAudioMetadata, remoteAudioUrl?: string): Promise<SentAudio> {
+  const { jobId, sessions, audioUrl } = audio;
+  if (jobId && (audioUrl || sessions.length === 0)) return { ...audio, jobId };
+  if (sessions.length > 0) return sendSessions(job, audio, { isResumed: jobId !== undefined });
+  // The server can't reach what lies on this device.
+  if (remoteAudioUrl && /^https?:/i.test(remoteAudioUrl)) return sendLink(job, audio, remoteAudioUrl);
+  throw failureOf('editor.transcript.noAudio');
+}
+
+/** The host puts the recorded sessions together. */
+async function sendSessions(
+  job: Job,
+  audio: MeetingAudioMetadata,
+  { isResumed }: { readonly isResumed: boolean },
+): Promise<SentAudio> {
+  const prepare = getDesktopBridge()?.media?.prepareMeeting;
+  if (!prepare) throw failureOf('editor.transcript.noAudio');
+  const media = preparedMedia(await prepare([...audio.sessions]));
+  try {
+    job.checkOwner();
+    const client = guardedTranscribeClient(job);
+    const jobId = audio.jobId ?? (await client.createJob(newJob())).id;
+    if (!audio.jobId) await remember(job, { ...audio, jobId });
+    await media.bindJob(jobId);
+    job.checkOwner();
+
+    setSpeakerStage(job.key, 'editor.meeting.separateUploading');
+    const sent = await uploadJobAudio(
+      media,
+      { jobId, execution: 'cloud', totalChunks: PIECES },
+      { client, isResumed, keep: async () => undefined, onUpload: () => undefined },
+    );
+    const known = await remember(job, { ...audio, jobId, audioUrl: sent.audioUrl ?? undefined });
+    await completeLocalSourceJob(media.sourceId, jobId);
+    return { ...known, jobId };
+  } finally {
+    await media.release();
+  }
+}
+
+/** Speakers are told apart in the whole recording at once. */
+const PIECES = 1;
+
+const newJob = () => ({
+  client_job_key: transcriptionJobKey(`speakers-${crypto.randomUUID()}`),
+  enable_diarization: true,
+  total_chunks: PIECES,
+});
+
+const WORK_MS = 900_000;
+
+async function sendLink(job: Job, audio: MeetingAudioMetadata, audioUrl: string): Promise<SentAudio> {
+  // The server fetches what it keeps itself by a signed address only, and gives none for what was deleted.
+  const url = await resolveServerAudioUrl(audioUrl, { renew: true });
+  const options = { timeoutMs: WORK_MS, idempotencyKey: crypto.randomUUID() };
+  const answer = await job.call((api) => api.fromUrlAsJob({ url, enable_diarization: true }, options));
+  const jobId = textOrNull(answer['id']);
+  if (!jobId) throw new Error('The server named no job.');
+  await remember(job, { ...audio, jobId, audioUrl });
+  return { ...audio, jobId, audioUrl };
+}
+
+async function remember(job: Job, audio: MeetingAudioMetadata): Promise<MeetingAudioMetadata> {
+  await updateSpeakerJob(job.key, { kind: 'audio', audio });
+  job.checkOwner();
+  return audio;
+}
+
+/** Brings it once more, where the server no longer has it. Any other failure is thrown again. */
+async function bringLostSound(
+  job: Job,
+  sent: SentAudio,
+  failure: unknown,
+  remoteAudioUrl?: string,
+): Promise<SentAudio> {
+  if (isJobForgotten(failure)) {
+    const { jobId: _forgotten, audioUrl: _gone, ...audio } = sent;
+    return bringSound(job, audio, remoteAudioUrl);
+  }
+  const { audioUrl, ...lost } = sent;
+  if (!isSpeakersAudioNotReady(failure) || !audioUrl) throw failure;
+  if (sent.sessions.length === 0) {
+    // Fails when the recording was deleted, which is the better answer.
+    await resolveServerAudioUrl(audioUrl, { renew: true });
+    throw failure;
+  }
+  await remember(job, lost);
+  return sendSessions(job, lost, { isResumed: false });
+}
+
+/** Servers keep jobs for some weeks only. */
+function isJobForgotten(failure: unknown): boolean {
+  return failure instanceof ApiError && failure.status === 404 && !isTranscribeAudioNotFound(failure);
+}
+
+const NOT_READY = 'SPEAKERS_AUDIO_NOT_READY';
+
+export function isSpeakersAudioNotReady(failure: unknown): boolean {
+  if (!(failure instanceof ApiError) || failure.status !== 409) return false;
+  // Some answers name it in another field.
+  return failure.code === NOT_READY || (JSON.stringify(failure.body) ?? '').includes(NOT_READY);
+}
+
+// Who speaks
+
+async function askForSpeakers(job: Job, jobId: string): Promise<readonly SpeakerSegment[]> {
+  setSpeakerStage(job.key, 'editor.meeting.separateProcessing');
+  for (;;) {
+    const { status, segments } = await job.call((api) => api.separateSpeakers(jobId, { timeoutMs: WORK_MS }));
+    if (status !== 'processing') return listOf(segments).map(speakerSegment);
+    await abortableDelay();
+  }
+}
+
+/** What lacks something is refused later, and with it the whole result. */
+function speakerSegment(value: unknown): SpeakerSegment {
+  const { speaker, words } = fieldsOf(value);
+  return { ...timedText(value), speaker: textOrNull(speaker) ?? '', words: listOf(words).map(timedText) };
+}
+
+function timedText(value: unknown) {
+  const { text, start, end } = fieldsOf(value);
+  return { text: textOrNull(text) ?? '', start: numberFrom(start) ?? Number.NaN, end: numberFrom(end) ?? Number.NaN };
+}
+
+function failureOf(text: TextKey): PersonFacingError {
+  return new PersonFacingError(translateNow(text));
+}
