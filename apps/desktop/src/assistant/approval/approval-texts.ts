@@ -8,8 +8,8 @@ export const approvalTexts = {
   ],
   'assistant.registry.otherNote': ['This changes a note that isn’t open.', 'Esto cambia una nota que no está abierta.'],
   'assistant.capture.notApplied': [
-    'Something is still being written into this note, so its text was left as it is. Accept the change again when that has ended.',
-    'Todavía se está escribiendo algo en esta nota, así que su texto quedó como estaba. Acepta el cambio de nuevo cuando termine.',
+    'Something is still being written into this note, so its text was left as it is. Ask for the change again when that has ended.',
+    'Todavía se está escribiendo algo en esta nota, así que su texto quedó como estaba. Pide el cambio de nuevo cuando termine.',
   ],
   'assistant.noteTranscription.refused': [
     'This can’t be done with the transcription right now.',
