@@ -7,6 +7,7 @@ import type { ApprovalMode } from '../turn/agent-types';
 const cloud = await connectToCloud();
 const { listAssistantRegistryActions } = await import('./registry-runtime');
 const gateway = await import('./gateway');
+const { registerActionRules } = await import('../approval/action-rules');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { tagsBackend } = await import('@/workspace/folders/tags-backend');
 
@@ -82,6 +83,38 @@ test('a card names what changes as the person does', async () => {
   expect(await namesOf('preferences.set_appearance', { theme: 'dark', widgetSize: 1.5 })).toEqual({
     changes: ['Theme: Dark', 'Size of the widget: 150%'],
   });
+});
+
+test('a feature has its say before its action runs or is proposed', async () => {
+  let taken = 0;
+  registerActionRules(['profile.update'], {
+    reserve() {
+      taken += 1;
+      return () => (taken -= 1);
+    },
+    refusal: ({ input }) => (input['name'] === 'Nobody' ? 'Everybody has a name.' : null),
+    acceptNotice: () => 'Others see this name.',
+    propose: ({ input }) => ({ names: { entity: 'Me' }, notice: 'Once a day', isBlocked: input['name'] === 'Twice' }),
+  });
+  const rename = (name: string) =>
+    gateway.runRegistryActionForGateway({ actionId: 'profile.update', input: { name } }, undefined, {
+      approvalMode: 'full',
+    });
+  const text = 'profile.update was not run. Everybody has a name.';
+  expect(await rename('Nobody')).toEqual({ kind: 'failed', quiet: true, text });
+  await expect(rename('')).rejects.toThrow('Invalid input');
+  expect(taken).toBe(0);
+  expect(await rename('Ana')).toMatchObject({
+    text: expect.stringMatching(/ Others see this name\.$/),
+    action: {
+      summary: 'Actualizar perfil · módulo profile · «Me» · campos: name · Once a day',
+      notice: 'Others see this name. · Once a day',
+      previewSufficient: true,
+      requiresExplicitAccept: true,
+    },
+  });
+  expect(await rename('Twice')).toMatchObject({ action: { previewSufficient: false } });
+  expect(taken).toBe(2);
 });
 
 test('the catalog is read page by page', () => {

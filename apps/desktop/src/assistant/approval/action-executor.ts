@@ -57,7 +57,7 @@ export async function executeAssistantActions<Action extends AssistantAction>(
 }
 
 /** Gives nothing where there is nothing to tell. */
-export async function runAssistantAction(
+async function runAssistantAction(
   action: AssistantAction,
   deps: ActionExecDeps,
   fallbackNoteId: string | null,
@@ -75,12 +75,17 @@ async function runProposal(proposal: ProposedAction, aiTurnId: string): Promise<
     return { text: shown.shown };
   }
   if (!previewSufficient) throw new Error('Vista previa insuficiente: completa el detalle antes de aceptar.');
-  if (accountId !== getAccountLocalOwner()) throw new PersonFacingError(translateNow('entityAction.accountChanged'));
+  requireAccount(accountId);
   await assertProposalFresh(proposal);
+  requireAccount(accountId);
   if (noteBlockedByCapture(actionId, input) !== null) {
     throw new PersonFacingError(translateNow('assistant.capture.notApplied'));
   }
   return published(await runAccepted(proposal, aiTurnId));
+}
+
+function requireAccount(accountId: string | null): void {
+  if (accountId !== getAccountLocalOwner()) throw new PersonFacingError(translateNow('entityAction.accountChanged'));
 }
 
 function runAccepted(proposal: ProposedAction, aiTurnId: string): Promise<PublishedResult> {

@@ -36,7 +36,7 @@ function labelOf({ kind, id }: EntityReference): string | null {
 }
 
 /** The folder behind the nearest ones that it lies in. */
-export function folderPathLabel(
+function folderPathLabel(
   folderId: string,
   folders: readonly { readonly id: string; readonly name: string; readonly parent_id: string | null }[],
 ): string | null {

@@ -65,7 +65,7 @@ async function askFields(actionId: string, place: UnknownRecord): Promise<readon
 
 const LONGEST_VALUE = 40;
 
-export function fieldValueText(value: unknown, isPerson: boolean): string {
+function fieldValueText(value: unknown, isPerson: boolean): string {
   const text = valueText(value, isPerson);
   if (text.length <= LONGEST_VALUE) return text;
   return `${wholeCharacters(text.slice(0, LONGEST_VALUE - 1)).trimEnd()}…`;

@@ -1,6 +1,6 @@
 /**
- * Makes a change that the model asked for into a card: what will happen in one line, with the names that people know, and with what
- * it is worth as long as the note stays as the model read it. What runs after the person's yes is what stands here, word for word.
+ * Makes a change that the model asked for into a card: what will happen in one line, with the names that people know. After the
+ * person's yes runs what stands in the card, word for word, and only as long as the note still holds the text that the model read.
  */
 import type { ActionDefinition } from '@quenvarlis/action-registry';
 import { textOrNull, type UnknownRecord } from '@/domain/unknown-value';

@@ -207,7 +207,7 @@ async function enrichNote(
 
 // Through the stores
 
-export const AI_TAG_COLOR = '#6366f1';
+const AI_TAG_COLOR = '#6366f1';
 
 const crm = useCrmStore.getState;
 const folders = useFoldersStore.getState;
