@@ -25,6 +25,8 @@ export interface Outside {
   readonly closeSystemNotices: (tags: readonly string[]) => void;
 }
 
+const MIC_SILENT = 'audio.meeting.micSilent';
+const LONG_SILENCE = 'audio.meeting.micLongSilent';
 const COOLDOWN_MS = 60_000;
 const SYSTEM_SILENT_KIND = 'computerAudioSilent';
 const LONG_SILENCE_TAG = 'meeting.micLongSilent';
@@ -57,6 +59,7 @@ export function forgetWarnings(): void {
 
 /** The silence of which the person was told is over, or another microphone is in use. */
 export function endMicSilence({ closeSystemNotices }: Outside): void {
+  if (told.isMicSilent) [MIC_SILENT, LONG_SILENCE].forEach(useNotificationsStore.getState().markContextRead);
   if (told.longSilenceOutsideAt !== undefined) closeSystemNotices([LONG_SILENCE_TAG]);
   Object.assign(told, { isMicSilent: false, longSilenceAt: undefined, longSilenceOutsideAt: undefined });
 }
@@ -65,7 +68,7 @@ export function warnOfSilentMic(name: string, now: number): void {
   if (told.isMicSilent || isWithin(told.micSilentAt, now)) return;
   Object.assign(told, { isMicSilent: true, micSilentAt: now });
   notifyInInbox({
-    context: 'audio.meeting.micSilent',
+    context: MIC_SILENT,
     message: translateNow('audio.meeting.micSilentNamed', { name }),
     detail: translateNow('audio.meeting.micSilentHint'),
   });
@@ -77,7 +80,7 @@ export function warnOfLongSilence(name: string, since: number | undefined, now: 
   if (mayRepeat(told.longSilenceAt, now)) {
     told.longSilenceAt = now;
     notifyInInbox({
-      context: 'audio.meeting.micLongSilent',
+      context: LONG_SILENCE,
       message: translateNow('audio.meeting.micLongSilent', { minutes, name }),
       detail: translateNow('audio.meeting.micLongSilentHint'),
     });

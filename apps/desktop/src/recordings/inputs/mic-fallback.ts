@@ -27,6 +27,7 @@ import { showMeetingMicNotice } from '@/recordings/audio/mic-notice';
 import { translateNow } from '@/recordings/translate';
 import { type FoundInput, type ListeningDependencies, findInputWithSignal, inputGivesSignal } from './input-signal';
 import { hasLasted } from './loudness';
+import { useMeetingInputHealthStore } from './meeting-input-store';
 import { currentMicChoice } from './mic-choice';
 
 export type SwitchInput = (deviceId: string) => Promise<unknown>;
@@ -91,13 +92,17 @@ let nextCheck = -Infinity;
 
 /** True when the capture uses another microphone now. */
 export async function switchToInputWithSignal(request: FallbackRequest): Promise<boolean> {
-  const { switchTo, listening, signal } = request;
+  const { kind, switchTo, listening, signal } = request;
   const { createReader, now } = listening;
   if (now() - lastTry < BETWEEN_TRIES_MS) return false;
   const before = currentMicChoice();
   const left = before.device ?? (await resolveDefaultMicDeviceId().catch(() => null));
-  const isWanted = () =>
-    !signal.aborted && before.isOurs() && useSettingsStore.getState().audioDevice === before.device;
+  const isWanted = () => {
+    // The settings name what a person chose only once it is heard.
+    const isChoosing = kind === 'meeting' && useMeetingInputHealthStore.getState().switching;
+    const isSame = before.isOurs() && useSettingsStore.getState().audioDevice === before.device;
+    return !signal.aborted && !isChoosing && isSame;
+  };
   const found = await findInputWithSignal([left], createReader, isWanted);
   if (!found || !isWanted()) return false;
 

@@ -151,7 +151,10 @@ test('a microphone for one meeting goes when it ends, after a crash too, and int
 test('while one is plugged in and out, choices are made one at a time, and the last one holds', async () => {
   const [desk, headset, studio] = ['Desk', 'Headset', 'Studio'].map((name) => microphones.add(name));
   if (!desk || !headset || !studio) throw new Error('There are none');
+  desk.give(SOUNDS['exact zeros']);
   await meet();
+  // The app is just about to change by itself.
+  await vi.waitFor(() => expect(microphones.open()).toContain('Headset'));
   const choices: Promise<void>[] = [];
   for (let times = 0; times < 20; times += 1) {
     headset.pull();
