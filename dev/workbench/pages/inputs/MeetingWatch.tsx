@@ -90,10 +90,10 @@ function MicrophoneChoice() {
   }, []);
   const options = audioInputOptions(devices, t);
   const choice = (label: string, choose: (deviceId: string) => unknown) => (
-    <label>
-      {label}{' '}
+    <>
+      <span>{label}</span>
       <Select aria-label={label} options={options} value={chosen} onChange={(deviceId) => void choose(deviceId)} />
-    </label>
+    </>
   );
   return (
     <div className="buttons">

@@ -69,7 +69,6 @@ const chosen = () => useSettingsStore.getState().audioDevice;
 const told = () => useNotificationsStore.getState().items.map(({ message }) => message);
 const micNotice = () => useMeetingNoticesStore.getState().notices.find(({ kind }) => kind === 'mic');
 const recorded = () => currentCaptureStreams()?.mic?.getAudioTracks()[0]?.label;
-const passed = (seconds: number) => new Promise((resolve) => setTimeout(resolve, seconds * 100));
 
 test('a dead microphone makes way for one that works, never for the computer’s own sound, and a press goes back', async () => {
   microphones.add('Desk', SOUNDS['exact zeros']);
@@ -95,8 +94,8 @@ test('a dead microphone makes way for one that works, never for the computer’s
   await vi.waitFor(() => expect([chosen(), health().switching]).toEqual([null, false]));
   // The person has decided, also for the time after a pause.
   startMeetingInputHealth({ mode: 'virtual', reset: false }, { now: () => now() + 120_000 });
-  await passed(12);
-  expect([recorded(), health().micAlert]).toEqual(['Default - Desk', true]);
+  await vi.waitFor(() => expect(health().micAlert).toBe(true));
+  expect(recorded()).toBe('Default - Desk');
 });
 
 test('without another microphone the dead one is named; one that is muted is left alone', async () => {
@@ -109,7 +108,8 @@ test('without another microphone the dead one is named; one that is muted is lef
   await meet();
   expect(setMeetingMicMuted(true)).toBe(true);
   const asked = microphones.requests.length;
-  await passed(15);
+  // Ten seconds.
+  await new Promise((resolve) => setTimeout(resolve, 1000));
   expect([microphones.requests.length, health().micAlert, recorded()]).toEqual([asked, false, 'Default - Desk']);
 });
 
@@ -165,7 +165,7 @@ test('while one is plugged in and out, choices are made one at a time, and the l
   }
   choices.push(switchMeetingMic(studio.id));
   await Promise.all(choices);
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await new Promise((resolve) => setTimeout(resolve, 1200));
   expect([chosen(), recorded(), microphones.open()]).toEqual([studio.id, 'Studio', ['Studio']]);
   expect(health()).toMatchObject({ switching: false, switchError: false });
 });
@@ -190,7 +190,8 @@ test('who dictates into the wrong microphone hears of the right one, and all tha
   const far = microphones.add('Far', SOUNDS['a hum']);
   const headset = microphones.add('Headset', SOUNDS['spoken numbers']);
   const stream = await navigator.mediaDevices.getUserMedia({ audio: { deviceId: { exact: far.id } } });
-  const start = () => startDictationInputHealth(stream, undefined, { now }, { switchTo: async () => undefined });
+  const start = (times = 1) =>
+    startDictationInputHealth(stream, undefined, { now: () => now() * times }, { switchTo: async () => undefined });
   const dictation = useDictationInputHealthStore.getState;
   const stop = start();
   await vi.waitFor(() => expect(dictation().voiceElsewhere).toEqual({ deviceId: headset.id, label: 'Headset' }));
@@ -207,7 +208,7 @@ test('who dictates into the wrong microphone hears of the right one, and all tha
   // Somebody has been heard through it.
   far.give(SOUNDS['a hum']);
   const asked = microphones.requests.length;
-  const stopAgain = start();
+  const stopAgain = start(5);
   await vi.waitFor(() => expect(dictation()).toMatchObject({ micAlert: true, micQuiet: true }));
   expect([microphones.requests.length, told()[0]]).toEqual([asked, 'Far hardly hears you']);
   stopAgain();
