@@ -4,12 +4,7 @@
  * `cloud.order({ call, ...eventStream({ type: 'error' }) })`.
  */
 import { randomUUID } from 'node:crypto';
-import {
-  fieldsOf,
-  nonEmptyTextOr,
-  numberFrom,
-  type UnknownRecord,
-} from '../../../../apps/desktop/src/domain/unknown-value';
+import { fieldsOf, nonEmptyTextOr, numberFrom } from '../../../../apps/desktop/src/domain/unknown-value';
 import type { Cloud } from '../../cloud';
 import { pause } from '../../web-http';
 import { memory, refuse, type RestFamily } from '../family';
@@ -19,28 +14,19 @@ import { CONVERSATIONS } from './conversations/list';
 import { plainAnswer } from './plain-answers';
 import { countPrompt, tokensIn } from './tokens';
 
-const DEFAULT_WINDOW = 200_000;
+/** How much the model takes in at once, in tokens. */
+const WINDOW = 200_000;
 
-const conversationsOf = memory((): Conversation[] => [...CONVERSATIONS]);
 /** Of each turn that runs, by the id of its run. */
 const turnsOf = memory(() => new Map<string, { readonly conversation: Conversation | undefined; next: number }>());
-const reportsOf = memory(() => new Map<string, UnknownRecord>());
-
-/** For tests that have a conversation of their own. */
-export function play(cloud: Cloud, conversation: Conversation): void {
-  conversationsOf(cloud).unshift(conversation);
-}
-
-/** What the clients told of their turns, in the order in which these ended. */
-export function turnReports(cloud: Cloud): readonly UnknownRecord[] {
-  return [...reportsOf(cloud).values()];
-}
+/** The log of requests has what was told of them. */
+const reportedTurns = memory(() => new Set<string>());
 
 export const assistant: RestFamily = {
   'POST /v1/assistant/chat': async (call) => {
     const body = fieldsOf(await call.request.json());
     const request = readModelRequest(body);
-    const conversation = conversationFor(call.cloud, request.messages[0]?.text);
+    const conversation = conversationFor(request.messages[0]?.text);
     const said = request.messages.filter(({ role }) => role === 'assistant').length;
     const round = conversation
       ? playRound(conversation, said, request)
@@ -51,10 +37,9 @@ export const assistant: RestFamily = {
   },
   'POST /v1/assistant/autocomplete-events': () => Response.json({}),
   'POST /v1/assistant/turn-report': async ({ request, cloud }) => {
-    const report = fieldsOf(await request.json());
-    const id = nonEmptyTextOr(report['turn_id'], '');
-    if (id === '' || reportsOf(cloud).has(id)) return refuse(409, 'TURN_REPORTED', 'A turn is reported once.');
-    reportsOf(cloud).set(id, report);
+    const id = nonEmptyTextOr(fieldsOf(await request.json())['turn_id'], '');
+    if (id === '' || reportedTurns(cloud).has(id)) return refuse(409, 'TURN_REPORTED', 'A turn is reported once.');
+    reportedTurns(cloud).add(id);
     return Response.json({});
   },
   'POST /v1/assistant/agent-turn': async (call) => {
@@ -63,11 +48,11 @@ export const assistant: RestFamily = {
     const fault = faultInMessages(request.messages);
     if (fault !== undefined) return refuse(400, 'invalid_messages', fault);
 
-    const { round, window = DEFAULT_WINDOW } = nextRound(call.cloud, request);
+    const round = nextRound(call.cloud, request);
     for (const broken of round.faults ?? []) call.cloud.order(broken);
     const usage = countPrompt(call.cloud, call.account.id, body);
-    if (usage.prompt_tokens > window) {
-      return refuse(422, 'context_exhausted', `context_exhausted: this model has a context window ${window}`);
+    if (usage.prompt_tokens > WINDOW) {
+      return refuse(422, 'context_exhausted', `context_exhausted: this model has a context window ${WINDOW}`);
     }
     const isStream = call.request.headers.get('accept')?.includes('text/event-stream') === true;
     const hasSpoken = round.text !== undefined || round.thoughts !== undefined;
@@ -78,23 +63,17 @@ export const assistant: RestFamily = {
   },
 };
 
-function conversationFor(cloud: Cloud, request = ''): Conversation | undefined {
-  return conversationsOf(cloud).find((each) => each.request === request.trim());
+function conversationFor(request = ''): Conversation | undefined {
+  return CONVERSATIONS.find((each) => each.request === request.trim());
 }
 
-interface Turn {
-  readonly round: PlayedRound;
-  readonly window?: number | undefined;
-}
-
-function nextRound(cloud: Cloud, request: ModelRequest): Turn {
+function nextRound(cloud: Cloud, request: ModelRequest): PlayedRound {
   const run = nonEmptyTextOr(request.body['diagnostic_run_id'], randomUUID());
-  const turn = turnsOf(cloud).get(run) ?? { conversation: conversationFor(cloud, request.asked), next: 0 };
+  const turn = turnsOf(cloud).get(run) ?? { conversation: conversationFor(request.asked), next: 0 };
   turnsOf(cloud).set(run, turn);
-  if (!turn.conversation) return { round: { text: request.messages.at(-1)?.text ?? '' } };
-  const round = playRound(turn.conversation, turn.next, request);
+  if (!turn.conversation) return { text: request.messages.at(-1)?.text ?? '' };
   turn.next += 1;
-  return { round, window: turn.conversation.window };
+  return playRound(turn.conversation, turn.next - 1, request);
 }
 
 function playRound({ rounds, request: asked }: Conversation, index: number, request: ModelRequest): PlayedRound {
@@ -111,8 +90,8 @@ function playRound({ rounds, request: asked }: Conversation, index: number, requ
 
 function responseOf(round: PlayedRound, usage: object) {
   const { text = '', thoughts = '', calls = [], end } = round;
-  const toolCalls = calls.map(({ name, arguments: args }) => ({
-    id: `call_${randomUUID().slice(0, 8)}`,
+  const toolCalls = calls.map(({ name, arguments: args, id = `call_${randomUUID().slice(0, 8)}` }) => ({
+    id,
     type: 'function',
     function: { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) },
   }));

@@ -15,8 +15,6 @@ export interface Conversation {
   /** What the person asks. */
   readonly request: string;
   readonly rounds: readonly ((request: ModelRequest) => PlayedRound)[];
-  /** How much the model takes in at once, in tokens. */
-  readonly window?: number;
 }
 
 export interface PlayedRound {
@@ -41,6 +39,8 @@ export interface PlayedCall {
   readonly name: string;
   /** A text goes as it is, also where it is no JSON. */
   readonly arguments: object | string;
+  /** A new one by default. */
+  readonly id?: string;
 }
 
 export function call(name: string, args: object | string = {}): PlayedCall {

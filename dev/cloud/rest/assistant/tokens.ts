@@ -2,8 +2,8 @@
  * Counts what a request costs. A service reads anew only what stands behind the first difference from a request that it has read
  * before; tools and instructions come first for it, whatever their order in the request.
  */
-import type { UnknownRecord } from '../../../../apps/desktop/src/domain/unknown-value';
-import { listOf } from '../../../../apps/desktop/src/domain/unknown-value';
+import { listOf, type UnknownRecord } from '../../../../apps/desktop/src/domain/unknown-value';
+import type { Cloud } from '../../cloud';
 import { memory } from '../family';
 
 const LETTERS_PER_TOKEN = 4;
@@ -14,7 +14,7 @@ const requestsRead = memory(() => new Map<string, readonly string[]>());
 export const tokensIn = (text: string) => Math.ceil(text.length / LETTERS_PER_TOKEN);
 
 /** Remembers the request for the ones to come. */
-export function countPrompt(cloud: Parameters<typeof requestsRead>[0], accountId: string, body: UnknownRecord) {
+export function countPrompt(cloud: Cloud, accountId: string, body: UnknownRecord) {
   const { tools, system, messages } = body;
   const text = [...listOf(tools), system ?? '', ...listOf(messages)].map((each) => JSON.stringify(each)).join('\n');
   const before = requestsRead(cloud).get(accountId) ?? [];

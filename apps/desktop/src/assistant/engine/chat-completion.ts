@@ -4,13 +4,13 @@ import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull, type UnknownRecord } 
 import { api } from '@/foundation/cloud/api/api';
 import { throwIfAborted } from '@/foundation/failures/abort';
 import { withPartialAnswer } from '@/foundation/failures/partial-answer';
-import { CONTINUATION as CHAT_CONTINUE_PROMPT } from '../turn/round-endings';
 import type {
   AssistantCompletion,
   CompletionCallOptions,
   CompletionResult,
   EngineCompletionOptions,
 } from './completion-types';
+import { CONTINUE_PROMPT } from './continue-prompt';
 import { createTurnTrace, reportTurn, saveInflightTurn, type TurnTrace } from './turn-report';
 
 type Engine = 'normal' | 'deep';
@@ -102,7 +102,7 @@ function bodyOf(chat: Chat, pieces: readonly string[], trace?: TurnTrace): objec
       { role: 'user', content: prompt },
       ...pieces.flatMap((piece) => [
         { role: 'assistant', content: piece },
-        { role: 'user', content: CHAT_CONTINUE_PROMPT },
+        { role: 'user', content: CONTINUE_PROMPT },
       ]),
     ],
     engine,

@@ -3,7 +3,6 @@
  * What the engine can't do, such as calling tools, is left out of the question.
  */
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { runAgentTurn } from '../turn/run-agent-turn';
 import { createChatCompletion } from './chat-completion';
 import { type AssistantCompletion, type EngineCompletionOptions, imageAttachmentsOnly } from './completion-types';
 import { createRuntimeCompletion } from './runtime-completion';
@@ -39,6 +38,8 @@ function createAgentCompletion(
   { tools: _tools, onProposedActions, turnId, maxTokens, ...options }: EngineCompletionOptions,
 ): AssistantCompletion {
   return async (system, prompt, { parts, ...call } = {}) => {
+    // Its tools are large, and whoever asks for a few words never needs them.
+    const { runAgentTurn } = await import('../turn/run-agent-turn');
     const turn = await runAgentTurn({
       ...options,
       system,

@@ -6,6 +6,7 @@
  *      ├──not finished, not answered, not true, or overtaken by what the person added──▶ written anew
  *      └──▶ the answer
  */
+import { CONTINUE_PROMPT } from '../engine/continue-prompt';
 import { claimsOpenedNote, OPENED_NOTE_CORRECTION } from '../tools/open-note-claim';
 import { OPEN_NOTE_TOOL } from '../tools/open-note';
 import type { ModelAnswer } from './agent-stream';
@@ -15,8 +16,6 @@ import { hasChangedDocument, tellModel, type Turn } from './turn-state';
 
 const PREAMBLE_CONTINUATION =
   'Your previous response was cut off by the output limit right after its opening line. Continue the task now in the SAME LANGUAGE: call the tool you need or write the answer. Do not repeat the opening line.';
-export const CONTINUATION =
-  'Continue EXACTLY where you left off in the SAME LANGUAGE as the fragment above. Output only the continuation — do not repeat anything, do not switch languages, do not add commentary.';
 const COMPLETION_NUDGE =
   'Complete this turn. If you edited the working document, call finish as soon as the user request is satisfied. If the note must stay unchanged, answer in plain text.';
 const ANSWER_RESET =
@@ -62,11 +61,17 @@ function writeOn(turn: Turn, round: AnswerRound): string | undefined {
   if (isEmpty) return content;
   // The model is stuck; its words stand there already.
   if (turn.answered.includes(content)) return '';
-  turn.answered = [...turn.answered, hasMoreRoom ? withGap(content) : content];
+  const isWholeOpening = hasMoreRoom && endsSentence(content);
+  turn.answered = [...turn.answered, isWholeOpening ? withGap(content) : content];
   if (!hasMoreRoom) turn.done.add('continuation');
-  tellModel(turn, { role: 'user', content: hasMoreRoom ? PREAMBLE_CONTINUATION : CONTINUATION });
+  tellModel(turn, { role: 'user', content: isWholeOpening ? PREAMBLE_CONTINUATION : CONTINUE_PROMPT });
   turn.emit({ type: 'continuing' });
   return undefined;
+}
+
+/** Otherwise it was cut within a sentence or a word, which goes on without a gap. */
+function endsSentence(text: string): boolean {
+  return /[^\p{L}\p{N}\s,;-]\s*$/u.test(text);
 }
 
 /** Text that is followed by another one, and not by its own continuation. */

@@ -64,6 +64,11 @@ test('whatever is wrong with a call, the model reads it and goes on', async () =
 
 test.each([
   ['in parts, without a letter too many', answers.inParts, 'The beans grow behind the shed, and the snails know it.'],
+  [
+    'behind its first line',
+    answers.opening,
+    'These are the beds:\n\nbeans, peas, leeks, kale, garlic, chard, onions, beets',
+  ],
   ['once there is room for it', answers.outOfRoom, 'There was room for 16384.'],
   ['without the picture that was refused', answers.picture, 'I can’t see it, but its name says “bean”.'],
   ['when it only made a suggestion', plans.onlySuggests, 'You could ask for a party.'],
@@ -85,6 +90,12 @@ test('a task whose answer was lost is made once, also when it is asked for in a 
   // Another turn, in which nobody is asked: it makes another task.
   const twice = once.replace('beans.', 'beans, Water the beans.');
   expect(await answerTo(changes.lostAnswer.request, { approvalMode: 'full' })).toBe(twice);
+});
+
+test('a write waits for the reads before it, and the reads behind it see what it left', async () => {
+  const answer = await answerTo(changes.twoLooks.request, { approvalMode: 'full' });
+  expect(answer).toBe('Tools, then What hangs in the shed.');
+  await documentsBackend.update(tools.id, { title: 'Tools' });
 });
 
 test('a change that the person declines isn’t made, and the turn goes on', async () => {

@@ -165,7 +165,7 @@ function recordRound(turn: Turn, answer: ModelAnswer, round: number, calls: read
 }
 
 /** The calls of an answer, each once, and its text without them. Models also write calls into their text. */
-function readAnswer(turn: Turn, { calls, content }: ModelAnswer, round: number, isGiven: IsGiven) {
+function readAnswer(turn: Turn, { calls: sent, content }: ModelAnswer, round: number, isGiven: IsGiven) {
   const written = trailingToolCallBlocks(content, isGiven);
   const isMeant = (name: string) =>
     turn.tools.schemaOf(name) !== undefined && (turn.restriction?.includes(name) ?? true);
@@ -174,8 +174,20 @@ function readAnswer(turn: Turn, { calls, content }: ModelAnswer, round: number, 
     type: 'function' as const,
     function: { name, arguments: JSON.stringify(args) },
   }));
-  const made = calls.length > 0 ? calls : writtenCalls.filter(({ function: { name } }) => isMeant(name));
-  return { calls: limitRepeatedCalls(made), content: stripToolCallText(written.rest, isGiven) };
+  const made = sent.length > 0 ? sent : writtenCalls.filter(({ function: { name } }) => isMeant(name));
+  const calls = withOwnIds(turn, limitRepeatedCalls(made), round);
+  return { calls, content: stripToolCallText(written.rest, isGiven) };
+}
+
+/** Some models count their calls anew in each round, and services refuse an id that they have seen. */
+function withOwnIds({ messages }: Turn, calls: readonly AgentToolCall[], round: number): readonly AgentToolCall[] {
+  const callsOf = (message: AgentMessage) => (message.role === 'assistant' ? (message.tool_calls ?? []) : []);
+  const used = new Set(messages.flatMap(callsOf).map(({ id }) => id));
+  return calls.map((call, index) => {
+    const id = used.has(call.id) ? `${call.id}-${round}-${index + 1}` : call.id;
+    used.add(id);
+    return { ...call, id };
+  });
 }
 
 export const SAME_CALL_PER_ROUND_MAX = 1;

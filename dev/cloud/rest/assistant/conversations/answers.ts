@@ -1,5 +1,5 @@
 /** Answers that come slowly, in parts, broken, or not at all at first. */
-import { written, call, type Conversation } from '../conversation';
+import { call, type Conversation, found, written } from '../conversation';
 
 const BEDS = ['beans', 'peas', 'leeks', 'kale', 'garlic', 'chard', 'onions', 'beets'];
 const STORY = BEDS.map((bed) => `Then came the ${bed}, which grew behind the shed and were eaten by snails.`).join(' ');
@@ -23,7 +23,10 @@ const PARTS = ['The beans gr', 'ow behind the sh', 'ed, and the snails know it.'
 
 export const inParts: Conversation = {
   request: 'Where do the beans grow?',
-  rounds: PARTS.map((text, index) => () => (index < PARTS.length - 1 ? { text, end: 'length' } : { text })),
+  rounds: PARTS.map((text, index) => () => ({
+    text,
+    ...(index < PARTS.length - 1 && { end: 'length', response: { ceiling_tokens: 4_096 } }),
+  })),
 };
 
 /** Thinks until there is no room left for the answer, once. */
@@ -32,6 +35,15 @@ export const outOfRoom: Conversation = {
   rounds: [
     () => ({ thoughts: 'Snails. '.repeat(20), text: '', end: 'length', response: { ceiling_tokens: 4_096 } }),
     ({ body }) => ({ text: `There was room for ${String(body['max_tokens'])}.` }),
+  ],
+};
+
+/** Is cut off behind its first line. */
+export const opening: Conversation = {
+  request: 'List the beds.',
+  rounds: [
+    () => ({ text: 'These are the beds:', end: 'length', response: { ceiling_tokens: 4_096 } }),
+    ({ body }) => ({ text: body['max_tokens'] === 16_384 ? BEDS.join(', ') : 'There is no room for them.' }),
   ],
 };
 
@@ -64,6 +76,15 @@ export const picture: Conversation = {
 export const longPage: Conversation = {
   request: 'Write a very long page.',
   rounds: [() => ({ text: `<b>Beans</b> ${'and beans, '.repeat(18_000)}and peas.`, pace: { letters: 4 } })],
+};
+
+export const opens: Conversation = {
+  request: 'Show me the note about the spade.',
+  rounds: [
+    () => ({ calls: [call('search_workspace', { query: 'spade', types: ['note'] })] }),
+    ({ results: [result] }) => ({ calls: found(result).map(({ id }) => call('open_note', { id })) }),
+    () => ({ text: 'I have opened the note.' }),
+  ],
 };
 
 /** Says that it did what it didn't, and writes its calls into its text. */

@@ -1,4 +1,5 @@
 /** Changes something, and goes by what became of it. */
+import { fieldsOf, listOf } from '../../../../../apps/desktop/src/domain/unknown-value';
 import { action, call, codesOf, type Conversation, dataOf, found, type ModelRequest } from '../conversation';
 
 const createTask = () => action('tasks.create', { title: 'Water the beans', body: 'All of them' });
@@ -34,6 +35,29 @@ export const rename: Conversation = {
     },
     ({ results }) => ({
       text: codesOf(results)[0] === 'user_declined' ? 'As you like: it keeps its name.' : 'It has a better name now.',
+    }),
+  ],
+};
+
+/** Looks at a note before and after its change, all in one round. */
+export const twoLooks: Conversation = {
+  request: 'Look at the tools, rename them, and look again.',
+  rounds: [
+    () => ({ calls: [call('search_workspace', { query: 'spade', types: ['note'] })] }),
+    ({ results: [result] }) => {
+      const id = found(result)[0]?.id;
+      const title = 'What hangs in the shed';
+      return {
+        calls: [
+          call('read_note', { id }),
+          call('list_titles', { module: 'notes' }),
+          action('notes.update', { id, title }),
+          call('read_notes', { ids: [id] }),
+        ],
+      };
+    },
+    ({ results: [before, , , after] }) => ({
+      text: `${String(dataOf(before)['title'])}, then ${String(fieldsOf(listOf(dataOf(after)['notes'])[0])['title'])}.`,
     }),
   ],
 };

@@ -30,7 +30,7 @@ export const everyCorner: Conversation = {
   ],
 };
 
-/** Goes back and forth between the same two calls, and never ends by itself. */
+/** Goes back and forth between the same two calls, which it numbers anew each time, and never ends by itself. */
 export const inCircles: Conversation = {
   request: 'Find the end of the circle.',
   rounds: Array.from(
@@ -39,6 +39,6 @@ export const inCircles: Conversation = {
       ({ tools }) =>
         tools.length === 0
           ? { text: 'I found no end.' }
-          : { calls: [call('list_titles', { module: round % 2 ? 'notes' : 'tasks' })] },
+          : { calls: [{ ...call('list_titles', { module: round % 2 ? 'notes' : 'tasks' }), id: 'call_0' }] },
   ),
 };

@@ -15,7 +15,7 @@ import { PartialAnswerError } from '@/foundation/failures/partial-answer';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
-import { tellCards } from '../card-store';
+import { showCard, tellCards } from '../card-store';
 import { useModel } from '../model';
 import { newTurn, type ShownTurn, withStep } from './shown-turn';
 
@@ -82,9 +82,12 @@ async function runTurn(request: string): Promise<void> {
   }
   // The next account has a conversation of its own.
   if (conversation().running !== running) return;
+  useConversation.setState({ running: null });
   const { added } = conversation();
-  useConversation.setState({ running: null, added: [] });
-  if (added.length > 0 && !signal.aborted) say(added.join('\n\n'));
+  // What came too late is the next request. After a stop it waits for the person to go on.
+  if (added.length === 0 || signal.aborted) return;
+  useConversation.setState({ added: [] });
+  say(added.join('\n\n'));
 }
 
 /** A long answer comes in thousands of pieces. They show together, with the next picture of the screen. */
@@ -115,7 +118,9 @@ async function ask(options: AgentTurnOptions): Promise<Partial<ShownTurn>> {
     const complete = createAssistantCompletion(engine, { datedContext: true, signal, onStep });
     return { answer: (await complete(system, instruction)).text };
   }
-  const { text, providerResponses, found = [] } = await runAgentTurn({ ...options, engine });
+  const { text, providerResponses, found = [], proposedActions } = await runAgentTurn({ ...options, engine });
+  // With full access some changes wait all the same.
+  for (const proposal of proposedActions) showCard(proposal);
   useConversation.setState((state) => ({ found: [...state.found, ...found], pictures: [] }));
   return { answer: text, usage: providerResponses.flatMap(({ usage }) => usage ?? []) };
 }
