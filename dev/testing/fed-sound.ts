@@ -1,7 +1,7 @@
 /**
  * For Node tests of what sends sound while it is recorded: the test feeds the samples, as fast as it likes, and the clock goes with
- * them. Lines are real ones to a cloud in the same process. A test puts `fedCapture` in the place of "pcm-capture", and `loudnessModel`
- * in that of "voice-model".
+ * them. Lines are real ones to a cloud in the same process. A test puts `fedCapture` in the place of the capture in "pcm-capture", and
+ * `loudnessModel` in that of "voice-model".
  */
 import { createHash } from 'node:crypto';
 import { onTestFinished, vi } from 'vitest';
@@ -88,7 +88,9 @@ export async function feedSound(): Promise<FedSound> {
   };
   const hash = createHash('sha256');
   const feed = (samples: Float32Array) => {
-    const copy = Float32Array.from(samples);
+    const rate = listening?.targetSampleRate ?? RECORDING_RATE;
+    const length = Math.round((samples.length * rate) / RECORDING_RATE);
+    const copy = Float32Array.from({ length }, (_, i) => samples[Math.floor((i * RECORDING_RATE) / rate)] ?? 0);
     hash.update(new Uint8Array(floatToPcm16(copy)));
     if (listening?.onChannels && listening.channels === 2) listening.onChannels([copy, copy]);
     else listening?.onChunk?.(copy);

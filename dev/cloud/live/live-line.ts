@@ -7,6 +7,8 @@ import type { Account } from '../accounts';
 /** What happens to every line that is open. */
 export type LiveOrder =
   | { readonly kind: 'cut' | 'hush' | 'stopReading' | 'forget' }
+  /** The service for dictations says no longer when it has written everything down, also on later lines. */
+  | { readonly kind: 'growOld' }
   /** With a word before it. */
   | { readonly kind: 'handOver'; readonly retryAfterMs: number }
   | { readonly kind: 'refuse'; readonly code: string; readonly retryAfterMs?: number };
@@ -26,6 +28,7 @@ export interface LiveLine {
   readonly account: Account;
   /** Nothing, once the line was told to fall silent. */
   readonly send: (message: object) => void;
+  readonly confirmsFinish: boolean;
   /** False where another device of the account records; the client has been told. */
   readonly mayBeHeard: () => boolean;
 }

@@ -32,6 +32,8 @@ export function createLiveSound(
 ): LiveSound {
   const sockets = new WebSocketServer({ noServer: true, handleProtocols: () => SUBPROTOCOL });
   const streams = createResumableStreams();
+  const unanswered = new Set<Duplex>();
+  let confirmsFinish = true;
   const lines = new Set<LiveLine & { readonly hush: () => void }>();
 
   const open = async (request: IncomingMessage, connection: Duplex, head: Buffer) => {
@@ -40,7 +42,7 @@ export function createLiveSound(
     const logged = Object.entries(headers).map(([name, value]) => [name, String(value)]);
     const entry = { method: 'LIVE', path: pathname, query: search, call: pathname, body: '' };
     const fault = receive({ ...entry, headers: Object.fromEntries(logged) });
-    if (fault?.silent) return;
+    if (fault?.silent) return void unanswered.add(connection);
     if (fault?.delayMs) await pause(fault.delayMs);
     if (fault?.status) return void connection.end(`HTTP/1.1 ${fault.status} Refused\r\n\r\n`);
 
@@ -54,6 +56,7 @@ export function createLiveSound(
       let isHushed = false;
       if (!account) return refuseStranger(socket, send, token !== undefined);
       const line = {
+        confirmsFinish,
         socket,
         query,
         account,
@@ -80,6 +83,7 @@ export function createLiveSound(
     },
     order(order) {
       if (order.kind === 'forget') streams.forget();
+      if (order.kind === 'growOld') confirmsFinish = false;
       for (const { socket, send, hush } of lines) {
         switch (order.kind) {
           case 'cut':
@@ -99,11 +103,15 @@ export function createLiveSound(
             socket.close(1012);
             break;
           case 'forget':
+          case 'growOld':
         }
       }
     },
     streams: streams.reports,
-    close: () => sockets.clients.forEach((socket) => socket.terminate()),
+    close() {
+      for (const connection of unanswered) connection.destroy();
+      for (const socket of sockets.clients) socket.terminate();
+    },
   };
 }
 

@@ -6,7 +6,7 @@ import { createScribe, type HeardText } from './scribe';
 
 const RATE = 24_000;
 
-export function serveRealtime({ socket, query, send, mayBeHeard }: LiveLine): void {
+export function serveRealtime({ socket, query, send, confirmsFinish, mayBeHeard }: LiveLine): void {
   const scribe = createScribe(RATE);
   const language = nonEmptyTextOr(query.get('target_language'), 'en');
   const tell = (texts: readonly HeardText[]) => {
@@ -19,12 +19,13 @@ export function serveRealtime({ socket, query, send, mayBeHeard }: LiveLine): vo
       if (endsUtterance) send({ type: 'utterance_end' });
     }
   };
-  send({ type: 'ready', finalization: 'translation-close-v1' });
+  send({ type: 'ready', ...(confirmsFinish && { finalization: 'translation-close-v1' }) });
   socket.on('message', (data) => {
     const { type, audio } = fieldsOf(parseRecord((data as Buffer).toString()));
     if (type === 'stop') {
       tell(scribe.finish());
-      return send({ type: 'finalized' });
+      if (confirmsFinish) send({ type: 'finalized' });
+      return;
     }
     const [samples] = channelsOf(Buffer.from(textOrNull(audio) ?? '', 'base64'), 1);
     if (samples && mayBeHeard()) tell(scribe.hear(samples));

@@ -23,9 +23,9 @@ export interface Scribe {
 /** With more of them most texts would repeat what was said a moment ago, because there are only sixteen words. */
 const WORDS_OF_A_TEXT = 2;
 const PAUSE_SECONDS = 1.6;
-const WORD_MS = 700;
+const WORD_MS = 500;
 /** The ear names the moment in which it began to listen; a word begins somewhere in the fifth of a second after it. */
-const LISTENING_MS = 100;
+const LISTENING_MS = 200;
 
 export function createScribe(rate: number): Scribe {
   const ear = createEar(rate);

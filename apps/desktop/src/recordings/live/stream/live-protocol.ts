@@ -98,6 +98,9 @@ export function retryAfterReconnect(value: unknown): number {
 
 // What the client tells
 
+/** Why nothing is sent: another device records, nobody speaks, or nobody answers. */
+export type TransmissionPause = 'presence' | 'silence' | 'absent';
+
 /** Times are on the timeline of the whole capture. */
 export interface LiveTranscriptSegment {
   readonly text: string;

@@ -7,7 +7,9 @@ import { resetConnectionEpochs } from './connection-epochs';
 import type { LiveStreamEvent, LiveTranscript } from './live-protocol';
 import { LiveStreamClient } from './live-stream-client';
 
-vi.mock('@/recordings/audio/pcm-capture', async () => (await import('@dev/testing/fed-sound')).fedCapture);
+vi.mock('@/recordings/audio/pcm-capture', async (original) => {
+  return { ...(await original<object>()), ...(await import('@dev/testing/fed-sound')).fedCapture };
+});
 vi.mock('@/recordings/audio/speech/voice-model', async () => (await import('@dev/testing/fed-sound')).loudnessModel);
 
 const PATH = '/v1/live/stream';
@@ -51,10 +53,10 @@ async function stream({ channels = 1, leaseId = '' } = {}) {
     events,
     /** Those that hold anything. */
     gaps: () => gaps.filter(({ from, to }) => to > from),
-    /** The words of the text, by the second in which they were said. The last of a text begins 700 ms before its end. */
+    /** The words of the text, by the second in which they were said. The last of a text begins 500 ms before its end. */
     written: () =>
       finals().flatMap(({ text, startMs = 0, endMs = 0 }) => {
-        const seconds = [startMs, endMs - 700].map((ms) => Math.floor(ms / 1000));
+        const seconds = [startMs, endMs - 500].map((ms) => Math.floor(ms / 1000));
         return text.split(' ').map((word, index) => [seconds[index] ?? 0, word] as const);
       }),
   };

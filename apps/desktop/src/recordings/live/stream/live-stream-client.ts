@@ -50,11 +50,9 @@ import {
   requestEnd,
   retryAfterOf,
   retryAfterReconnect,
+  type TransmissionPause,
 } from './live-protocol';
 import { createPausedSound } from './paused-sound';
-
-/** Why nothing is sent: another device records, nobody speaks, or nobody answers. */
-export type TransmissionPause = 'presence' | 'silence' | 'absent';
 
 export interface LiveStreamOptions {
   /** Read for each line, so that a renewed token goes with the next one. */
