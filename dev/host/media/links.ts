@@ -17,7 +17,7 @@ interface PretendedLink {
 const TALKS = 'https://talks.example';
 
 /** Without their queries. Any other address is a site that the shell doesn't know. */
-export const PRETENDED_LINKS: ReadonlyMap<string, PretendedLink> = new Map<string, PretendedLink>([
+const PRETENDED_LINKS: ReadonlyMap<string, PretendedLink> = new Map<string, PretendedLink>([
   [`${TALKS}/garden`, { title: 'A garden in one year', seconds: 48 }],
   [`${TALKS}/members`, { title: 'For members: the cellar', seconds: 16, needs: 'profile' }],
   [`${TALKS}/slow`, { title: 'A long way down', seconds: 16, takesMs: 60_000 }],
@@ -34,6 +34,11 @@ const PROFILES = {
   ],
   unreadable: [{ id: 'old', label: 'Edge (Old)', reason: 'Its passwords are locked.' }],
 };
+
+/** As somebody would copy them. */
+export const LINKS_TO_TRY = [...PRETENDED_LINKS].map(([address, { needs }]) =>
+  needs === 'access_token' ? `${address}?access_token=secret-4711` : address,
+);
 
 interface Request {
   readonly url: string;

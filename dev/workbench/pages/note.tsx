@@ -1,5 +1,6 @@
 /** The note editor as a window of the desktop shows it: with a mouse, a menu for each block, and what would be saved. */
-import { useRef, useState } from 'react';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { useEffect, useRef, useState } from 'react';
 import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
 import type { EditorHandle } from '@/editor/handle/editor-handle';
 import { setDefaultImageDisplayResolver } from '@/editor/plugins/images/image-services';
@@ -10,9 +11,14 @@ import { importTxtFile } from '@/workspace/files/txt-import/txt-import';
 import { openInternalReference } from '@/workspace/references/open-reference';
 import { Corrections } from '../corrections/Corrections';
 import { Notices } from '../Notices';
+import { takeTranscripts, transcribeAt } from '../transcribe/into-editor';
+import { TranscribeMenu } from '../transcribe/TranscribeMenu';
 import '../host-inserts';
 
 setDefaultImageDisplayResolver((src) => (/^https:/i.test(src) ? `/media?u=${encodeURIComponent(src)}` : src));
+
+/** This note is in no cloud, so transcripts come into it as into the text of a task. */
+const HERE = { kind: 'task', id: 'every-block' } as const;
 
 export default function NotePage() {
   const note = useRef<EditorHandle>(null);
@@ -29,6 +35,8 @@ export default function NotePage() {
   };
   const [saved, setSaved] = useState(everyBlock);
   const [isEditable, setEditable] = useState(true);
+  const [view, setView] = useState<EditorView | null>(null);
+  useEffect(() => (view ? takeTranscripts(HERE, view, async () => {}) : undefined), [view]);
   return (
     <>
       <h2>Note</h2>
@@ -41,12 +49,19 @@ export default function NotePage() {
       <Corrections note={note} text={saved} />
       <p role="status">{notice}</p>
       <Notices />
+      <TranscribeMenu
+        onStart={async (sources, options, anchor) => {
+          if (!anchor) return;
+          for (const source of sources) await transcribeAt(HERE, anchor.view, source, anchor.pos, options);
+        }}
+      />
       <EditorFrame
         ref={note}
         content={saved}
         readOnly={!isEditable}
         placeholder="Write something"
         onChange={setSaved}
+        onEditorReady={(editor) => setView(editor.view)}
         onOpenInternalReference={openInternalReference}
         onCrashJournalTransaction={() => true}
         onCrashJournalCompact={() => true}

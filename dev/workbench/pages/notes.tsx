@@ -19,10 +19,10 @@ import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
 import { openInternalReference } from '@/workspace/references/open-reference';
 import { Notices } from '../Notices';
 import { ReadAloud } from '../ReadAloud';
+import { takeTranscripts } from '../transcribe/into-editor';
 import { Bookmarks } from './notes/Bookmarks';
 import { useOpenEditor } from './notes/open-editor';
 import { TranscribeTools } from './notes/TranscribeTools';
-import { takeTranscripts } from './notes/transcripts';
 import { VaultTools } from './notes/VaultTools';
 import '../host-inserts';
 import './notes.css';
@@ -105,7 +105,7 @@ export default function NotesPage() {
           Quit, then stay
         </Button>
       </div>
-      <TranscribeTools noteId={openId} onNoteCreated={(id) => void openNote(id)} attempt={attempt} />
+      <TranscribeTools noteId={openId} onNoteCreated={(id) => void openNote(id)} />
       <VaultTools noteId={openId} onMoved={(id) => void openNote(id)} attempt={attempt} />
       <Notices />
       <div className="notes">
@@ -172,7 +172,7 @@ function OpenNote({ opening: { note, sessionId, ids } }: { readonly opening: Ope
       .updateDocument(id, patch)
       .catch(() => undefined);
   const { content: shown, isLocked, heldBy, sending, saveNow, view, ...editor } = useOpenEditor(id, note, showTitle);
-  useEffect(() => (view ? takeTranscripts(id, view, saveNow) : undefined), [id, view, saveNow]);
+  useEffect(() => (view ? takeTranscripts({ kind: 'note', id }, view, saveNow) : undefined), [id, view, saveNow]);
   useEffect(
     () => () => {
       if (useOpening.getState().opening?.sessionId === sessionId) useOpening.setState({ opening: null });

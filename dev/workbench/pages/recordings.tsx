@@ -1,12 +1,16 @@
-/** The player of a transcript's recording, for every place where a recording can be, and for those that can't be heard. */
+/** The player of a transcript's recording, for every place where a recording can be, and what becomes of a link or a file. */
 import { useEffect, useRef, useState } from 'react';
 import { formatMinutesSeconds } from '@/domain/durations';
 import { type InlinePlayer, mountInlinePlayer } from '@/editor/plugins/transcript/mount-inline-player';
 import { useAuthStore } from '@/foundation/account/auth-store';
 import { api } from '@/foundation/cloud/api/api';
+import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
+import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
 import { Button } from '@/ui/Button';
 import { keepInCloud } from '../recordings/in-cloud';
 import tones from '../recordings/tones.ogg';
+import { transcribeIntoNewNotes } from '../transcribe/new-notes';
+import { TranscribeMenu } from '../transcribe/TranscribeMenu';
 import '@/editor/editor.css';
 
 export default function RecordingsPage() {
@@ -37,6 +41,26 @@ export default function RecordingsPage() {
         </Button>
       </div>
       <Player key={audioUrl} audioUrl={audioUrl} />
+      <Transcription isSignedIn={isSignedIn} />
+    </>
+  );
+}
+
+function Transcription({ isSignedIn }: { readonly isSignedIn: boolean }) {
+  return (
+    <>
+      <h3>From a link or a file</h3>
+      <p>Each becomes a note. The pretended host knows the links that the field offers, and no other.</p>
+      <Button
+        size="sm"
+        leftIcon="graphic_eq"
+        disabled={!isSignedIn}
+        title="Wants a desktop host and somebody signed in"
+        onClick={() => openTranscriptionSourceMenu()}
+      >
+        Transcribe
+      </Button>
+      <TranscribeMenu onStart={(sources, options) => transcribeIntoNewNotes(sources, options, openNoteOnNotesPage)} />
     </>
   );
 }

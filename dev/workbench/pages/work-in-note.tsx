@@ -1,17 +1,22 @@
 /** A note in which something is at work: a recording that becomes text, dictated words, a passage that is to be rewritten. */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { closeInlineAiAnchor, inlineAiRange, openInlineAiAnchor } from '@/editor/plugins/ai/inline-ai-anchor';
 import { type ImproveSelectionRequest, trackedSelection } from '@/editor/plugins/ai/selection-improve';
 import { NoteEditor } from '@/editor/session/NoteEditor';
+import { useAuthStore } from '@/foundation/account/auth-store';
 import { useBackgroundProcessingStore } from '@/recordings/inline-processing/background-store';
 import { restoreBackgroundProcessingBlock } from '@/recordings/inline-processing/placement';
+import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
 import { Button } from '@/ui/Button';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { Notices } from '../Notices';
+import { transcribeAt } from '../transcribe/into-editor';
+import { TranscribeMenu } from '../transcribe/TranscribeMenu';
 import { changeNote, keepView, type NoteId, useNotes, viewOf } from '../work-in-note/notes';
 import { revealWords } from '../work-in-note/reveal-words';
-import { failInNote, transcribeInNote } from '../work-in-note/transcribe-in-note';
+import { failInNote, takeRealTranscripts, transcribeInNote } from '../work-in-note/transcribe-in-note';
+import '../host-inserts';
 
 export default function WorkInNotePage() {
   const [shown, setShown] = useState<NoteId>('garden');
@@ -28,12 +33,15 @@ export default function WorkInNotePage() {
     const view = viewOf(shown);
     if (passage && view) setPassage({ id: passage.id, text: trackedText(view, passage.id) });
   };
+  const account = useAuthStore(({ user }) => user?.id);
+  useEffect(takeRealTranscripts, [account]);
   return (
     <>
       <h2>Work in a note</h2>
       <p>
         What is transcribed takes twenty seconds, and its text lands where the caret stands now, also while another note
-        is open. The long note opens slowly enough to type into it before it is there.
+        is open. A link or a file of your own takes as long as it does, and wants a desktop host and somebody signed in.
+        The long note opens slowly enough to type into it before it is there.
       </p>
       <div className="buttons">
         <SegmentedControl
@@ -49,6 +57,9 @@ export default function WorkInNotePage() {
         />
         <Button size="sm" onClick={() => transcribeInNote(shown)}>
           Transcribe
+        </Button>
+        <Button size="sm" onClick={inNote(openTranscriptionSourceMenu)}>
+          Transcribe a link or a file
         </Button>
         <Button size="sm" onClick={() => transcribeInNote(shown, undefined, new TypeError('Failed to fetch'))}>
           Transcribe offline
@@ -74,6 +85,13 @@ export default function WorkInNotePage() {
         ))}
       </div>
       <Notices />
+      <TranscribeMenu
+        onStart={async (sources, options, anchor) => {
+          if (!anchor) return;
+          const destination = { kind: 'task', id: shown } as const;
+          for (const source of sources) await transcribeAt(destination, anchor.view, source, anchor.pos, options);
+        }}
+      />
       <NoteEditor
         key={shown}
         documentId={shown}

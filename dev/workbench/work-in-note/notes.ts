@@ -12,6 +12,7 @@ const TEXTS = {
 };
 
 export type NoteId = keyof typeof TEXTS;
+export const NOTE_IDS = Object.keys(TEXTS) as readonly NoteId[];
 
 export const useNotes = create(() => TEXTS);
 

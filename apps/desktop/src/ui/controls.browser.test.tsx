@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Button, type ButtonProps } from './Button';
 import { Checkbox, Radio } from './Choice';
+import { NumberField } from './NumberField';
 import { SegmentedControl } from './SegmentedControl';
 import { Slider, sliderFillPercent } from './Slider';
 
@@ -112,4 +113,31 @@ test('a slider follows the hand, however slow its owner is', async () => {
   });
   await slider.fill('3');
   expect(filled).toEqual(['75%']);
+});
+
+test('a number is read in the words of its language, moves by steps, and is brought into form at the end', async () => {
+  const told = vi.fn();
+  function Litres() {
+    const [litres, setLitres] = useState<number | null>(0.1);
+    told(litres);
+    return <NumberField label="Litres" min={0} max={10} step={0.1} value={litres} onChange={setLitres} />;
+  }
+  showNow(<Litres />);
+  const field = page.getByRole('spinbutton', { name: 'Litres' });
+  await field.click();
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}');
+  await expect.element(field).toHaveValue('0,3');
+  for (const [typed, number] of [
+    ['2,', 2],
+    ['2,x', 2],
+    ['', null],
+    ['25', 25],
+  ] as const) {
+    await userEvent.fill(field, typed);
+    await expect.element(field).toHaveValue(typed);
+    expect(told).toHaveBeenLastCalledWith(number);
+  }
+  await userEvent.tab();
+  await expect.element(field).toHaveValue('10');
+  expect(told).toHaveBeenLastCalledWith(10);
 });

@@ -5,10 +5,12 @@ import { Button, type ButtonProps } from '@/ui/Button';
 import { Checkbox, Radio } from '@/ui/Choice';
 import { Icon } from '@/ui/Icon';
 import { IconTile, type IconTileProps } from '@/ui/IconTile';
+import { NumberField } from '@/ui/NumberField';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { ShortcutKeys } from '@/ui/ShortcutKeys';
 import { Slider } from '@/ui/Slider';
 import { Spinner, type SpinnerProps } from '@/ui/Spinner';
+import { Switch } from '@/ui/Switch';
 import './controls.css';
 
 export default function ControlPieces() {
@@ -103,6 +105,8 @@ function Choices() {
   const [tasks, setTasks] = useState([true, false, false]);
   const [when, setWhen] = useState('Tomorrow');
   const [shape, setShape] = useState('list');
+  const [isOn, setOn] = useState(true);
+  const [litres, setLitres] = useState<number | null>(2.5);
   const done = tasks.filter(Boolean).length;
   return (
     <div className="kit-columns">
@@ -129,6 +133,22 @@ function Choices() {
         {['Today', 'Tomorrow', 'Next week'].map((day) => (
           <Radio key={day} name="kit-when" label={day} checked={day === when} onChange={() => setWhen(day)} />
         ))}
+      </fieldset>
+      <fieldset>
+        <legend>On or off, and a number</legend>
+        <Switch aria-label="Water by itself" checked={isOn} onChange={setOn} />
+        <Switch aria-label="Out of reach" checked disabled onChange={setOn} />
+        <NumberField
+          label="Litres a day"
+          locale="en"
+          min={0}
+          max={10}
+          step={0.5}
+          value={litres}
+          onChange={setLitres}
+          help="Up to 10. The arrow keys add half a litre."
+          error={litres === null ? 'Without water nothing grows.' : undefined}
+        />
       </fieldset>
       <fieldset>
         <legend>One, all in sight</legend>

@@ -1,17 +1,16 @@
-/** Stands in for the menu that asks what to transcribe: into the open note where it was asked for there, otherwise into a new one. */
-import { type ChangeEvent, useEffect, useRef, useState } from 'react';
+/** Asks what to transcribe, into the open note where it was asked for there, otherwise into new ones. */
+import { useState } from 'react';
 import type { SpeechEngine } from '@dev/host/media/bridge';
-import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
-import { startNotesCapture } from '@/recordings/transcription/jobs/start-notes-capture';
-import { transcriptionSourceAnchor, useTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
-import { Checkbox } from '@/ui/Choice';
+import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
+import { Button } from '@/ui/Button';
 import { speechEngine } from '../../host';
-import { transcribeAt } from './transcripts';
+import { transcribeAt } from '../../transcribe/into-editor';
+import { transcribeIntoNewNotes } from '../../transcribe/new-notes';
+import { TranscribeMenu } from '../../transcribe/TranscribeMenu';
 
 interface TranscribeToolsProps {
   readonly noteId: string | undefined;
   readonly onNoteCreated: (id: string) => void;
-  readonly attempt: (step: () => Promise<unknown>) => void;
 }
 
 const ENGINES: Readonly<Record<string, SpeechEngine>> = {
@@ -20,29 +19,8 @@ const ENGINES: Readonly<Record<string, SpeechEngine>> = {
   'on this computer, or in the cloud': { enabled: true, cloudFallback: true },
 };
 
-export function TranscribeTools({ noteId, onNoteCreated, attempt }: TranscribeToolsProps) {
-  const { language, diarization, setLanguage, setDiarization } = useTranscriptionStore();
+export function TranscribeTools({ noteId, onNoteCreated }: TranscribeToolsProps) {
   const [engine, setEngine] = useState(speechEngine.now);
-  const isAsked = useTranscriptionSourceMenu(({ open }) => open);
-  const input = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    if (!isAsked) return undefined;
-    input.current?.click();
-    const end = new AbortController();
-    input.current?.addEventListener('cancel', close, { signal: end.signal });
-    return () => end.abort();
-  }, [isAsked]);
-
-  const take = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const file = target.files?.[0];
-    const anchor = isAsked ? transcriptionSourceAnchor() : null;
-    close();
-    if (!file) return;
-    const options = { language, diarization };
-    if (anchor && noteId !== undefined) transcribeAt(noteId, anchor.view, file, anchor.pos, options);
-    else attempt(() => startNotesCapture({ kind: 'file', file, ...options }, null, onNoteCreated));
-    target.value = '';
-  };
   const chosen = Object.entries(ENGINES).find(([, one]) => JSON.stringify(one) === JSON.stringify(engine))?.[0];
   const chooseEngine = (name: string) => {
     const next = ENGINES[name];
@@ -52,24 +30,23 @@ export function TranscribeTools({ noteId, onNoteCreated, attempt }: TranscribeTo
   };
   return (
     <div className="buttons">
-      <label>
-        Transcribe <input ref={input} type="file" onChange={take} />
-      </label>
-      <select aria-label="Language" value={language} onChange={({ target }) => setLanguage(target.value)}>
-        <option value="auto">any language</option>
-        <option value="en">English</option>
-        <option value="es">Spanish</option>
-      </select>
+      <Button size="sm" variant="outline" leftIcon="graphic_eq" onClick={() => openTranscriptionSourceMenu()}>
+        Transcribe
+      </Button>
       <select aria-label="Engine" value={chosen} onChange={({ target }) => chooseEngine(target.value)}>
         {Object.keys(ENGINES).map((name) => (
           <option key={name}>{name}</option>
         ))}
       </select>
-      <Checkbox label="Tell speakers apart" checked={diarization} onChange={setDiarization} />
+      <TranscribeMenu
+        onStart={async (sources, options, anchor) => {
+          if (!anchor || noteId === undefined) return transcribeIntoNewNotes(sources, options, onNoteCreated);
+          // One file gives way to the next that is started.
+          for (const source of sources) {
+            await transcribeAt({ kind: 'note', id: noteId }, anchor.view, source, anchor.pos, options);
+          }
+        }}
+      />
     </div>
   );
-}
-
-function close(): void {
-  useTranscriptionSourceMenu.setState({ open: false });
 }

@@ -57,6 +57,10 @@ export async function deliverTranscript(id: string, { find, change, written }: J
     const noteId = await bringToPlace(job, job.result, isWanted);
     if (!isWanted()) return;
     complete(noteId === null ? {} : { documentId: noteId });
+    if (job.originalUrl) {
+      tellOfLink('transcribe.notifyCompleted', job.originalUrl);
+      noteServerAudioKept(job.audioUrl ?? '');
+    }
     if (noteId !== null) await tellOfDelivery(job, job.result, noteId);
   } catch (failure) {
     if (!isWanted()) return;
@@ -134,8 +138,7 @@ async function tellOfDelivery(
   { text, segments }: TranscriptionResult,
   noteId: string,
 ): Promise<void> {
-  const { blockId, provenance, originalUrl, captureOptions, filename, fileSample: sample } = job;
-  const audioUrl = storedAudioUrl(job.audioUrl);
+  const { blockId, provenance, audioUrl, originalUrl, captureOptions, filename, fileSample: sample } = job;
   const { language = 'auto', diarization = false } = captureOptions ?? {};
   rememberFileNextSteps(noteId, { blockId, provenance });
   const { original_file_name: name, size_bytes: size } = provenance ?? {};
@@ -143,11 +146,7 @@ async function tellOfDelivery(
     const place = { entityType: 'note', entityId: noteId, title: filename } as const;
     rememberTranscribedFile({ name, size, sample }, place, { speakers: diarization, segments });
   }
-  if (originalUrl) {
-    tellOfLink('transcribe.notifyCompleted', originalUrl);
-    if (audioUrl) noteServerAudioKept(audioUrl);
-    await nameUntitledNote(noteId, provenance?.remote_title_at_capture);
-  }
+  if (originalUrl) await nameUntitledNote(noteId, provenance?.remote_title_at_capture);
   try {
     await documentsBackend.createTranscription(noteId, {
       source: 'audio',
@@ -156,7 +155,7 @@ async function tellOfDelivery(
       diarization,
       text,
       segments,
-      audio_url: audioUrl,
+      audio_url: storedAudioUrl(audioUrl),
       provenance,
     });
   } catch (failure) {

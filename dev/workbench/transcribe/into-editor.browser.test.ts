@@ -2,13 +2,13 @@ import { openNote } from '@dev/testing/editor';
 import { expect, test } from 'vitest';
 import { draftSaverOf } from '@/recordings/inline-processing/draft-savers';
 import { insertProcessingBlock } from '@/recordings/inline-processing/placement';
-import { takeTranscripts } from './transcripts';
+import { takeTranscripts } from './into-editor';
 
-const note = { kind: 'note', id: 'n' };
+const note = { kind: 'note', id: 'n' } as const;
 
 test('while somebody writes, a text comes once and where its block stood, and no letter is lost', async () => {
   const { view, select, type, text, close } = await openNote('One\n\nTwo');
-  const end = takeTranscripts(note.id, view, async () => {});
+  const end = takeTranscripts(note, view, async () => {});
   select('One', 'after');
   const block = { processId: 'p', ownerId: note.id, kind: 'transcribe', label: 'Talk.wav' } as const;
   insertProcessingBlock(view, view.state.selection.head, block);

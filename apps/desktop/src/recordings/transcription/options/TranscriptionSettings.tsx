@@ -1,0 +1,93 @@
+/** The language and the speakers of a recording, as every question about them shows them. */
+import type { KeyboardEvent } from 'react';
+import { expectedSpeakersInvalid, MAX_EXPECTED_SPEAKERS, type TranscriptionOptions } from '@/domain/expected-speakers';
+import { clamp } from '@/domain/numbers';
+import type { Translate } from '@/foundation/i18n/use-t';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { NumberField } from '@/ui/NumberField';
+import { LanguagePicker } from './LanguagePicker';
+import { SingleVoiceNotice, SpeakersChoice } from './SpeakersChoice';
+import './options.css';
+
+export interface TranscriptionSettingsProps {
+  readonly t: Translate;
+  /** Begins the ids of what is inside. */
+  readonly id: string;
+  readonly value: TranscriptionOptions;
+  readonly onChange: (value: TranscriptionOptions) => void;
+  /** Of several files, those long enough for speakers to be told apart. */
+  readonly separatedByLength?: { readonly count: number; readonly total: number };
+  /** Why there can only be one speaker. */
+  readonly singleVoice?: string;
+  readonly disabled?: boolean;
+}
+
+export function TranscriptionSettings(props: TranscriptionSettingsProps) {
+  const { t, id, value, onChange, separatedByLength, singleVoice, disabled } = props;
+  const { language, diarization } = value;
+  const setDiarization = (isOn: boolean) => onChange({ ...value, diarization: isOn });
+  return (
+    <div className="qv-transcription-settings">
+      <LanguagePicker
+        t={t}
+        value={language}
+        onChange={(code) => onChange({ ...value, language: code })}
+        disabled={disabled}
+      />
+      <SpeakersChoice
+        titleId={`${id}-speakers`}
+        title={t('speakers.title')}
+        checked={diarization}
+        onChange={setDiarization}
+        disabled={disabled}
+        footer={diarization && <SpeakerCount {...props} />}
+      >
+        <p>{t('speakers.what')}</p>
+        {separatedByLength && <p>{t('speakers.byLength', { ...separatedByLength })}</p>}
+        <p>{t('speakers.sameText')}</p>
+      </SpeakersChoice>
+      {diarization && singleVoice !== undefined && (
+        <SingleVoiceNotice t={t} reason={singleVoice} onTurnOff={() => setDiarization(false)} />
+      )}
+    </div>
+  );
+}
+
+function SpeakerCount({ t, id, value, onChange, disabled }: TranscriptionSettingsProps) {
+  const locale = useSettingsStore(({ uiLanguage }) => uiLanguage);
+  const { expectedSpeakers: count = null } = value;
+  const isInvalid = expectedSpeakersInvalid(value);
+  const set = (expectedSpeakers: number | null) => onChange({ ...value, expectedSpeakers });
+  /** From a fraction, to a whole number beside it. */
+  const step = (event: KeyboardEvent) => {
+    if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
+    event.preventDefault();
+    set(clamp(Math.round(count ?? 0) + (event.key === 'ArrowUp' ? 1 : -1), 1, MAX_EXPECTED_SPEAKERS));
+  };
+  return (
+    <>
+      <div>
+        <label htmlFor={`${id}-count`}>{t('editor.transcribeInsert.speakerCount')}</label>
+        <p id={`${id}-hint`} data-error={isInvalid || undefined}>
+          {isInvalid
+            ? t('editor.transcribeInsert.speakerCountInvalid', { max: MAX_EXPECTED_SPEAKERS })
+            : t('editor.transcribeInsert.speakerCountHint')}
+        </p>
+      </div>
+      {/* Its limits are only announced: what is typed stays, and the person reads why it can't be. */}
+      <NumberField
+        id={`${id}-count`}
+        inputMode="numeric"
+        aria-valuemin={1}
+        aria-valuemax={MAX_EXPECTED_SPEAKERS}
+        aria-invalid={isInvalid}
+        aria-describedby={`${id}-hint`}
+        locale={locale}
+        value={count}
+        onChange={set}
+        onKeyDown={step}
+        disabled={disabled}
+      />
+    </>
+  );
+}

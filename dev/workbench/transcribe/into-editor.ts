@@ -1,0 +1,66 @@
+/** Lets an open text be transcribed into: recordings begin at a place in it, and their texts come there while somebody writes. */
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { type DraftSaver, registerDraftSaver } from '@/recordings/inline-processing/draft-savers';
+import { insertProcessingBlock, removeProcessingBlock } from '@/recordings/inline-processing/placement';
+import { registerMediaStarter } from '@/recordings/inline-processing/registries';
+import type { TranscriptionCaptureOptions, TranscriptionDestination } from '@/recordings/transcription/jobs/job';
+import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
+import { checkTranscriptionLink, linkLabel } from '@/recordings/transcription/links/check-link';
+import { registerLinkTranscriptionRunner } from '@/recordings/transcription/links/link-runners';
+import { transcriptionSourceAnchor } from '@/recordings/transcription/source-menu';
+import { insertPlainTranscriptBlock, insertTranscriptTurnsBlock } from '@/text/transcript/insert-block';
+import { registerProcess } from '@/workspace/processes/register-process';
+import type { TranscriptionSource } from './TranscribeMenu';
+
+/** Gives the function that ends it. */
+export function takeTranscripts(
+  destination: TranscriptionDestination,
+  view: EditorView,
+  saveNow: () => Promise<void>,
+): () => void {
+  const save: DraftSaver = async (transcript, processId) => {
+    if (view.isDestroyed) throw new Error('The note has been closed.');
+    const place = removeProcessingBlock(view, processId) ?? view.state.doc.content.size;
+    const isPlaced = await (transcript.turns.length > 0
+      ? insertTranscriptTurnsBlock(view, place, transcript)
+      : insertPlainTranscriptBlock(view, place, transcript));
+    if (!isPlaced) throw new Error('The note takes no transcript.');
+    await saveNow();
+  };
+  const ends = [
+    registerDraftSaver(destination, save),
+    registerMediaStarter(
+      view,
+      (file, position, options) => void transcribeAt(destination, view, file, position, options),
+    ),
+    registerLinkTranscriptionRunner({
+      view: () => view,
+      async run(url, options) {
+        const position = transcriptionSourceAnchor()?.pos ?? view.state.selection.from;
+        void transcribeAt(destination, view, checkTranscriptionLink(url), position, options);
+      },
+    }),
+  ];
+  return () => ends.forEach((end) => end());
+}
+
+/** A file, or a link that was checked. Ends with the job. */
+export function transcribeAt(
+  destination: TranscriptionDestination,
+  view: EditorView,
+  source: TranscriptionSource,
+  position: number,
+  options: TranscriptionCaptureOptions,
+): Promise<void> {
+  const label = typeof source === 'string' ? linkLabel(source) : source.name;
+  const { id: processId } = registerProcess({
+    type: 'transcribe_file',
+    title: label,
+    stageLabelKey: 'transcribe.stagePreparing',
+    documentId: destination.id,
+  });
+  insertProcessingBlock(view, position, { processId, ownerId: destination.id, kind: 'transcribe', label });
+  const job = { ...options, processId, destination };
+  const { createJob, createLinkJob } = useTranscriptionStore.getState();
+  return typeof source === 'string' ? createLinkJob(source, job) : createJob(source, job);
+}
