@@ -31,7 +31,7 @@ import { refused } from './tool-refusal';
 import { adviseModel, createTurn, imagePart, tellModel, type Turn, workLogOf } from './turn-state';
 
 export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnResult> {
-  const { engine = 'normal', profile = 'conversation', signal, subagentDepth = 0 } = given;
+  const { engine = 'normal', profile = 'conversation', signal } = given;
   const trace = createTurnTrace(engine, profile, given.diagnosticRunId);
   const ended = new AbortController();
   const options: AgentTurnOptions = {
@@ -43,20 +43,21 @@ export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnRe
     },
   };
   const turn = createTurn(options, trace, signal ? AbortSignal.any([signal, ended.signal]) : ended.signal);
-  if (subagentDepth > 0) return answerTurn(turn);
-
-  saveInflightTurn(trace);
+  const report = (ending: Parameters<typeof reportTurn>[1]) => {
+    if (!turn.isSubagent && !ended.signal.aborted) reportTurn(trace, ending);
+  };
   // What it read and wrote is nothing for the next account, and neither is its report.
   const forgetAccount = beforeAccountChange(() => {
-    reportTurn(trace, { error: abortError() });
+    report({ error: abortError() });
     ended.abort(abortError());
   });
+  if (!turn.isSubagent) saveInflightTurn(trace);
   try {
     const result = await answerTurn(turn);
-    reportTurn(trace, result);
+    report(result);
     return result;
   } catch (error) {
-    if (!ended.signal.aborted) reportTurn(trace, { error });
+    report({ error });
     throw error;
   } finally {
     forgetAccount();
