@@ -55,7 +55,11 @@ const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
 });
 
 const records = new Map<string, AccountRecord<unknown>>();
-const stores = new Map<string, { getState: () => object }>();
+interface Store {
+  readonly getState: () => object;
+  readonly setState: (changes: object) => void;
+}
+const stores = new Map<string, Store>();
 
 beforeAll(async () => {
   const modules = import.meta.glob<object>(['/apps/desktop/src/**/*.ts', '!**/*.test.ts']);
@@ -88,8 +92,10 @@ const storesWith = (who: string) =>
 
 test('storage refuses when another person signs in: neither finds anything of the other, in any record or store', async () => {
   expect([...records.keys()].toSorted()).toEqual(Object.keys(valuesOf('')).toSorted());
-  // The last copy goes when the account does, for good, and a held microphone when the account comes back.
-  const lasting = [...records.keys()].filter((name) => !/^quenvarlis-last-copy|^qv-meeting-mic-hold/.test(name));
+  // The last copy goes when the account does, for good.
+  const lasting = [...records.keys()].filter((name) => !name.startsWith('quenvarlis-last-copy'));
+  // While a meeting runs, nobody takes back the microphone that it holds.
+  stores.get('useMeetingInputHealthStore')?.setState({ active: true });
   await signIn('ana-1');
   setAll('ana-1');
   await signIn('somebody');

@@ -18,6 +18,8 @@ export interface MicHold {
   readonly beforeName: string | null;
 }
 
+const CONTEXT = 'audio.meeting.micHold';
+
 const record = accountRecord<MicHold | null>({
   key: MEETING_MIC_HOLD_KEY,
   read(stored) {
@@ -25,7 +27,7 @@ const record = accountRecord<MicHold | null>({
     if (typeof device !== 'string' || !device) return null;
     return { device, before: textOrNull(before), beforeName: textOrNull(beforeName) };
   },
-  onFailure: (_, failure) => logErrorOnly('audio.meeting.micHold', failure),
+  onFailure: (_, failure) => logErrorOnly(CONTEXT, failure),
 });
 
 /** Of the meeting that runs in this window. */
@@ -38,18 +40,39 @@ export function meetingMicHold(): MicHold | null {
 export function setMeetingMicHold(next: MicHold | null): void {
   if (hold === null && next === null) return;
   hold = next;
+  if (next) keepLock();
   record.set(next);
+}
+
+// Browsers offer no locks to pages that came over an open line.
+const locks = navigator.locks as LockManager | undefined;
+
+let letGo: (() => void) | undefined;
+
+/** Other windows leave the microphone alone until the meeting is over, or this window is gone. */
+function keepLock(): void {
+  if (letGo) return;
+  const over = new Promise<void>((resolve) => (letGo = resolve));
+  void locks?.request(MEETING_MIC_HOLD_KEY, () => over);
+}
+
+function freeLock(): void {
+  letGo?.();
+  letGo = undefined;
 }
 
 export function endMeetingMicHold(): void {
   const ended = hold;
   setMeetingMicHold(null);
+  freeLock();
   if (ended) restore(ended);
 }
 
-/** What a crash left behind. While a meeting runs, its end does this. */
-export function restoreMeetingMicHold(): void {
-  if (hold || isOverlayRenderer() || useMeetingInputHealthStore.getState().active) return;
+/** What a crash left behind. While a meeting runs, in whichever window, its end does this. */
+export async function restoreMeetingMicHold(): Promise<void> {
+  if (isOverlayRenderer()) return;
+  await locks?.request(MEETING_MIC_HOLD_KEY, () => undefined);
+  if (hold || useMeetingInputHealthStore.getState().active) return;
   const left = record.get();
   if (!left) return;
   record.set(null);
@@ -63,8 +86,11 @@ function restore({ device, before, beforeName }: MicHold): void {
 }
 
 registerAccountSteps({
-  // It lies with the account that made it, and is undone when that one is here again.
-  reset: () => void (hold = null),
+  reset() {
+    // It lies with the account that made it, and is undone when that one is here again.
+    hold = null;
+    freeLock();
+  },
   // The settings are those of the same account by now: their store has registered first.
-  recall: restoreMeetingMicHold,
+  recall: () => void restoreMeetingMicHold().catch((failure: unknown) => logErrorOnly(CONTEXT, failure)),
 });

@@ -8,7 +8,6 @@ import { openWindow } from '@dev/testing/window';
 import type * as Account from '@/foundation/account/account-session';
 import { setAccountSession } from '@/foundation/account/account-session';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
-import type * as Settings from '@/foundation/settings/settings-store';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import {
   closeMeetingCapture,
@@ -25,7 +24,8 @@ import {
   stopMeetingInputHealth,
 } from './meeting-input-health';
 import { useMeetingInputHealthStore } from './meeting-input-store';
-import { setMeetingMicHold } from './mic-hold';
+import type * as Hold from './mic-hold';
+import { restoreMeetingMicHold } from './mic-hold';
 import { chooseMeetingMicBack, switchMeetingMic } from './mic-switch';
 
 let microphones: PretendedMicrophones;
@@ -124,18 +124,24 @@ test('a microphone for one meeting goes when it ends, after a crash too, and int
   resetMeetingMicState();
   expect(chosen()).toBeNull();
 
-  // The window is gone in the middle of the next meeting.
-  await choose(headset);
-  const killed = await openWindow<{ readonly account: typeof Account; readonly settings: typeof Settings }>({
-    account: 'apps/desktop/src/foundation/account/account-session.ts',
-    settings: 'apps/desktop/src/foundation/settings/settings-store.ts',
-    hold: 'apps/desktop/src/recordings/inputs/mic-hold.ts',
-  } as never);
-  const choice = () => killed.settings.useSettingsStore.getState().audioDevice;
-  await killed.account.setAccountSession({ ownerId: 'ana', token: 'a' });
-  expect(choice()).toBeNull();
-  killed.page.frameElement?.remove();
+  stopMeetingInputHealth();
 
+  // The next meeting runs in another window, and that one is killed.
+  const other = await openWindow<{ readonly account: typeof Account; readonly hold: typeof Hold }>({
+    account: 'apps/desktop/src/foundation/account/account-session.ts',
+    hold: 'apps/desktop/src/recordings/inputs/mic-hold.ts',
+  });
+  await other.account.setAccountSession({ ownerId: 'ana', token: 'a' });
+  useSettingsStore.getState().setAudioDevice(headset.id);
+  other.hold.setMeetingMicHold({ device: headset.id, before: desk.id, beforeName: 'Desk' });
+  const restored = restoreMeetingMicHold();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(chosen()).toBe(headset.id);
+  other.page.frameElement?.remove();
+  await restored;
+  expect(chosen()).toBe(desk.id);
+
+  await meet();
   useSettingsStore.getState().setAudioDevice(null);
   await choose(headset);
   await setAccountSession({ ownerId: 'ben', token: 'b' });
@@ -144,8 +150,7 @@ test('a microphone for one meeting goes when it ends, after a crash too, and int
   expect(chosen()).toBe(headset.id);
   stopMeetingInputHealth();
   await setAccountSession({ ownerId: 'ana', token: 'a' });
-  expect(chosen()).toBeNull();
-  setMeetingMicHold(null);
+  await vi.waitFor(() => expect(chosen()).toBeNull());
 });
 
 test('while one is plugged in and out, choices are made one at a time, and the last one holds', async () => {
