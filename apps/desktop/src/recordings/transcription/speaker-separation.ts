@@ -56,7 +56,13 @@ export async function runSpeakerSeparation({ key, audio, remoteAudioUrl }: Separ
   if (speakerSeparationState(key).stage !== '') return;
   setSpeakerStage(key, 'editor.meeting.separatePreparing');
   try {
-    await separate(startJob(key), waitingAudio(key) ?? audio, remoteAudioUrl);
+    const job = startJob(key, waitingAudio(key) ?? audio, remoteAudioUrl);
+    const heard = await askForSpeakers(job).catch(async (failure: unknown) => {
+      await forgetLostSound(job, failure);
+      return askForSpeakers(job, { isLost: true });
+    });
+    setSpeakerStage(key, 'editor.meeting.separateSaving');
+    await updateSpeakerJob(key, { kind: 'segments', ...heard });
     setSpeakerStage(key, '');
   } catch (failure) {
     if (isTranscribeAudioNotFound(failure) && isKeyOfNow(key)) {
@@ -74,13 +80,18 @@ type TranscribeApi = ReturnType<typeof createAccountBoundCaptureApis>['transcrib
 
 interface Job {
   readonly key: string;
+  readonly remoteAudioUrl: string | undefined;
+  /** What is known of the sound by now. */
+  readonly audio: () => MeetingAudioMetadata;
+  /** Keeps it with the section, too. */
+  readonly remember: (audio: MeetingAudioMetadata) => Promise<void>;
   /** Throws once somebody else has signed in. */
   readonly checkOwner: () => void;
   /** What fails for a reason that passes is sent again. */
   readonly call: (request: (api: TranscribeApi) => Promise<unknown>) => Promise<UnknownRecord>;
 }
 
-function startJob(key: string): Job {
+function startJob(key: string, audio: MeetingAudioMetadata, remoteAudioUrl: string | undefined): Job {
   const checkOwner = () => {
     if (!isKeyOfNow(key)) throw failureOf('editor.meeting.separateInterrupted');
   };
@@ -88,50 +99,66 @@ function startJob(key: string): Job {
   const owner = currentApiTokenOwner();
   if (!owner) throw failureOf('editor.meeting.separateInterrupted');
   const { transcribe } = createAccountBoundCaptureApis(owner);
-  const call: Job['call'] = async (request) => {
-    const answer = await transientRetry(async () => {
+  let known = audio;
+  return {
+    key,
+    remoteAudioUrl,
+    audio: () => known,
+    async remember(next) {
+      known = next;
+      await updateSpeakerJob(key, { kind: 'audio', audio: next });
       checkOwner();
-      return request(transcribe);
-    });
-    checkOwner();
-    return fieldsOf(answer);
+    },
+    checkOwner,
+    async call(request) {
+      const answer = await transientRetry(async () => {
+        checkOwner();
+        return request(transcribe);
+      });
+      checkOwner();
+      return fieldsOf(answer);
+    },
   };
-  return { key, checkOwner, call };
 }
 
-async function separate(job: Job, audio: MeetingAudioMetadata, remoteAudioUrl?: string): Promise<void> {
-  let sent = await bringSound(job, audio, remoteAudioUrl);
-  let segments: readonly SpeakerSegment[];
-  try {
-    segments = await askForSpeakers(job, sent.jobId);
-  } catch (failure) {
-    sent = await bringLostSound(job, sent, failure, remoteAudioUrl);
-    segments = await askForSpeakers(job, sent.jobId);
+const WORK_MS = 900_000;
+
+async function askForSpeakers(job: Job, { isLost = false } = {}) {
+  const jobId = await bringSound(job, isLost);
+  setSpeakerStage(job.key, 'editor.meeting.separateProcessing');
+  for (;;) {
+    const { status, segments } = await job.call((api) => api.separateSpeakers(jobId, { timeoutMs: WORK_MS }));
+    if (status !== 'processing') return { jobId, segments: listOf(segments).map(speakerSegment) };
+    await abortableDelay();
   }
-  setSpeakerStage(job.key, 'editor.meeting.separateSaving');
-  await updateSpeakerJob(job.key, { kind: 'segments', segments, jobId: sent.jobId });
+}
+
+/** What lacks something is refused later, and with it the whole result. */
+function speakerSegment(value: unknown): SpeakerSegment {
+  const { speaker, words } = fieldsOf(value);
+  return { ...timedText(value), speaker: textOrNull(speaker) ?? '', words: listOf(words).map(timedText) };
+}
+
+function timedText(value: unknown) {
+  const { text, start, end } = fieldsOf(value);
+  return { text: textOrNull(text) ?? '', start: numberFrom(start) ?? Number.NaN, end: numberFrom(end) ?? Number.NaN };
 }
 
 // The sound
 
-/** With the server's job that has the sound. */
-type SentAudio = MeetingAudioMetadata & { readonly jobId: string };
-
-async function bringSound(job: Job, audio: MeetingAudioMetadata, remoteAudioUrl?: string): Promise<SentAudio> {
-  const { jobId, sessions, audioUrl } = audio;
-  if (jobId && (audioUrl || sessions.length === 0)) return { ...audio, jobId };
-  if (sessions.length > 0) return sendSessions(job, audio, { isResumed: jobId !== undefined });
+/** Gives the server's job that has it. */
+async function bringSound(job: Job, isLost: boolean): Promise<string> {
+  const { jobId, sessions, audioUrl } = job.audio();
+  if (jobId && (audioUrl || sessions.length === 0)) return jobId;
+  if (sessions.length > 0) return sendSessions(job, isLost);
   // The server can't reach what lies on this device.
-  if (remoteAudioUrl && /^https?:/i.test(remoteAudioUrl)) return sendLink(job, audio, remoteAudioUrl);
+  if (/^https?:/i.test(job.remoteAudioUrl ?? '')) return sendLink(job, job.remoteAudioUrl ?? '');
   throw failureOf('editor.transcript.noAudio');
 }
 
-/** The host puts the recorded sessions together. */
-async function sendSessions(
-  job: Job,
-  audio: MeetingAudioMetadata,
-  { isResumed }: { readonly isResumed: boolean },
-): Promise<SentAudio> {
+/** The host puts the recorded sessions together. An upload that was broken off goes on, unless the server has lost it. */
+async function sendSessions(job: Job, isLost: boolean): Promise<string> {
+  const audio = job.audio();
   const prepare = getDesktopBridge()?.media?.prepareMeeting;
   if (!prepare) throw failureOf('editor.transcript.noAudio');
   const media = preparedMedia(await prepare([...audio.sessions]));
@@ -139,19 +166,24 @@ async function sendSessions(
     job.checkOwner();
     const client = guardedTranscribeClient(job);
     const jobId = audio.jobId ?? (await client.createJob(newJob())).id;
-    if (!audio.jobId) await remember(job, { ...audio, jobId });
+    if (!audio.jobId) await job.remember({ ...audio, jobId });
     await media.bindJob(jobId);
     job.checkOwner();
 
     setSpeakerStage(job.key, 'editor.meeting.separateUploading');
-    const sent = await uploadJobAudio(
+    const { audioUrl } = await uploadJobAudio(
       media,
       { jobId, execution: 'cloud', totalChunks: PIECES },
-      { client, isResumed, keep: async () => undefined, onUpload: () => undefined },
+      {
+        client,
+        isResumed: audio.jobId !== undefined && !isLost,
+        keep: async () => undefined,
+        onUpload: () => undefined,
+      },
     );
-    const known = await remember(job, { ...audio, jobId, audioUrl: sent.audioUrl ?? undefined });
+    await job.remember({ ...audio, jobId, audioUrl: audioUrl ?? undefined });
     await completeLocalSourceJob(media.sourceId, jobId);
-    return { ...known, jobId };
+    return jobId;
   } finally {
     await media.release();
   }
@@ -166,45 +198,25 @@ const newJob = () => ({
   total_chunks: PIECES,
 });
 
-const WORK_MS = 900_000;
-
-async function sendLink(job: Job, audio: MeetingAudioMetadata, audioUrl: string): Promise<SentAudio> {
+async function sendLink(job: Job, audioUrl: string): Promise<string> {
   // The server fetches what it keeps itself by a signed address only, and gives none for what was deleted.
   const url = await resolveServerAudioUrl(audioUrl, { renew: true });
   const options = { timeoutMs: WORK_MS, idempotencyKey: crypto.randomUUID() };
-  const answer = await job.call((api) => api.fromUrlAsJob({ url, enable_diarization: true }, options));
-  const jobId = textOrNull(answer['id']);
-  if (!jobId) throw new Error('The server named no job.');
-  await remember(job, { ...audio, jobId, audioUrl });
-  return { ...audio, jobId, audioUrl };
+  const { id: jobId } = await job.call((api) => api.fromUrlAsJob({ url, enable_diarization: true }, options));
+  if (typeof jobId !== 'string') throw new Error('The server named no job.');
+  await job.remember({ ...job.audio(), jobId, audioUrl });
+  return jobId;
 }
 
-async function remember(job: Job, audio: MeetingAudioMetadata): Promise<MeetingAudioMetadata> {
-  await updateSpeakerJob(job.key, { kind: 'audio', audio });
-  job.checkOwner();
-  return audio;
-}
-
-/** Brings it once more, where the server no longer has it. Any other failure is thrown again. */
-async function bringLostSound(
-  job: Job,
-  sent: SentAudio,
-  failure: unknown,
-  remoteAudioUrl?: string,
-): Promise<SentAudio> {
-  if (isJobForgotten(failure)) {
-    const { jobId: _forgotten, audioUrl: _gone, ...audio } = sent;
-    return bringSound(job, audio, remoteAudioUrl);
-  }
-  const { audioUrl, ...lost } = sent;
-  if (!isSpeakersAudioNotReady(failure) || !audioUrl) throw failure;
-  if (sent.sessions.length === 0) {
-    // Fails when the recording was deleted, which is the better answer.
-    await resolveServerAudioUrl(audioUrl, { renew: true });
-    throw failure;
-  }
-  await remember(job, lost);
-  return sendSessions(job, lost, { isResumed: false });
+/** Lets the sound be brought once more, where the server no longer has it. Any other failure is thrown again. */
+async function forgetLostSound({ audio, remember }: Job, failure: unknown): Promise<void> {
+  const { jobId, audioUrl, ...rest } = audio();
+  if (jobId && isJobForgotten(failure)) return remember(rest);
+  if (!audioUrl || !isSpeakersAudioNotReady(failure)) throw failure;
+  if (rest.sessions.length > 0) return remember({ ...rest, jobId });
+  // Fails when the recording was deleted, which is the better answer.
+  await resolveServerAudioUrl(audioUrl, { renew: true });
+  throw failure;
 }
 
 /** Servers keep jobs for some weeks only. */
@@ -218,28 +230,6 @@ export function isSpeakersAudioNotReady(failure: unknown): boolean {
   if (!(failure instanceof ApiError) || failure.status !== 409) return false;
   // Some answers name it in another field.
   return failure.code === NOT_READY || (JSON.stringify(failure.body) ?? '').includes(NOT_READY);
-}
-
-// Who speaks
-
-async function askForSpeakers(job: Job, jobId: string): Promise<readonly SpeakerSegment[]> {
-  setSpeakerStage(job.key, 'editor.meeting.separateProcessing');
-  for (;;) {
-    const { status, segments } = await job.call((api) => api.separateSpeakers(jobId, { timeoutMs: WORK_MS }));
-    if (status !== 'processing') return listOf(segments).map(speakerSegment);
-    await abortableDelay();
-  }
-}
-
-/** What lacks something is refused later, and with it the whole result. */
-function speakerSegment(value: unknown): SpeakerSegment {
-  const { speaker, words } = fieldsOf(value);
-  return { ...timedText(value), speaker: textOrNull(speaker) ?? '', words: listOf(words).map(timedText) };
-}
-
-function timedText(value: unknown) {
-  const { text, start, end } = fieldsOf(value);
-  return { text: textOrNull(text) ?? '', start: numberFrom(start) ?? Number.NaN, end: numberFrom(end) ?? Number.NaN };
 }
 
 function failureOf(text: TextKey): PersonFacingError {

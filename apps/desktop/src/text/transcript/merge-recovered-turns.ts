@@ -4,7 +4,7 @@
  */
 import type { Node, Schema } from '@milkdown/kit/prose/model';
 import { attributesOf, isNode, type NoteAttributes } from '@/text/note-schema/note-types';
-import { type MissingGap, parseMeetingAudioMetadata, parseMissingGaps } from './meeting-audio';
+import { type MissingGap, parseMeetingAudioMetadata } from './meeting-audio';
 import { createTranscriptTurnNode } from './section-nodes';
 import { transcriptChildTimeline, transcriptTurnsText, turnStartMs } from './shots/timeline';
 import type { GivenTurn } from './turns';
@@ -28,16 +28,17 @@ export function mergeRecoveredTurns(section: Node, schema: Schema, { turns, fail
   const merged = section.type.create(section.attrs, children, section.marks);
 
   const { baseline, meetingAudio } = attributesOf(section, 'transcription_block');
-  const {
-    missingGaps: _gaps,
-    retryFailed: _failed,
-    ...audio
-  } = parseMeetingAudioMetadata(meetingAudio) ?? { sessions: [] };
-  const missingGaps = parseMissingGaps(failed);
+  const audio = parseMeetingAudioMetadata(meetingAudio) ?? { sessions: [] };
   const attributes: Partial<NoteAttributes<'transcription_block'>> = {
     ...section.attrs,
     baseline: baselineAfter(baseline, section, merged, recovered),
-    meetingAudio: { ...audio, ...(missingGaps && { missingGaps, retryFailed: true }) },
+    meetingAudio: parseMeetingAudioMetadata({
+      ...audio,
+      // Nobody has told yet who says the new words.
+      separated: audio.separated && recovered.length === 0,
+      missingGaps: failed,
+      retryFailed: failed.length > 0,
+    }),
   };
   return section.type.create(attributes, merged.content, section.marks);
 }

@@ -47,16 +47,20 @@ export function waitingAudio(key: string): MeetingAudioMetadata | undefined {
 
 /** Goes through the latest view. Rejects where the section is shown and can't be changed. */
 export async function updateSpeakerJob(key: string, write: SpeakerWrite): Promise<void> {
+  // This is newer than what may wait of the same kind.
+  wait(key, write);
   const sink = sinks.get(key)?.at(-1);
-  if (!sink) return wait(key, write);
+  if (!sink) return;
   try {
     if (write.kind === 'audio') await sink.saveAudio(write.audio);
     else await applySegments(key, sink, write);
   } catch (failure) {
     const isClosed = !sinks.get(key)?.includes(sink);
-    if (!isClosed) throw failure;
-    wait(key, write);
+    if (isClosed) return;
+    forget(key, write);
+    throw failure;
   }
+  forget(key, write);
 }
 
 async function applySegments(
@@ -78,6 +82,11 @@ function wait(key: string, write: SpeakerWrite): void {
   waiting.set(key, { ...waiting.get(key), [write.kind]: write });
 }
 
+function forget(key: string, write: SpeakerWrite): void {
+  const { [write.kind]: own, ...others } = waiting.get(key) ?? {};
+  if (own === write) waiting.set(key, others);
+}
+
 /** Writes what waits, unless a job still runs. Without a view the person hears that it waits. */
 export async function flushPendingSpeakerWrites(key: string): Promise<void> {
   const { audio, segments } = waiting.get(key) ?? {};
@@ -86,7 +95,6 @@ export async function flushPendingSpeakerWrites(key: string): Promise<void> {
     if (segments) useNotificationsStore.getState().push(translateNow('editor.meeting.separateWaiting'), 'info');
     return;
   }
-  waiting.delete(key);
   try {
     if (segments) setSpeakerStage(key, 'editor.meeting.separateSaving');
     if (audio) await updateSpeakerJob(key, audio);

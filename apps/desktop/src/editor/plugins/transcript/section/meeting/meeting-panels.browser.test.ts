@@ -29,7 +29,7 @@ answerForMeetings(host, hostProcess(hostUrl));
 Object.assign(window, { quenvarlis: host.bridge });
 
 const cloud = await connectToCloud();
-const { openNote } = await import('@dev/testing/editor');
+const { openNote, phoneKeyboard, settled } = await import('@dev/testing/editor');
 const { api } = await import('@/foundation/cloud/api/api');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 
@@ -290,10 +290,15 @@ test('the voices fit the text as it is when they come, and the caret stays where
   await button('Tell the speakers apart').click();
   await isTelling();
   note.select('ten', 'after');
-  await note.type(' and ');
+  await note.type(' and');
+  await phoneKeyboard.show(' a');
   letGo();
+  await expect.element(page.getByText('Writing down who said what…'), LONG).toBeVisible();
+  await settled();
+  expect(sectionIn(note).childCount).toBe(2);
+  await phoneKeyboard.take(' a');
   await vi.waitFor(() => expect(sectionIn(note).childCount).toBe(4), LONG);
-  await note.type('a half');
+  await note.type(' half');
   expect(shown(note)).toEqual([
     `Speaker 1: ${numbersSaid(0, 8)}`,
     `Speaker 2: ${numbersSaid(8, 16).replace('ten', 'ten and a half')}`,

@@ -3,7 +3,7 @@
  * show only where the section can be changed and still belongs to its recording.
  */
 import { reportError } from '@/foundation/failures/report-error';
-import { clearMeetingInterruption, parseMeetingAudioMetadata } from '@/text/transcript/meeting-audio';
+import { clearMeetingInterruption } from '@/text/transcript/meeting-audio';
 import { countUncertainSpeakerTurns, transcriptTurnStats } from '@/text/transcript/voices/speaker-voices';
 import { element } from '../../drawing';
 import { isTranscriptBlockLinked } from '../../transcript-link-rule';
@@ -28,10 +28,7 @@ function meetingPanels(section: ShownSection): SectionPart {
   };
   const sink = speakerSink(section);
   const dismiss = () =>
-    replaceTranscriptBlockGuarded(section, (block) => {
-      const audio = parseMeetingAudioMetadata(block.attrs['meetingAudio']);
-      return audio ? withMeetingAudio(block, clearMeetingInterruption(audio)) : block;
-    });
+    replaceTranscriptBlockGuarded(section, (block) => withMeetingAudio(block, clearMeetingInterruption));
   const coverage = () => transcriptTurnStats(node());
 
   const panelsNow = (): PanelsProps => {

@@ -8,7 +8,7 @@ import { TRANSCRIPT_LINK_META } from '@/domain/transaction-meta';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { translateNow } from '@/recordings/translate';
 import { isNode, type NoteAttributes } from '@/text/note-schema/note-types';
-import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';
+import { type MeetingAudioMetadata, parseMeetingAudioMetadata } from '@/text/transcript/meeting-audio';
 import { sizeOfChildren } from '../../../../document/changed-ranges';
 import { applyBesideTyping, updateAttributes } from '../../../../document/changes';
 import { wordTaken } from '../../../upkeep-plugin';
@@ -52,15 +52,19 @@ function interrupted(): PersonFacingError {
   return new PersonFacingError(translateNow('editor.meeting.separateInterrupted'));
 }
 
-export function withMeetingAudio(block: Node, meetingAudio: MeetingAudioMetadata): Node {
-  return withAttributes(block, { meetingAudio });
+/** The block with these changes of what it knows of its sound. */
+export function withMeetingAudio(block: Node, change: (audio: MeetingAudioMetadata) => MeetingAudioMetadata): Node {
+  const audio = parseMeetingAudioMetadata(block.attrs['meetingAudio']) ?? { sessions: [] };
+  // What is undefined there isn't part of the record.
+  return withAttributes(block, { meetingAudio: parseMeetingAudioMetadata(change(audio)) });
 }
 
 function withAttributes(block: Node, values: Partial<NoteAttributes<'transcription_block'>>): Node {
   return block.type.create({ ...block.attrs, ...values }, block.content, block.marks);
 }
 
-function replaceSection({ doc, tr, selection }: EditorState, position: number, next: Node): Transaction {
+/** The transaction that does it: only children that differ are written anew. */
+export function replaceSection({ doc, tr, selection }: EditorState, position: number, next: Node): Transaction {
   const old = doc.nodeAt(position);
   if (!old) return tr;
   const first = sameChildren(old.children, next.children);
@@ -91,7 +95,8 @@ function sameChildren(old: readonly Node[], next: readonly Node[]): number {
 
 /** Where the text at a place of the old section stands in the new one. Both places are counted from the first child. */
 function placeInNext(old: Node, next: Node, place: number): number {
-  const index = old.resolve(place).index(0);
+  const caret = old.resolve(place);
+  const index = caret.index(0);
   const child = old.child(index);
   const same = next.children.findIndex(
     (other) => other === child || (child.childCount > 0 && other.content === child.content),
@@ -100,7 +105,8 @@ function placeInNext(old: Node, next: Node, place: number): number {
 
   // The turn was divided. Its letters are all there; blanks may have gone where it was cut.
   const before = textOf(old, 0, place);
-  let letters = before.replace(/\s/g, '').length;
+  const isAtStart = caret.parentOffset === 0;
+  let letters = before.replace(/\s/g, '').length + (isAtStart ? 1 : 0);
   let found = 0;
   next.descendants((node, at) => {
     if (letters === 0) return false;
@@ -111,6 +117,7 @@ function placeInNext(old: Node, next: Node, place: number): number {
     }
     return true;
   });
+  if (isAtStart && letters === 0) return found - 1;
   const blanks = before.length - before.trimEnd().length;
   const behind = textOf(next, found, Math.min(found + blanks, next.content.size));
   return found + (behind.length - behind.trimStart().length);

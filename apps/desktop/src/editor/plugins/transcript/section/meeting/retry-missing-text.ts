@@ -15,8 +15,8 @@ import { replaceTranscriptBlockGuarded } from './replace-section';
 /** True when nothing is missing any more. Never rejects. */
 export async function retryMissingText(section: ShownSection): Promise<boolean> {
   const isOurs = followAccount();
-  const key = blockIdOf(section.node()) ?? '';
-  let result = takeGapRetryResult(key);
+  const key = blockIdOf(section.node());
+  let result = key === undefined ? null : takeGapRetryResult(key);
   try {
     const found = (result ??= await transcribeMissing(section.node()));
     if (!isOurs()) return false;
@@ -27,7 +27,7 @@ export async function retryMissingText(section: ShownSection): Promise<boolean> 
     return found.failed.length === 0;
   } catch (failure) {
     if (!isOurs()) return false;
-    if (result) holdGapRetryResult(key, result);
+    if (key !== undefined && result) holdGapRetryResult(key, result);
     reportError('meeting.missingText', failure);
     return false;
   }
