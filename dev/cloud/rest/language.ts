@@ -4,14 +4,21 @@
  */
 import { randomUUID } from 'node:crypto';
 import { fieldsOf, nonEmptyTextOr } from '../../../apps/desktop/src/domain/unknown-value';
+import { guessTextLanguage } from '../../../apps/desktop/src/foundation/i18n/guess';
 import { refuse, type RestCall, type RestFamily } from './family';
 import { charge } from './usage';
 
 export const language: RestFamily = {
   'POST /v1/translate': (call) =>
-    answerText(call, 'translation', (text, { target_language }) => {
+    answerText(call, 'translation', (text, { source_language, target_language }) => {
       const language = nonEmptyTextOr(target_language, 'en').toLowerCase();
-      return { text: `[${language}] ${text}`, target_language: language, translation_id: randomUUID() };
+      return {
+        text: `[${language}] ${text}`,
+        // Spoken numbers are English.
+        source_language: nonEmptyTextOr(source_language, guessTextLanguage(text) ?? 'en'),
+        target_language: language,
+        translation_id: randomUUID(),
+      };
     }),
   'POST /v1/ai-edit': (call) =>
     answerText(call, 'ai_edit', (text, { mode, prompt }) => {
