@@ -25,7 +25,7 @@ export const language: RestFamily = {
       if (mode === 'summarize') return { text: text.split(/(?<=[.!?])\s/)[0] };
       if (mode === 'custom') return { text: `${nonEmptyTextOr(prompt, 'As it is')}: ${text}` };
       return {
-        text: mode === 'fix_grammar' ? text.replace(REPEATED, '$1') : text.replace(/\b(?:um|uh|eh),?\s+/gi, ''),
+        text: mode === 'fix_grammar' ? text.replace(REPEATED, '$1') : withoutHesitation(text),
       };
     }),
   'POST /v1/grammar/check': (call) =>
@@ -38,6 +38,10 @@ export const language: RestFamily = {
       })),
     })),
 };
+
+export function withoutHesitation(text: string): string {
+  return text.replace(/\b(?:um|uh|eh),?\s+/gi, '');
+}
 
 const REPEATED = /(?<!\p{L})(\p{L}+) \1(?!\p{L})/giu;
 
