@@ -10,6 +10,9 @@ import { hasLiveAudioTrack, stopTracks } from '../input-only-audio';
 
 export type SystemAudioScope = 'every-device' | 'default-device';
 
+/** What Chromium does to clean a voice would take music and quiet voices out. */
+export const AS_PLAYED = { echoCancellation: false, noiseSuppression: false, autoGainControl: false };
+
 type Reason = 'permission' | 'failed' | 'missing' | 'ended';
 
 /** Its message is for people. */
@@ -76,7 +79,7 @@ const REFUSED = new Set<unknown>(['NotAllowedError', 'SecurityError']);
 export async function captureDisplayAudio(scope: SystemAudioScope): Promise<MediaStream> {
   let shared: MediaStream;
   try {
-    shared = await navigator.mediaDevices.getDisplayMedia({ audio: true, video: true });
+    shared = await navigator.mediaDevices.getDisplayMedia({ audio: AS_PLAYED, video: true });
   } catch (failure) {
     throw new SystemAudioCaptureError(REFUSED.has(fieldsOf(failure)['name']) ? 'permission' : 'failed', failure);
   }

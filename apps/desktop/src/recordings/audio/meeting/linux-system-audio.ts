@@ -9,6 +9,7 @@ import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { translateNow } from '@/recordings/translate';
 import { raceCaptureAbort } from '../capture-start-failure';
 import { hasLiveAudioTrack, stopTracks } from '../input-only-audio';
+import { AS_PLAYED } from './display-sound';
 
 interface VirtualSource {
   readonly ok: boolean;
@@ -182,8 +183,6 @@ async function openVirtualSourceTrack(
   throw failure;
 }
 
-/** As it is played: what cleans a voice would take music and quiet voices out. */
 function askForSound(deviceId: string): Promise<MediaStream> {
-  const asPlayed = { echoCancellation: false, noiseSuppression: false, autoGainControl: false };
-  return navigator.mediaDevices.getUserMedia({ audio: { deviceId: { exact: deviceId }, ...asPlayed } });
+  return navigator.mediaDevices.getUserMedia({ audio: { deviceId: { exact: deviceId }, ...AS_PLAYED } });
 }

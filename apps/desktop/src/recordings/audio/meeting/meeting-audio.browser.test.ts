@@ -278,8 +278,16 @@ test('on Linux the computer’s sound is told from other inputs of its name, and
   await closeMeetingCapture();
   expect(linux.held()).toEqual([]);
 
-  linux.addTwins(9);
+  // Once the system opens another input than the one that was asked for.
   desk.plugIn();
+  const { getUserMedia } = navigator.mediaDevices;
+  const wrong = vi.fn(async () => getUserMedia({ audio: { deviceId: { exact: desk.id } } }));
+  Object.assign(navigator.mediaDevices, { getUserMedia: vi.fn(getUserMedia).mockImplementationOnce(wrong) });
+  await open(desk.id);
+  expect([wrong.mock.calls.length, microphones.open(), notices()]).toEqual([1, [SOURCE, 'Desk'], []]);
+  await closeMeetingCapture();
+
+  linux.addTwins(9);
   await open(desk.id);
   expect([microphones.open(), linux.held(), notices()]).toEqual([['Desk'], [], [expect.stringContaining('alone')]]);
 });
