@@ -247,7 +247,9 @@ test('a start that is closed at any step leaves nothing open, and the next one w
   await closeMeetingCapture();
   expect([microphones.open(), screen.open()]).toEqual([[], []]);
   const stream = await open();
-  expect([stream.active, useNotificationsStore.getState().items]).toEqual([true, []]);
+  // Who has stopped what they got gets a new one.
+  for (const track of stream.getTracks()) track.stop();
+  expect([(await open()).active, useNotificationsStore.getState().items]).toEqual([true, []]);
 });
 
 test('on Linux the computer’s sound is told from other inputs of its name, and found again when it moves', async () => {

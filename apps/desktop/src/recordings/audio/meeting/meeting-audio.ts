@@ -55,6 +55,8 @@ interface MeetingCapture {
   readonly onStatus: OnStatus;
   /** What comes out. */
   readonly output: Promise<MediaStream>;
+  /** The same, once it is open. */
+  stream?: MediaStream;
   /** As it was told last. */
   status: SourceStatus;
   /** The first one. */
@@ -77,8 +79,9 @@ let closing = Promise.resolve();
 
 /** Who starts while a capture opens or runs gets that one. `onStatus` hears of every change after the start. */
 export function openMeetingCapture(device: string | null, onStatus: OnStatus): Promise<MediaStream> {
-  if (capture && !capture.ending.signal.aborted) return capture.output;
-  if (capture) void closeMeetingCapture();
+  const isOfUse = !capture?.ending.signal.aborted && (!capture?.stream || hasLiveAudioTrack(capture.stream));
+  if (capture && isOfUse) return capture.output;
+  void closeMeetingCapture();
   const ending = new AbortController();
   const before = closing;
   const output = Promise.resolve().then(() => start(own, device, before));
@@ -91,7 +94,8 @@ async function start(own: MeetingCapture, device: string | null, earlier: Promis
   const { signal } = own.ending;
   try {
     await raceCaptureAbort(earlier, signal);
-    return await open(own, device === 'default' ? null : device);
+    own.stream = await open(own, device === 'default' ? null : device);
+    return own.stream;
   } catch (failure) {
     const reason: unknown = signal.aborted ? signal.reason : failure;
     if (!signal.aborted) reportError('audio.meeting.start', failure);
