@@ -328,16 +328,31 @@ test('a note that is closed gets its voices when it is opened again, and the ser
   await vi.waitFor(async () => expect(await delivered()).toHaveLength(1));
 });
 
-test('a transcript that is deleted meanwhile stays so; brought back, it has its voices', async () => {
+const undo = (note: OpenNote) => note.press('Control+z');
+
+test.each<[what: string, take: (note: OpenNote) => Promise<unknown>, giveBack: (note: OpenNote) => Promise<unknown>]>([
+  ['deleted', () => page.getByRole('button', { name: 'Delete transcript' }).click(), undo],
+  ['locked', (note) => note.give({ readOnly: true }), (note) => note.give({ readOnly: false })],
+  [
+    'no longer linked to its recording',
+    async (note) => {
+      note.select(numbersSaid(0, 30));
+      await note.press('Delete');
+    },
+    undo,
+  ],
+])('a transcript that is %s meanwhile stays so; given back, it has its voices', async (_what, take, giveBack) => {
   const note = await open(numbersMeetingText({ sessionId, blockId: newId(), ...WHOLE }));
   const letGo = holdSpeakers();
   await button('Tell the speakers apart').click();
   await isTelling();
-  await page.getByRole('button', { name: 'Delete transcript' }).click();
+  await take(note);
+  const text = note.text();
+  useNotificationsStore.getState().clear();
   letGo();
   await vi.waitFor(() => expect(messages()).toEqual([expect.stringContaining('once its transcript is open')]), LONG);
-  expect(note.text()).toBe('below\n');
-  await note.press('Control+z');
+  expect(note.text()).toBe(text);
+  await giveBack(note);
   await vi.waitFor(() => expect(shown(note)).toEqual(WHOLE_SAID), LONG);
 });
 
@@ -345,8 +360,9 @@ const NOT_READY = { status: 409, body: { detail: 'Gone', error: { code: 'SPEAKER
 const SEND = 'audio/original';
 const ASK = ['speakers', 'speakers', 'speakers'];
 
-test.each<[what: string, lose: (jobId: string) => Promise<unknown>, calls: string[]]>([
+test.each<[what: string, lose: (jobId: string) => Promise<unknown>, calls: string[], isKnown?: boolean]>([
   ['nothing is sent again after the page died', async () => {}, ASK],
+  ['a page that died before it knew that all was sent asks for that', async () => {}, ['uploads', ...ASK], false],
   [
     'sound that the server has lost is sent again',
     (jobId) => cloud.order({ call: `/v1/transcribe/jobs/${jobId}/speakers`, ...NOT_READY }),
@@ -357,12 +373,14 @@ test.each<[what: string, lose: (jobId: string) => Promise<unknown>, calls: strin
     (jobId) => api.transcribe.deleteJob(jobId),
     ['speakers', '', SEND, ...ASK],
   ],
-])('%s', async (_what, lose, calls) => {
+])('%s', async (_what, lose, calls, isKnown = true) => {
   const jobId = String(fieldsOf(await api.transcribe.createJob({}))['id']);
   const audio = new Blob([await numbersSound(2)]);
   const audioUrl = String(fieldsOf(await api.transcribe.uploadOriginalAudio(jobId, { audio }))['audio_url']);
   await lose(jobId);
-  const note = await open(numbersMeetingText({ sessionId, blockId: newId(), jobId, audioUrl, ...WHOLE }));
+  const note = await open(
+    numbersMeetingText({ sessionId, blockId: newId(), jobId, ...(isKnown && { audioUrl }), ...WHOLE }),
+  );
   const before = (await speakerCalls()).length;
   await button('Tell the speakers apart').click();
   await vi.waitFor(() => expect(shown(note)).toEqual(WHOLE_SAID), LONG);
