@@ -33,10 +33,10 @@ const { openNote, phoneKeyboard, settled } = await import('@dev/testing/editor')
 const { api } = await import('@/foundation/cloud/api/api');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 
-const SHORTER_WAITS = 20;
 const wait = window.setTimeout;
 beforeAll(() => {
-  window.setTimeout = ((run: () => void, ms = 0) => wait(run, ms > 500 ? ms / SHORTER_WAITS : ms)) as typeof wait;
+  // So long the page waits before it asks again whether the speakers are known.
+  window.setTimeout = ((run: () => void, ms = 0) => wait(run, ms === 2000 ? 20 : ms)) as typeof wait;
 });
 afterAll(() => {
   window.setTimeout = wait;
@@ -207,12 +207,14 @@ test('words that couldn’t be written are written by the next press, which asks
 
 // Who said what
 
-const speakerCalls = async () => {
-  const requests = await cloud.requests();
-  return requests
-    .filter(({ path }) => path.startsWith('/v1/transcribe/'))
-    .map(({ path }) => path.split('/').slice(5).join('/'));
-};
+performance.setResourceTimingBufferSize(10_000);
+/** What was asked of the server about jobs, without their ids. */
+const speakerCalls = () =>
+  performance
+    .getEntriesByType('resource')
+    .map(({ name }) => new URL(name).pathname)
+    .filter((path) => path.startsWith('/v1/transcribe/'))
+    .map((path) => path.split('/').slice(5).join('/'));
 /** Holds back what the server says of speakers until the function is called that this gives. */
 function holdSpeakers(): () => void {
   const { fetch } = window;
@@ -231,7 +233,7 @@ function holdSpeakers(): () => void {
 const isTelling = () => expect.element(page.getByText('Telling the speakers apart…'), LONG).toBeVisible();
 
 test('turns are divided among those who speak; what somebody changed stays, and so does a name', async () => {
-  const before = (await speakerCalls()).length;
+  const before = speakerCalls().length;
   const turns = [
     [0, 12],
     [12, 20],
@@ -254,23 +256,14 @@ test('turns are divided among those who speak; what somebody changed stays, and 
     `Speaker 1: ${numbersSaid(24, 32)}`,
   ];
   expect(shown(note)).toEqual(said);
-  expect((await speakerCalls()).slice(before)).toEqual([
-    '',
-    'audio/original',
-    'speakers',
-    'speakers',
-    'speakers',
-    'speakers/delivery',
-  ]);
+  const calls = ['', 'audio/original', 'speakers', 'speakers', 'speakers', 'speakers/delivery'];
+  await vi.waitFor(() => expect(speakerCalls().slice(before)).toEqual(calls));
 
   await userEvent.click(document.querySelectorAll('.qv-turn-rename')[1]!);
   await userEvent.keyboard('Eva{Enter}');
   const { doc } = note.view.state;
   await button('Tell the speakers apart again').click();
-  await vi.waitFor(
-    async () => expect((await speakerCalls()).slice(before + 6)).toEqual(['speakers', 'speakers/delivery']),
-    LONG,
-  );
+  await vi.waitFor(() => expect(speakerCalls().slice(before + 6)).toEqual(['speakers', 'speakers/delivery']), LONG);
   expect(note.view.state.doc.eq(doc)).toBe(true);
   expect(shown(note)).toEqual(said.map((turn) => turn.replace('Speaker 2', 'Eva')));
 });
@@ -313,7 +306,7 @@ const WHOLE_SAID = [0, 8, 16, 24].map((from, index) => `Speaker ${1 + (index % 2
 
 test('a note that is closed gets its voices when it is opened again, and the server hears once how many', async () => {
   const note = await open(numbersMeetingText({ sessionId, blockId: newId(), ...WHOLE }));
-  const before = (await speakerCalls()).length;
+  const before = speakerCalls().length;
   const letGo = holdSpeakers();
   await button('Tell the speakers apart').click();
   await isTelling();
@@ -324,8 +317,11 @@ test('a note that is closed gets its voices when it is opened again, and the ser
   const again = await open(text);
   await vi.waitFor(() => expect(shown(again)).toEqual(WHOLE_SAID), LONG);
   await open(again.text());
-  const delivered = async () => (await speakerCalls()).slice(before).filter((call) => call.endsWith('delivery'));
-  await vi.waitFor(async () => expect(await delivered()).toHaveLength(1));
+  const delivered = () =>
+    speakerCalls()
+      .slice(before)
+      .filter((call) => call.endsWith('delivery'));
+  await vi.waitFor(() => expect(delivered()).toHaveLength(1));
 });
 
 const undo = (note: OpenNote) => note.press('Control+z');
@@ -381,10 +377,10 @@ test.each<[what: string, lose: (jobId: string) => Promise<unknown>, calls: strin
   const note = await open(
     numbersMeetingText({ sessionId, blockId: newId(), jobId, ...(isKnown && { audioUrl }), ...WHOLE }),
   );
-  const before = (await speakerCalls()).length;
+  const before = speakerCalls().length;
   await button('Tell the speakers apart').click();
   await vi.waitFor(() => expect(shown(note)).toEqual(WHOLE_SAID), LONG);
-  await vi.waitFor(async () => expect((await speakerCalls()).slice(before)).toEqual([...calls, 'speakers/delivery']));
+  await vi.waitFor(() => expect(speakerCalls().slice(before)).toEqual([...calls, 'speakers/delivery']));
   expect(messages()).toEqual([]);
 });
 
@@ -434,7 +430,7 @@ test('who signs in meanwhile hears nothing of it, and no word goes into the note
   await button('Try again').click();
   const { doc } = note.view.state;
   await cloud.signIn('ben@example.org');
-  const before = (await speakerCalls()).length;
+  const before = speakerCalls().length;
   letGo();
   goOn();
   await vi.waitFor(() => expect(button('Tell the speakers apart').elements()).toHaveLength(1));
@@ -443,5 +439,5 @@ test('who signs in meanwhile hears nothing of it, and no word goes into the note
   expect(note.view.state.doc).toBe(doc);
   expect(messages()).toEqual([]);
   // The one that was held back was Ana's.
-  expect((await speakerCalls()).slice(before)).toEqual(['speakers']);
+  expect(speakerCalls().slice(before)).toEqual(['speakers']);
 });
