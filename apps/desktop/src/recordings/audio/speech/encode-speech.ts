@@ -38,7 +38,7 @@ export async function encodeOpusOgg(pieces: Pieces, sampleRate: number): Promise
 
   const file = buildOggOpusFile({ channels: 1, inputSampleRate: sampleRate });
   let packets = 0;
-  let fail = (_: unknown): void => undefined;
+  let fail: (failure: unknown) => void = () => undefined;
   const failed = new Promise<never>((_, reject) => (fail = reject));
   failed.catch(() => undefined);
   const encoder = new AudioEncoder({
