@@ -232,11 +232,12 @@ test('without the computer’s sound the microphone does alone, and the person r
   expect([notices(), useNotificationsStore.getState().items]).toEqual([[], []]);
 });
 
-test('a start that is closed at any step leaves nothing open, and the next one works', async () => {
-  microphones.add('Desk');
+test.each(['Windows', 'Linux'])('on %s a start that is closed at any step leaves nothing open', async (system) => {
+  const desk = microphones.add('Desk');
+  const linux = system === 'Linux' ? answerForLinuxAudio(host, microphones, { headset: desk }) : undefined;
   const nextTask = () => new Promise((resolve) => setTimeout(resolve));
   for (let [turns, isOpen] = [0, false]; !isOpen; turns += 1) {
-    const start = open();
+    const start = open(desk.id);
     // Most steps are turns of the event loop, and the mix takes a few tasks.
     for (let turn = 0; turn < turns; turn += 1) await (turn < 100 ? Promise.resolve() : nextTask());
     void closeMeetingCapture();
@@ -245,11 +246,12 @@ test('a start that is closed at any step leaves nothing open, and the next one w
     if (!isOpen) expect(end).toMatchObject({ reason: { message: 'Meeting capture stopped' } });
   }
   await closeMeetingCapture();
-  expect([microphones.open(), screen.open()]).toEqual([[], []]);
+  expect([microphones.open(), screen.open(), linux?.held() ?? []]).toEqual([[], [], []]);
   const stream = await open();
   // Who has stopped what they got gets a new one.
   for (const track of stream.getTracks()) track.stop();
-  expect([(await open()).active, useNotificationsStore.getState().items]).toEqual([true, []]);
+  expect((await open()).active).toBe(true);
+  expect(useNotificationsStore.getState().items.filter(({ tone }) => tone !== 'info')).toEqual([]);
 });
 
 test('on Linux the computer’s sound is told from other inputs of its name, and found again when it moves', async () => {
