@@ -203,6 +203,31 @@ test('who looks elsewhere hears of a lost side from the system, once, until it i
   vi.restoreAllMocks();
 });
 
+test('when the computer plays on another output, a second stream hears it and takes over', async () => {
+  microphones.add('Desk');
+  const heard = listen(await open());
+  await vi.waitFor(() => expect(heard.system).toBe(TONE));
+  screen.play('another');
+  await vi.waitFor(() => expect(heard.system).toBe(0));
+  expect([await openStandbySystemStream('devices'), screen.open()]).toEqual([true, ['loopback', 'loopbackAllDevices']]);
+  expect([adoptStandbySystemStream(), adoptStandbySystemStream()]).toEqual([true, false]);
+  await vi.waitFor(() => expect(heard.system).toBe(TONE));
+  expect([screen.open(), told]).toEqual([['loopbackAllDevices'], [{ mic: true, system: true }]]);
+  // From then on all outputs are asked for at once.
+  screen.end();
+  await vi.waitFor(() => expect(screen.open()).toEqual(['loopbackAllDevices']));
+  heard.stop();
+  await closeMeetingCapture();
+
+  // A host that can't is asked once in a meeting.
+  resetMicMute();
+  answerForScreenSound(host, screen, false);
+  await open();
+  const before = host.calls.length;
+  for (const mode of ['beside', 'silent'] as const) expect(await openStandbySystemStream(mode)).toBe(false);
+  expect(host.calls.slice(before)).toEqual([{ member: 'chooseSystemAudioScope', input: [true] }]);
+});
+
 test('without the computer’s sound the microphone does alone, and the person reads why', async () => {
   microphones.add('Desk');
   const texts = new Set<string>();

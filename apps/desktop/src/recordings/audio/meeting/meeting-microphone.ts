@@ -38,7 +38,9 @@ export async function openMeetingMicrophone(
   quiet = false,
 ): Promise<MeetingMicrophone> {
   try {
-    if (device === null && (await isDefaultTheComputer())) throw new Error(translateNow('audio.meeting.micMissing'));
+    if (device === null && (await isDefaultTheComputer())) {
+      throw new DOMException(translateNow('audio.meeting.micMissing'), 'NotFoundError');
+    }
     const opened = openMicrophone({ device: device ?? 'default', strict: isLinuxHost(), signal });
     const { stream, failure } = await raceCaptureAbort(opened, signal, (late) => stopTracks(late.stream));
     if (!hasLiveAudioTrack(stream)) {
