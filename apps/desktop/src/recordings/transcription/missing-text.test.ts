@@ -32,6 +32,13 @@ test.each<[what: string, segment: TranscriptSegment, times: readonly (number | u
   expect(segments.map(({ start_ms, end_ms }) => [start_ms, end_ms])).toEqual(times ? [times] : []);
 });
 
+test('of a sentence that reaches into the margins, only the words of the gap are new', async () => {
+  const words = 'so we get five beds'.split(' ').map((text, index) => ({ text, start: index + 0.8, end: index + 1.6 }));
+  const sentence = { text: 'So we get five beds.', start: 0.8, end: 5.6, words };
+  const { segments } = await transcribeLiveGaps([gap(10_000, 13_000)], { cut, transcribe: hear(sentence) });
+  expect(segments).toMatchObject([{ text: 'we get five', start_ms: 60_300, end_ms: 63_000 }]);
+});
+
 test('a gap without a place on the timeline goes by the clock, and its text takes the place of what was there', async () => {
   const gaps = [gap(800, 2000, { timelineStartMs: undefined, supersedes: ['x'] })];
   const filled = await transcribeLiveGaps(gaps, { cut, transcribe: hear() });

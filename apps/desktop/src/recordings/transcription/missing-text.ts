@@ -82,7 +82,8 @@ export async function transcribeLiveGaps(
       superseded.push(...gap.supersedes);
     } catch (failure) {
       failed.push(gap);
-      const message = translateNow('liveOffline.gapFailed');
+      // Some failures say what the person can do about them.
+      const message = failure instanceof PersonFacingError ? failure.message : translateNow('liveOffline.gapFailed');
       if (quiet) logErrorOnly('live.gapTranscription', failure, message);
       else if (!signal?.aborted && isOurs()) reportError('live.gapTranscription', failure, { message });
     }
@@ -137,7 +138,8 @@ function segmentsOf(gap: GapToFill, cutStartMs: number, { text, segments }: Hear
   const lead = gap.fileStartMs - cutStartMs;
   const length = gap.fileEndMs - gap.fileStartMs;
   const pieces: readonly TranscriptSegment[] = segments.length > 0 ? segments : [{ text }];
-  return pieces.flatMap((piece, index) => {
+  return pieces.flatMap((heard, index) => {
+    const piece = withoutMargins(heard, lead, length);
     const said = piece.text.trim();
     const start = piece.start == null ? 0 : piece.start * 1000 - lead;
     const end = Math.max(start, piece.end == null ? start : piece.end * 1000 - lead);
@@ -154,6 +156,17 @@ function segmentsOf(gap: GapToFill, cutStartMs: number, { text, segments }: Hear
       created_at: new Date(gap.startedAt + from).toISOString(),
     };
   });
+}
+
+/** Words of a sentence that begins before the gap, or goes on behind it, stand in the transcript already. */
+function withoutMargins(piece: TranscriptSegment, lead: number, length: number): TranscriptSegment {
+  const words = piece.words ?? [];
+  const own = words.filter(({ start, end }) => {
+    const middle = ((start + end) / 2) * 1000 - lead;
+    return middle >= 0 && middle < length;
+  });
+  if (own.length === words.length) return piece;
+  return { text: own.map(({ text }) => text).join(' '), start: own[0]?.start, end: own.at(-1)?.end };
 }
 
 async function untilDeadline<Result>(
