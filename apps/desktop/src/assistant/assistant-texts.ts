@@ -5,6 +5,7 @@ import { openNoteTexts } from './tools/open-note-texts';
 import { actionTexts } from './actions/action-texts';
 import { approvalTexts } from './approval/approval-texts';
 import { turnTexts } from './turn/turn-texts';
+import { attachmentTexts } from './attachments/attachment-texts';
 
 export const ASSISTANT_TEXTS = {
   activity: activityTexts,
@@ -13,4 +14,5 @@ export const ASSISTANT_TEXTS = {
   action: actionTexts,
   approval: approvalTexts,
   turn: turnTexts,
+  attachment: attachmentTexts,
 };

@@ -33,12 +33,13 @@ import {
   type ReplacedText,
 } from './assistant-connector';
 import { newAssistantTurnId } from './content-origin';
-import { vaultDocumentActions } from './handlers/vault-documents';
-import { outboundChecks, type PageAction, pageActionFor, registerPageActions } from './page-actions';
+import { outboundChecks, type PageAction, pageActionFor } from './page-actions';
 import { refreshStoresAfterWrite, reloadStoresAfterLostWrite } from './refresh-stores';
 import { noteText, rememberText, textToReplace } from './replaced-text';
 import { captureUndoBefore, isUndoableFieldAction, readUndoEntity } from './write-inverse';
 import { registryWriteTargets, titleOnlyRename } from './write-targets';
+// The actions that run here register themselves.
+import './handlers';
 
 export interface AssistantActionResult extends Pick<ToolResult, 'content' | '_meta'> {
   readonly isError?: boolean;
@@ -348,5 +349,3 @@ export async function appendAssistantDocument(
   });
   return raceAbort(appending, signal);
 }
-
-registerPageActions(vaultDocumentActions);

@@ -18,6 +18,7 @@ import { AFTER_ANSWER_TOOLS, isClientTool } from '../approval/why-argument';
 import { withTemporalContext } from '../engine/temporal-context';
 import { createTurnTrace, reportTurn, saveInflightTurn } from '../engine/turn-report';
 import { runClientTool } from '../tools/client-tools';
+import { followTurnMessages } from '../tools/given-addresses';
 import { translateNow } from '../translate';
 import { historyWithoutToolBlocks } from './agent-history';
 import type { ModelAnswer } from './agent-stream';
@@ -46,6 +47,8 @@ export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnRe
   const report = (ending: Parameters<typeof reportTurn>[1]) => {
     if (!turn.isSubagent && !ended.signal.aborted) reportTurn(trace, ending);
   };
+  // What another turn was asked, a model wrote.
+  if (!turn.isSubagent) followTurnMessages(turn.key, () => turn.messages);
   // What it read and wrote is nothing for the next account, and neither is its report.
   const forgetAccount = beforeAccountChange(() => {
     report({ error: abortError() });

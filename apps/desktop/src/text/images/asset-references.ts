@@ -113,7 +113,7 @@ export function collectExternalAssetReferences(value: unknown): string[] {
 }
 
 /** As a browser reads an address: line breaks inside it don't count, nor blanks and control characters around it. */
-function cleanAssetUrl(url: string): string {
+export function cleanAssetUrl(url: string): string {
   return url.replace(/[\t\r\n]/g, '').replace(/^[^!-\uffff]+|(?<![^!-\uffff])[^!-\uffff]+$/g, '');
 }
 

@@ -1,0 +1,12 @@
+/** The actions that run in this page, and what the assistant asks before anything leaves it. Loaded with the runtime that runs them. */
+import { confirmOutboundAfterLocalRead, confirmOutboundAssets } from '../../tools/outbound-confirmation';
+import { registerOutboundChecks, registerPageActions } from '../page-actions';
+import { attachmentActions } from './attachments';
+import { outsideActions } from './outside';
+import { vaultDocumentActions } from './vault-documents';
+
+registerPageActions({ ...vaultDocumentActions, ...attachmentActions, ...outsideActions });
+registerOutboundChecks({
+  confirmAddress: (scope, url) => confirmOutboundAfterLocalRead(scope, 'site', url),
+  confirmAssets: confirmOutboundAssets,
+});

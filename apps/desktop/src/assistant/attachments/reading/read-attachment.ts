@@ -1,0 +1,29 @@
+/** The model never gets the bytes of a file: it reads its text, page by page. */
+import { decodeTextBytes } from '@/workspace/files/txt-import/detect-encoding';
+import type { AttachmentKind } from '../attachment-kind';
+import type { AssistantAttachment } from '../attachment-store';
+import { loadAttachment } from '../chat-attachments';
+import { attachmentFormatRoute } from '../format-routes';
+import { type TextPage, textPage } from '../text-page';
+import { extractAttachmentText } from './extract-text';
+
+export interface AttachmentPage extends TextPage {
+  readonly name: string;
+  readonly kind: AttachmentKind;
+}
+
+export async function readAttachmentPage(id: string, offset?: number, limit?: number): Promise<AttachmentPage> {
+  const attachment = await loadAttachment(id);
+  const { name, kind } = attachment;
+  return { name, kind, ...textPage(await textOf(attachment), offset, limit) };
+}
+
+async function textOf({ id, name, mime, kind, bytes, extractedText }: AssistantAttachment): Promise<string> {
+  if (kind === 'text') return decodeTextBytes(bytes);
+  if (extractedText !== null) return extractedText;
+  if (attachmentFormatRoute(name, mime)?.route !== 'local') {
+    throw new Error(`"${name}" aún no tiene texto extraído: usa attachments.extract primero.`);
+  }
+  await extractAttachmentText(id);
+  return (await loadAttachment(id)).extractedText ?? '';
+}

@@ -1,0 +1,15 @@
+/** The pictures that the model sees as they are. Reading the text in them would tell it less. */
+
+/** By chat. */
+const shown = new Map<string, ReadonlySet<string>>();
+
+/** In place of those of the chat's turn before. */
+export function registerVisualInput(chatKey: string, attachmentIds: readonly string[]): void {
+  shown.set(chatKey, new Set(attachmentIds));
+}
+
+/** Without a chat, whether any has it. */
+export function isImageInVisualInput(chatKey: string | undefined, id: string): boolean {
+  const chats = chatKey === undefined ? [...shown.values()] : [shown.get(chatKey)];
+  return chats.some((ids) => ids?.has(id));
+}
