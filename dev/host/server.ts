@@ -1,13 +1,14 @@
 /**
  * The part of the desktop shell that keeps files, in a process of its own: vaults, and what the app keeps for itself beside them.
  * A page can reach any server on this machine, so this one answers only to who knows its address, and changes files only for
- * the workbench. `vault/`, `media/`, `job-log.ts` and `recordings.ts` are families of members; another one is a module beside them
+ * the workbench. `vault/`, `media/`, `assistant/`, `job-log.ts` and `recordings.ts` are families of members; another one is a module beside them
  * and a line below.
  */
 import { randomUUID } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { assistantMembers } from './assistant/members';
 import type { KeptMember } from './kept-members';
 import { jobLogMembers } from './job-log';
 import { mediaMembers } from './media/members';
@@ -48,6 +49,7 @@ export async function startHostProcess(folder: string): Promise<HostProcess> {
     ...Object.entries(kept),
     ['setRecordingTrouble', recordings.setTrouble],
     ...Object.entries<HostCall>(mediaMembers(join(own, 'media'))),
+    ...Object.entries<HostCall>(assistantMembers(folder)),
   ]);
 
   const server = createServer((request, response) => {

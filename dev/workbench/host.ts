@@ -3,6 +3,7 @@
  * one is put in place before them, and the switch reloads the page.
  */
 import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
+import { answerForAssistant } from '../host/assistant/bridge';
 import { answerForCaptures } from '../host/captures';
 import { recordingHost } from '../host/recording-host';
 import { answerForMedia, type SpeechEngine, speechEngineIn } from '../host/media/bridge';
@@ -46,6 +47,15 @@ if (host && files) {
   answerFromProcess(host, files);
   answerForMeetings(host, files);
 }
+
+/** Lets the next file that the assistant reads fail. */
+export const breakNextFile =
+  host &&
+  files &&
+  answerForAssistant(host, files, async (title, message) => {
+    const question = { id: crypto.randomUUID(), title, message, confirmLabel: 'Allow', stopLabel: null };
+    return (await host.bridge.requestCapturePrompt?.(question)) === true;
+  });
 
 const ENGINE = 'workbench.speechEngine';
 

@@ -13,6 +13,7 @@ import { speakers } from './speakers';
 import { speech } from './speech';
 import { transcribe } from './transcribe';
 import { usage } from './usage';
+import { webSearch } from './web-search';
 
 /** A new family is a module beside this one, and its name here. */
 const FAMILIES: readonly RestFamily[] = [
@@ -27,6 +28,7 @@ const FAMILIES: readonly RestFamily[] = [
   speech,
   transcribe,
   usage,
+  webSearch,
 ];
 
 const ROUTES = FAMILIES.flatMap((family) =>

@@ -1,0 +1,11 @@
+/** What the shell's process does for the assistant. The page's end stands in `bridge.ts`. */
+import { diskMembers } from './disk';
+import { documentMembers } from './documents';
+import { PLAYED_SITES } from './played-sites';
+import { toolMembers } from './tools';
+import { webMembers } from './web';
+
+/** `home` stands in for the person's own folder. */
+export function assistantMembers(home: string) {
+  return { ...diskMembers(home), ...documentMembers, ...toolMembers(), ...webMembers(PLAYED_SITES) };
+}

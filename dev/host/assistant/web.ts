@@ -1,0 +1,125 @@
+/**
+ * Fetches pages of the web for the assistant. A public name can lead into the network of the house, so the address behind each name is
+ * looked up here, checked, and the line opened to that very address.
+ */
+import { lookup as lookUpName } from 'node:dns/promises';
+import { request as requestHttp } from 'node:http';
+import { request as requestHttps } from 'node:https';
+import { isIP } from 'node:net';
+import type { FetchedPage } from '../../../apps/desktop/src/assistant/tools/web/page-text';
+import { isPrivateIpLiteral } from '../../../apps/desktop/src/assistant/tools/web/private-hosts';
+import {
+  nextRedirectUrl,
+  parseWebFetchUrl,
+  privateHostError,
+} from '../../../apps/desktop/src/assistant/tools/web/web-address';
+import type { PlayedSite } from './played-sites';
+
+interface WebAnswer {
+  readonly status: number;
+  readonly headers: Readonly<Record<string, string | undefined>>;
+  readonly body: AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+}
+
+const LIMIT_MS = 20_000;
+const MOST_REDIRECTS = 5;
+const MOST_BYTES = 2_000_000;
+
+export function webMembers(sites: Readonly<Record<string, PlayedSite>>) {
+  const running = new Map<string, AbortController>();
+  /** Every line that was opened, with the address to which it went. */
+  const opened: string[] = [];
+
+  const addressOf = async (host: string): Promise<string> => {
+    const name = host.replace(/^\[|\]$/g, '');
+    const site = Object.hasOwn(sites, name) ? sites[name] : undefined;
+    const addresses = isIP(name)
+      ? [name]
+      : site
+        ? [site.address]
+        : (await lookUpName(name, { all: true })).map(({ address }) => address);
+    const [address] = addresses;
+    // One private address among them is enough: the next line could go there.
+    if (address === undefined || addresses.some(isPrivateIpLiteral)) throw privateHostError(host);
+    return address;
+  };
+
+  const send = async (url: URL, signal: AbortSignal): Promise<WebAnswer> => {
+    const address = await addressOf(url.hostname);
+    signal.throwIfAborted();
+    opened.push(`${address} ${url.href}`);
+    const site = Object.hasOwn(sites, url.hostname) ? sites[url.hostname] : undefined;
+    if (!site) return openLine(url, address, signal);
+    const { status, headers = {}, text = '' } = site.answer(url);
+    return { status, headers: { 'content-type': 'text/html', ...headers }, body: [new TextEncoder().encode(text)] };
+  };
+
+  const load = async (first: URL, signal: AbortSignal): Promise<FetchedPage> => {
+    let at = first;
+    for (let redirects = 0; ; redirects += 1) {
+      const { status, headers, body } = await send(at, signal);
+      if ([301, 302, 303, 307, 308].includes(status)) {
+        if (redirects === MOST_REDIRECTS) throw new Error(`web.fetch exceeded 5 redirects at ${at.host}.`);
+        at = nextRedirectUrl(at, headers['location'] ?? null);
+        continue;
+      }
+      if (status < 200 || status > 299) throw new Error(`web.fetch got HTTP ${status} for ${at.href.slice(0, 200)}.`);
+      return { finalUrl: at.href, status, contentType: headers['content-type'] ?? null, ...(await readBody(body)) };
+    }
+  };
+
+  return {
+    'assistantWeb.fetch': async ({ url: address, requestId }: { readonly url: string; readonly requestId: string }) => {
+      const stop = new AbortController();
+      running.set(requestId, stop);
+      const late = AbortSignal.timeout(LIMIT_MS);
+      try {
+        const page = await load(parseWebFetchUrl(address), AbortSignal.any([stop.signal, late]));
+        return { ok: true, page };
+      } catch (failure) {
+        const message = failure instanceof Error ? failure.message : String(failure);
+        const told = late.aborted ? 'web.fetch timed out after 20s.' : message;
+        return { ok: false, message: told.startsWith('web.fetch') ? told : `web.fetch failed: ${told}` };
+      } finally {
+        running.delete(requestId);
+      }
+    },
+    'assistantWeb.cancel': async ({ requestId }: { readonly requestId: string }) => running.get(requestId)?.abort(),
+    /** For tests. */
+    'assistantWeb.opened': async () => opened,
+  };
+}
+
+function openLine(url: URL, address: string, signal: AbortSignal): Promise<WebAnswer> {
+  const open = url.protocol === 'https:' ? requestHttps : requestHttp;
+  return new Promise((resolve, reject) => {
+    const headers = { accept: 'text/html,application/xhtml+xml,text/*;q=0.9,*/*;q=0.1', 'accept-encoding': 'identity' };
+    const family = isIP(address);
+    const line = open(url, {
+      headers,
+      signal,
+      agent: false,
+      lookup: (_, { all }, found) => (all ? found(null, [{ address, family }]) : found(null, address, family)),
+    });
+    line.on('error', reject);
+    line.on('response', (response) => {
+      const { statusCode: status = 0, headers: given } = response;
+      const { location, 'content-type': type } = given;
+      resolve({ status, headers: { location, 'content-type': type }, body: response });
+    });
+    line.end();
+  });
+}
+
+async function readBody(body: WebAnswer['body']): Promise<Pick<FetchedPage, 'raw' | 'truncatedByBytes'>> {
+  const chunks: Uint8Array[] = [];
+  let length = 0;
+  let truncatedByBytes = false;
+  for await (const chunk of body) {
+    length += chunk.length;
+    truncatedByBytes = length > MOST_BYTES;
+    if (truncatedByBytes) break;
+    chunks.push(chunk);
+  }
+  return { raw: new TextDecoder().decode(Buffer.concat(chunks)), truncatedByBytes };
+}
