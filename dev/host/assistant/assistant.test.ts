@@ -95,7 +95,7 @@ test('no line is opened to an address of the house, whoever leads there', async 
   const web = webMembers(sites);
   const load = async (url: string) => {
     const answer = await web['assistantWeb.fetch']({ url, requestId: url });
-    return 'page' in answer ? answer.page.raw : answer.message;
+    return answer.page?.raw ?? answer.message;
   };
   const closed = /on this device, a local network or an internal address/;
   for (const url of [

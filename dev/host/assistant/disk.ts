@@ -179,7 +179,8 @@ async function firstBytes(path: string, length: number): Promise<Uint8Array> {
   });
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0);
-    return buffer.subarray(0, bytesRead);
+    // A Buffer would be written into the answer as a list of numbers.
+    return new Uint8Array(buffer.subarray(0, bytesRead));
   } finally {
     await file.close();
   }

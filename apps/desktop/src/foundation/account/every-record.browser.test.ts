@@ -43,6 +43,7 @@ const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
   'quenvarlis-settings': { dictationVocabulary: who, later: who },
   'quenvarlis-tasks-project': who,
   'quenvarlis-vault-debate-v1': { [who]: {} },
+  'quenvarlis.assistantLocalFilesRead': [who],
   'quenvarlis.crm.saved-views.uploaded': who,
   'quenvarlis.transcribedFiles': [
     { name: who, size: 1, at: 1, times: 1, place: { entityType: 'note', entityId: who } },
