@@ -64,6 +64,7 @@ export function endMicSilence({ closeSystemNotices }: Outside): void {
   Object.assign(told, { isMicSilent: false, longSilenceAt: undefined, longSilenceOutsideAt: undefined });
 }
 
+/** For each look at a silent one: it is told once, and a minute after another one at the earliest. */
 export function warnOfSilentMic(name: string, now: number): void {
   if (told.isMicSilent || isWithin(told.micSilentAt, now)) return;
   Object.assign(told, { isMicSilent: true, micSilentAt: now });

@@ -123,9 +123,11 @@ test('a dead microphone is named after ten seconds, and once, whatever pause or 
   expect(told()).toEqual(['No sound comes from Headset (default)']);
 
   useNotificationsStore.getState().clear();
-  for (const _ of [1, 2]) {
+  for (const label of ['Headset', 'Default - Headset']) {
     stopMeetingInputHealth();
     await pass(2 * MINUTE);
+    // It may be opened by its own name the next time.
+    mic = play(label);
     start({ reset: false });
     await pass(MINUTE);
   }

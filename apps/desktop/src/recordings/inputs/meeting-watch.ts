@@ -31,7 +31,7 @@ import {
   trustMic,
 } from './mic-detector';
 import { type SwitchInput, notifyInInbox, zeroInputWatcher } from './mic-fallback';
-import { micLabelOf } from './mic-label';
+import { type MicSource, isSameSource, micLabelOf, sourceOf } from './mic-label';
 import {
   type NoVoiceTimer,
   longSilenceMinutes,
@@ -60,7 +60,7 @@ export interface MeetingWatchOptions {
 
 /** What a watch knows of its meeting, and hands on to the next one. */
 export interface KnownMeeting {
-  readonly micKey?: string;
+  readonly microphone?: MicSource;
   readonly wasMicHeard?: boolean;
   readonly system?: SystemHearing;
   readonly standby?: Standby;
@@ -87,11 +87,12 @@ export interface MeetingWatch extends MeetingWatchOptions {
   /** Ends the search for another microphone. */
   search: AbortController;
   watchZeros?: (now: number, level: number) => boolean;
+  isFallingBack: boolean;
   hasFallenBack: boolean;
   mic: MicHearing;
   /** The last one that was there. */
   micStream?: MediaStream;
-  micKey?: string;
+  microphone?: MicSource;
   /** The last one that was there, too. */
   systemStream?: MediaStream;
   system?: SystemHearing;
@@ -121,6 +122,7 @@ export function createMeetingWatch(
     standby: watchStandby(door, readers, over.signal, known.standby),
     over,
     search: new AbortController(),
+    isFallingBack: false,
     hasFallenBack: known.hasFallenBack === true,
     mic: beginMicHearing(options.mode, now, micMuted),
     voice: startNoVoiceTimer(now),
@@ -135,10 +137,10 @@ export function endMeetingWatch(watch: MeetingWatch): KnownMeeting {
   watch.over.abort();
   stopSearch(watch);
   watch.readers.keep([]);
-  const { known, mic, micKey, system, standby, hasHeardAnything, hasFallenBack } = watch;
+  const { known, mic, microphone, system, standby, hasHeardAnything, hasFallenBack } = watch;
   return {
-    micKey: micKey ?? known.micKey,
-    wasMicHeard: micKey === undefined ? known.wasMicHeard : mic.wasHeard,
+    microphone: microphone ?? known.microphone,
+    wasMicHeard: microphone ? mic.wasHeard : known.wasMicHeard,
     system: system ?? known.system,
     standby: standby.state(),
     hasHeardAnything,
@@ -176,7 +178,8 @@ export function lookAtMeeting(watch: MeetingWatch): void {
   const micLevel = watch.readers.read(mic);
   if (micLevel === null) return;
   const { micMuted } = read();
-  if (!micMuted && watch.watchZeros?.(now, micLevel)) watch.hasFallenBack = true;
+  watch.isFallingBack = !micMuted && watch.watchZeros?.(now, micLevel) === true;
+  watch.hasFallenBack ||= watch.isFallingBack;
   const systemLevel = watch.readers.read(system);
   listenForVoice(watch, now, micLevel >= SPEAKS || (systemLevel ?? 0) >= AUDIBLE);
 
@@ -220,22 +223,21 @@ function followStreams(watch: MeetingWatch, now: number): Streams {
 }
 
 function takeMic(watch: MeetingWatch, stream: MediaStream, now: number): void {
-  const [track] = stream.getAudioTracks();
-  const key = `${track?.getSettings().deviceId ?? ''}|${track?.label ?? ''}`;
   const { known } = watch;
+  const microphone = sourceOf(stream);
   if (watch.micStream) {
     endMicSilence(watch.door);
     // The clock begins anew for a microphone that somebody has just chosen.
     if (watch.watchZeros && !watch.mic.wasHeard) watchForZeros(watch);
     watch.mic = changeMic(watch.mic, now);
-  } else if (known.micKey !== undefined && known.micKey !== key) {
+  } else if (known.microphone && !isSameSource(known.microphone, microphone)) {
     endMicSilence(watch.door);
   } else if (known.wasMicHeard) {
     watch.mic = trustMic(watch.mic);
     stopSearch(watch);
   }
   watch.micStream = stream;
-  watch.micKey = key;
+  watch.microphone = microphone;
   void showLabel(stream);
 }
 
@@ -294,11 +296,12 @@ function showHealth(watch: MeetingWatch, now: number, system: SystemHearing | un
     longSilenceMinutes: longSilenceMinutes(silentSince, now),
   };
   const name = micDisplayName(earlier, translateNow);
+  // Another microphone may be here in a moment, and that is told instead.
+  if (next.micAlert && !watch.isFallingBack) warnOfSilentMic(name, now);
   warnOfLongSilence(name, silentSince, now, door);
   followUnheardOthers(isLost ? 'lost' : next.othersUnheard ? 'unheard' : 'heard', door);
   if (!hasChanged(earlier, next)) return;
   show(next);
-  if (next.micAlert && !earlier.micAlert) warnOfSilentMic(name, now);
   if (systemAlert && !earlier.systemAlert) warnOfSilentSystem(watch.facts.app(), now, watch.retryAnswer());
   if (!systemAlert && earlier.systemAlert) hideSystemWarning();
 }

@@ -30,3 +30,23 @@ async function labelOfDefault(context: string): Promise<string> {
     return '';
   }
 }
+
+/** Which microphone a stream comes from. */
+export interface MicSource {
+  readonly deviceId: string;
+  readonly groupId: string;
+  readonly label: string;
+}
+
+export function sourceOf(stream: MediaStream): MicSource {
+  const [track] = stream.getAudioTracks();
+  const { deviceId = '', groupId = '' } = track?.getSettings() ?? {};
+  return { deviceId, groupId, label: track?.label ?? '' };
+}
+
+/** Also when the one was opened by its own id and the other as the default one. */
+export function isSameSource(one: MicSource, other: MicSource): boolean {
+  if (one.deviceId === other.deviceId) return one.label === other.label;
+  const isNamedAlike = one.label.endsWith(` - ${other.label}`) || other.label.endsWith(` - ${one.label}`);
+  return one.groupId === other.groupId && isNamedAlike;
+}
