@@ -31,6 +31,8 @@ export interface Cloud {
   /** Lets time pass here without waiting: tokens expire, links grow old. */
   moveClock(ms: number): void;
   order(fault: Fault): void;
+  /** Plays a backend from before messages of chats brought files, marks and failures. */
+  isOlder: boolean;
   /** What is said while it is written down. */
   readonly liveSound: LiveSound;
   close(): Promise<void>;

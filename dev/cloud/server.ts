@@ -52,6 +52,7 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
       ahead += ms;
     },
     order: faults.order,
+    isOlder: false,
     liveSound: createLiveSound(() => cloud, receive),
     close: async () => {
       const closed = once(server, 'close');
@@ -123,6 +124,7 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     if (pathname === '/control/faults') faults.order(readFault(await request.json()));
     if (pathname === '/control/live') cloud.liveSound.order(readLiveOrder(await request.json()));
     if (pathname === '/control/token') return new Response(await accounts.issueToken(await accountNamedIn(request)));
+    if (pathname === '/control/older') cloud.isOlder = (await request.text()) === 'true';
     if (pathname === '/control/clock') cloud.moveClock(Number(await request.text()));
     if (pathname === '/control/handoff') {
       return new Response(cloud.auth.issueHandoffCode(await accountNamedIn(request)));

@@ -2,7 +2,7 @@ import type { ToolResult } from '@quenvarlis/connector-core/results/tool-result'
 import { afterEach, expect, test, vi } from 'vitest';
 import { cardsOf, flowsOf } from '../cloud/backend/crm/stored-crm';
 import type { Database } from '../cloud/backend/database';
-import { chatsOf } from '../cloud/backend/functions/assistant-chats';
+import { chatsOf } from '../cloud/backend/chats/stored-chats';
 import { notesOf } from '../cloud/backend/notes/stored-notes';
 import { tasksOf } from '../cloud/backend/tasks/stored-tasks';
 import { type McpWorld, mcpWorld, type Program } from '../testing/mcp';

@@ -4,6 +4,7 @@ import { screenTexts } from './activity/screen/screen-texts';
 import { openNoteTexts } from './tools/open-note-texts';
 import { actionTexts } from './actions/action-texts';
 import { approvalTexts } from './approval/approval-texts';
+import { conversationTexts } from './conversation/conversation-texts';
 import { turnTexts } from './turn/turn-texts';
 import { attachmentTexts } from './attachments/attachment-texts';
 
@@ -14,5 +15,6 @@ export const ASSISTANT_TEXTS = {
   action: actionTexts,
   approval: approvalTexts,
   turn: turnTexts,
+  conversation: conversationTexts,
   attachment: attachmentTexts,
 };

@@ -2,6 +2,6 @@
 import { addDictionaryParts } from '@/foundation/i18n/dictionaries';
 import { ASSISTANT_TEXTS } from './assistant-texts';
 
-export { currentUiLocale, translateNow } from '@/workspace/translate';
+export { currentUiLocale, t, translateNow } from '@/workspace/translate';
 
 addDictionaryParts(ASSISTANT_TEXTS);

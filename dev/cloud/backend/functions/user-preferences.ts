@@ -4,6 +4,7 @@ import { type BackendCall, type BackendModule, mutation, query } from '../backen
 
 interface Preferences {
   readonly appSettings?: object;
+  readonly assistantInstructions?: AssistantInstructions;
   readonly avatar?: string | null;
   readonly crmUi?: object;
   readonly customDictionary?: readonly string[];
@@ -16,6 +17,25 @@ interface Preferences {
   readonly savedCrmViews?: object;
   readonly onboarding?: { readonly discovered: readonly string[]; readonly hintsSeen: readonly string[] };
 }
+
+interface AssistantInstructions {
+  readonly general: string;
+  readonly places: readonly Instruction[];
+  readonly chats: readonly Instruction[];
+}
+
+interface Instruction {
+  readonly key: string;
+  readonly text: string;
+}
+
+interface SetInstruction {
+  readonly level: 'general' | 'place' | 'chat';
+  readonly key?: string;
+  readonly text: string;
+}
+
+const LONGEST_INSTRUCTION = 1_500;
 
 type FavoriteOp =
   | { readonly type: 'add' | 'remove'; readonly id: string }
@@ -37,6 +57,23 @@ export const userPreferences: BackendModule = {
     save(call, { customDictionary: dictionaryWithout(call.db, word) });
   }),
   setAppSettings: mutation(save<'appSettings'>),
+  /** One at a time. An empty text takes it away. */
+  setAssistantInstruction: mutation((call, { level, key = '', text }: SetInstruction) => {
+    if (text.length > LONGEST_INSTRUCTION) throw new Error('ASSISTANT_INSTRUCTION_TOO_LONG');
+    if ((key === '') !== (level === 'general')) throw new Error('ArgumentValidationError: key');
+    const before = tableOf(call.db).all()[0]?.assistantInstructions ?? { general: '', places: [], chats: [] };
+    const put = (list: readonly Instruction[]) => [
+      ...list.filter((other) => other.key !== key),
+      ...(text === '' ? [] : [{ key, text }]),
+    ];
+    const part = {
+      general: { general: text },
+      place: { places: put(before.places) },
+      chat: { chats: put(before.chats) },
+    };
+    save(call, { assistantInstructions: { ...before, ...part[level] } });
+    return tableOf(call.db).all()[0];
+  }),
   setAvatar: mutation(save<'avatar'>),
   setCrmUi: mutation(save<'crmUi'>),
   setCustomPrompts: mutation(save<'customPrompts'>),

@@ -3,7 +3,7 @@
  * one row. It runs while nobody can write in what was changed. What fails here leaves the write as it is, and can be run again.
  */
 import type { ActionDefinition } from '@quenvarlis/action-registry';
-import { fieldsOf, listOf, nonEmptyTextOr, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, listOf, nonEmptyTextOr, textsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { saveAvatar } from '@/foundation/account/avatar';
 import { followAccount } from '@/foundation/account/account-action';
 import { rehydrateAppSettings } from '@/foundation/settings/cloud-sync';
@@ -29,6 +29,7 @@ import { fetchUserPreferences } from '@/workspace/preferences/cloud-preferences'
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { useTaskProjectsStore } from '@/workspace/tasks/task-projects';
 import { useTasksStore } from '@/workspace/tasks/tasks-store';
+import { useSpacesStore } from '../conversation/spaces-store';
 import { editorHtmlForStoredBody } from './stored-body-html';
 import { registryWriteTargets, titleOnlyRename } from './write-targets';
 
@@ -93,6 +94,7 @@ const REFRESH_BY_DOMAIN: ReadonlyMap<string, Refresh> = new Map<string, Refresh>
   ['tags', inGraph(() => reload(useTagsStore, 'fetchTags'))],
   ['links', inGraph(() => entityLinksBackend.notifyChanged([]))],
   ['graph', inGraph(() => undefined)],
+  ['assistant_chats', refreshChats],
   ['preferences', refreshSettings],
   ['dictionary', refreshDictionary],
   ['profile', refreshProfile],
@@ -262,6 +264,10 @@ const reloadProjects = () => reload(useTaskProjectsStore, 'fetchProjects');
 const reloadFolders = () => reload(useFoldersStore, 'fetchFolders');
 
 // What the person chose
+
+function refreshChats({ input: { chatId, chatIds } }: LandedWrite): void {
+  useSpacesStore.getState().invalidateChats([...textsOf([chatId]), ...textsOf(chatIds)].filter((id) => id !== ''));
+}
 
 async function refreshSettings({ isOurs }: LandedWrite): Promise<void> {
   const changed = await rehydrateAppSettings();

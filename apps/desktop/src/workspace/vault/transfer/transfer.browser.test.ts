@@ -37,11 +37,8 @@ const exists = (path: string) =>
     () => false,
   );
 
-let account: string;
-const messageKey = (id: string) => `quenvarlis-assistant-draft-v1:${account}:${id}`;
-
 beforeAll(async () => {
-  account = await cloud.signIn('ana@example.com');
+  await cloud.signIn('ana@example.com');
   startVaults();
   await useVaultStore.getState().mount();
 });
@@ -149,28 +146,24 @@ test('a link holds when another program renames the file', async () => {
   expect(await callsOf('entityLinks:registerVaultNoteIdentity')).toBe(told);
 });
 
-test('a note stays a favourite, and keeps a message that wasn’t sent, when its file is renamed here', async () => {
+test('a note stays a favourite when its file is renamed here', async () => {
   await vault.write('Draft.md', 'x');
   await useVaultStore.getState().fetchList();
-  localStorage.setItem(messageKey(vaultNote('Draft.md')), 'Shorten it');
   useFoldersStore.getState().toggleFavoriteItem(favoriteEntityId('note', vaultNote('Draft.md')));
 
   const { id } = await documentsBackend.update(vaultNote('Draft.md'), { title: 'Final' });
   expect(id).toBe(vaultNote('Final.md'));
   expect(useFoldersStore.getState().favoriteIds).toEqual([favoriteEntityId('note', id)]);
-  expect(localStorage.getItem(messageKey(id))).toBe('Shorten it');
   await documentsBackend.delete(id);
 });
 
-test('what is saved while a file moves moves along, and so does a message that wasn’t sent', async () => {
+test('what is saved while a file moves moves along', async () => {
   const { id } = await documentsBackend.create({ title: 'Path', content: 'One', folder_id: 'vaultdir:' });
-  localStorage.setItem(messageKey(id), 'Translate it');
   const [, moved] = await Promise.all([
     documentsBackend.update(id, { content: 'One two' }),
     moveNoteToFolderReversible(id, 'vaultdir:Trips', noRows),
   ]);
   expect(await vault.read('Trips/Path.md')).toBe('One two');
-  expect(localStorage.getItem(messageKey(moved.currentId))).toBe('Translate it');
   const [back] = await Promise.all([moved.undo(), documentsBackend.update(id, { content: 'One two three' })]);
   expect(await vault.read('Path.md')).toBe('One two three');
   expect(await exists('Trips/Path.md')).toBe(false);

@@ -1,0 +1,119 @@
+import { connectToCloud } from '@dev/testing/cloud-page';
+import { beforeAll, expect, test } from 'vitest';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { createAssistantMessage } from '../note-chat/assistant-state';
+import { newTurnRecord } from '../turn-record/turn-record';
+import type * as Backend from './assistant-chats-backend';
+
+const cloud = await connectToCloud();
+const { backendMutation } = await import('@/foundation/cloud/backend/backend-client');
+const { refreshStoresAfterWrite } = await import('../../actions/refresh-stores');
+const { surfaceChat, useSpacesStore } = await import('../spaces-store');
+const { assistantChatsBackend: chats } = await import('./assistant-chats-backend');
+
+beforeAll(() => cloud.signIn('ana@example.org'));
+
+const message = (text: string, fields: Partial<Parameters<typeof createAssistantMessage>[0]> = {}) =>
+  createAssistantMessage({ role: 'assistant', speaker: 'Assistant', provider: 'internal', text, ...fields });
+const file = (id: string) => ({ id, name: `${id}.pdf`, mime: 'application/pdf', size: 1 });
+const playOlder = (isOlder: boolean) => fetch(`${cloud.url}/control/older`, { method: 'POST', body: String(isOlder) });
+
+test('a message comes back as it was sent, with its turn, its quotes and its files', async () => {
+  const quotes = [{ id: 'q', source: 'note' as const, text: 'Beans', noteId: 'n', from: 1, to: 6 }];
+  const context = { source: 'selection' as const, preview: 'Be', chars: 2, from: 1, to: 3 };
+  const sent = [
+    message('One', {
+      quotes,
+      context,
+      files: [file('a')],
+      incomplete: 'length',
+      turn: { ...newTurnRecord(1), status: 'done' },
+    }),
+    { ...message('Two'), toolCallsRaw: [{ name: 'odd' }] },
+  ];
+  const { id } = await chats.createChat({
+    title: 'new  CHAT',
+    messages: sent,
+    scope: { module: 'notes', aggregatorId: 'f' },
+  });
+  const chat = await chats.getChat(id);
+  expect(chat.messages).toEqual(sent);
+  expect([chat.title, chat.origin.containerId, chat.messageCount]).toEqual(['', 'f', 2]);
+  // Nothing is lost by saving a part.
+  await chats.saveChat(id, { messages: [message('Three')] });
+  expect((await chats.getChat(id)).messages.map(({ text }) => text)).toEqual(['One', 'Two', 'Three']);
+});
+
+/** By hand with 2000. */
+const MANY = Number(import.meta.env['VITE_CHATS'] ?? 200);
+
+test('many chats come page by page, empty pages are passed over, and a server that repeats a page is found out', async () => {
+  await cloud.signIn('busy@example.org');
+  for (let index = 0; index < MANY; index += 100) {
+    const titles = Array.from({ length: 100 }, (_, place) => `Chat ${index + place}`);
+    await Promise.all(titles.map((title) => backendMutation('assistantChats:createThread', { title })));
+  }
+  const ids = new Set<string>();
+  let cursor: string | null = null;
+  let pages = 0;
+  do {
+    const page: Awaited<ReturnType<typeof chats.listThreads>> = await chats.listThreads({ limit: MANY / 20, cursor });
+    for (const { id } of page.items) ids.add(id);
+    cursor = page.continueCursor;
+    pages += 1;
+  } while (cursor !== null);
+  expect([ids.size, pages]).toEqual([MANY, 20]);
+  const { items } = await chats.listThreads({ limit: 20, search: 'chat 123' });
+  expect(items.map(({ title }) => title)).toEqual(['Chat 123']);
+
+  const value = { items: [], isDone: false, continueCursor: 'again' };
+  const body = { status: 'success', value, logLines: [] };
+  await cloud.order({ call: 'assistantChats:listThreads', times: 2, status: 200, body });
+  await expect(chats.listThreads()).rejects.toThrow('Chat history pagination did not advance.');
+});
+
+test('the person hears once of each message of which the cloud keeps only a part of the files', async () => {
+  const { id } = await chats.createChat({});
+  const full = message('Many', { files: Array.from({ length: 12 }, (_, index) => file(`f${index}`)) });
+  for (let time = 0; time < 2; time += 1) await chats.appendMessage(id, full);
+  const { items } = useNotificationsStore.getState();
+  expect(items.filter(({ context }) => context === 'assistant.attachments.cap')).toHaveLength(1);
+});
+
+test('a chat that the assistant renames is loaded again by the lists', async () => {
+  const { chatsRevision } = useSpacesStore.getState();
+  const action = { id: 'assistant_chats.merge', domain: 'assistant_chats', verb: 'merge', risk: 'reversible' } as const;
+  await refreshStoresAfterWrite(action as never, { chatIds: ['a', 'b'] }, {});
+  expect(useSpacesStore.getState()).toMatchObject({ chatsRevision: chatsRevision + 1, invalidatedChatIds: ['a', 'b'] });
+});
+
+test('an older backend is asked once, and gets no fields that it doesn’t know from then on', async () => {
+  await playOlder(true);
+  // A page that has not sent anything yet.
+  const another = './assistant-chats-backend.ts?another';
+  const { assistantChatsBackend: page }: Pick<typeof Backend, 'assistantChatsBackend'> = await import(
+    /* @vite-ignore */ another
+  );
+  const { id } = await page.createChat({ title: 'Old' });
+  for (const text of ['One', 'Two']) await page.appendMessage(id, message(text, { files: [file('a')] }));
+  const sent = (await cloud.requests()).filter(({ call }) => call === 'assistantChats:appendMessage').slice(-3);
+  expect(sent.map(({ body }) => body.includes('a.pdf'))).toEqual([true, false, false]);
+  const failure = { detail: '', writesVerified: 0, writesPending: 0, notice: true };
+  // One that takes files, but no failures.
+  await chats.appendMessage(id, message('Three', { failure }));
+  expect((await chats.getChat(id)).messages.map(({ text }) => text)).toEqual(['One', 'Two', 'Three']);
+  await playOlder(false);
+});
+
+test('whoever comes back to a place finds its chat there, the latest 200 places also after a restart', async () => {
+  const spaces = useSpacesStore.getState;
+  await cloud.signIn('ana@example.org');
+  for (let index = 0; index <= 200; index += 1) spaces().setSurfaceChat(`place ${index}`, `chat ${index}`);
+  spaces().enterSurface('place 7');
+  spaces().setActiveChatId('another', { pinned: true });
+  await cloud.signIn('ben@example.org');
+  expect([spaces().activeChatId, spaces().bySurface.size]).toEqual([null, 0]);
+  await cloud.signIn('ana@example.org');
+  expect([spaces().activeChatId, spaces().pinned, spaces().bySurface.size]).toEqual(['another', true, 200]);
+  expect(['place 0', 'place 200'].map((key) => surfaceChat(spaces(), key).chatId)).toEqual([null, 'chat 200']);
+});

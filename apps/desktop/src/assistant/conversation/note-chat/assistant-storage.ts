@@ -1,0 +1,150 @@
+/**
+ * Keeps the conversation of each note on this device. Several windows write the same one: whoever finds another text there than it
+ * knows of puts both together first.
+ */
+import { fieldsOf, parseRecord } from '@/domain/unknown-value';
+import { describeError } from '@/foundation/failures/technical-text';
+import { reportError } from '@/foundation/failures/report-error';
+import { tryStorage } from '@/foundation/storage/try-storage';
+import { newerTurnRecord } from '../turn-record/turn-decisions';
+import {
+  type AssistantMessage,
+  type AssistantSession,
+  type AssistantState,
+  createAssistantState,
+} from './assistant-state';
+import { applyLiveReplyFloor, releaseLiveReplyFloor } from './live-reply-floor';
+import { mergeAssistantStates } from './merge-states';
+import { getAssistantStorageUserId, setDamagedAside, storageKey } from './storage-keys';
+import { assistantStateText, parseAssistantState } from './stored-state';
+import { normalizeSyncGuard } from './sync-guard';
+
+/** By key: the text that this window knows of. */
+const known = new Map<string, string>();
+
+export function loadAssistantState(noteId: string): AssistantState {
+  const account = getAssistantStorageUserId();
+  if (noteId === '') return createAssistantState('', account);
+  const key = storageKey(noteId, account);
+  // What was said before the first sign-in becomes the account's.
+  const stored = localStorage.getItem(key) || localStorage.getItem(storageKey(noteId, null));
+  if (stored === null) return createAssistantState(noteId, account);
+  try {
+    const value: unknown = JSON.parse(stored);
+    if (value === null) throw new Error('The stored chat is empty.');
+    const state = parseAssistantState(value, noteId, account);
+    known.set(key, stored);
+    return applyLiveReplyFloor(state);
+  } catch (failure) {
+    tryStorage(() => setDamagedAside(key, stored));
+    const message = `Note assistant chat was corrupt and could not be parsed; the raw value was backed up. ${describeError(failure)}`;
+    reportError('assistant.loadState.parse', failure, { message });
+    return createAssistantState(noteId, account);
+  }
+}
+
+/** Gives what is stored now, with what other windows have added. Whoever goes on with the old state loses nothing of it, either. */
+export function saveAssistantState(state: AssistantState): AssistantState {
+  if (state.noteId === '') return state;
+  const { noteId, account } = state;
+  const key = storageKey(noteId, account);
+  const stored = localStorage.getItem(key);
+  const before = parseRecord(known.get(key) ?? '');
+  const other = stored !== null && stored !== known.get(key) ? parseRecord(stored) : undefined;
+  const merged = other
+    ? mergeWindows(state, parseAssistantState(other, noteId, account), parseAssistantState(before, noteId, account))
+    : state;
+  const isWhole = write(key, merged, stored === null && account !== null ? storageKey(noteId, null) : null);
+  // The caller may go on with what it had: then both are put together again.
+  known.set(key, assistantStateText(state));
+  if (isWhole && account === getAssistantStorageUserId()) releaseLiveReplyFloor(merged);
+  return merged;
+}
+
+// Several windows
+
+/** Of a message that both have, the one that was changed since `before` holds. */
+function mergeWindows(ours: AssistantState, stored: AssistantState, before: AssistantState): AssistantState {
+  const [lastKnown, theirs] = [messagesById(before), messagesById(stored)];
+  const chosen = new Map<string, AssistantMessage>();
+  for (const [id, message] of messagesById(ours)) {
+    const other = theirs.get(id);
+    if (!other) continue;
+    const isOurs = JSON.stringify(message) !== JSON.stringify(lastKnown.get(id));
+    const turn = newerTurnRecord(message.turn, other.turn);
+    chosen.set(id, { ...(isOurs ? message : other), ...(turn && { turn }) });
+  }
+  const settle = (session: AssistantSession) => ({
+    ...session,
+    messages: session.messages.map((message) => chosen.get(message.id) ?? message),
+  });
+  const withChosen = (state: AssistantState) => ({ ...state, sessions: state.sessions.map(settle) });
+  return mergeAssistantStates(withChosen(stored), withChosen(ours), normalizeSyncGuard(null)).state;
+}
+
+function messagesById({ sessions }: AssistantState): Map<string, AssistantMessage> {
+  return new Map(sessions.flatMap(({ messages }) => messages.map((message) => [message.id, message])));
+}
+
+// Storage that is full
+
+const KEPT_TURNS = [12, 0];
+
+/** False when there was no room for all of it. `taken` is a key from which it moves here. */
+function write(key: string, state: AssistantState, taken: string | null): boolean {
+  const leaving = taken === null ? null : localStorage.getItem(taken);
+  if (taken !== null) localStorage.removeItem(taken);
+  try {
+    return writeWhatFits(key, state);
+  } catch (failure) {
+    if (taken !== null && leaving !== null) localStorage.setItem(taken, leaving);
+    throw failure;
+  }
+}
+
+function writeWhatFits(key: string, state: AssistantState): boolean {
+  const full = quotaFailure(key, state);
+  if (full === undefined) return true;
+  for (const kept of KEPT_TURNS) {
+    if (quotaFailure(key, stripTurnRecords(state, kept)) !== undefined) continue;
+    const message = `Local storage is full: the chat was saved keeping turn records only on its ${kept} newest replies. ${describeError(full)}`;
+    reportError('assistant.saveState.quota', full, { message });
+    return false;
+  }
+  throw full;
+}
+
+/** Undefined once it is written. Any other failure is thrown. */
+function quotaFailure(key: string, state: AssistantState): unknown {
+  try {
+    localStorage.setItem(key, assistantStateText(state));
+    return undefined;
+  } catch (failure) {
+    if (isQuotaError(failure)) return failure;
+    throw failure;
+  }
+}
+
+const QUOTA_ERRORS = ['QuotaExceededError', 'NS_ERROR_DOM_QUOTA_REACHED'];
+
+export function isQuotaError(failure: unknown): boolean {
+  return QUOTA_ERRORS.some((name) => name === fieldsOf(failure)['name']);
+}
+
+function stripTurnRecords(state: AssistantState, keep: number): AssistantState {
+  let left = keep;
+  const strip = (message: AssistantMessage): AssistantMessage => {
+    if (!message.turn && message.toolCallsRaw === undefined) return message;
+    left -= 1;
+    if (left >= 0) return message;
+    const { turn: _, toolCallsRaw: __, ...text } = message;
+    return text;
+  };
+  const newestFirst = <Item>(items: readonly Item[], change: (item: Item) => Item) =>
+    items.toReversed().map(change).toReversed();
+  const sessions = newestFirst(state.sessions, (session) => ({
+    ...session,
+    messages: newestFirst(session.messages, strip),
+  }));
+  return { ...state, sessions };
+}

@@ -1,0 +1,184 @@
+import { openWindow } from '@dev/testing/window';
+import { connectToCloud } from '@dev/testing/cloud-page';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
+import type * as States from './assistant-state';
+import type * as Stored from './assistant-storage';
+import type * as Keys from './storage-keys';
+
+const cloud = await connectToCloud();
+const { documentsBackend } = await import('@/workspace/notes/documents-backend');
+const { clearSessionMessages, createAssistantMessage, deleteMessage, getActiveSession } =
+  await import('./assistant-state');
+const { loadAssistantState, saveAssistantState } = await import('./assistant-storage');
+const { beginNoteReply, changeNoteChat, openNoteChat, syncNoteChat, useNoteChat } = await import('./note-chat');
+const { appendMessages } = await import('./session-memory');
+const { storageKey } = await import('./storage-keys');
+const { newTurnRecord } = await import('../turn-record/turn-record');
+
+type State = States.AssistantState;
+
+let noteId = '';
+
+beforeEach(async () => {
+  await cloud.signIn('ana@example.org');
+  noteId = (await documentsBackend.create({ title: 'Party', content: '' })).id;
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  openNoteChat(null);
+  localStorage.clear();
+  useNotificationsStore.setState({ items: [] });
+});
+
+const request = (text: string) => createAssistantMessage({ role: 'user', speaker: 'Ana', provider: 'internal', text });
+const say = (text: string) => changeNoteChat(noteId, (state) => appendMessages(state, [request(text)]));
+const said = (state: State | null) => (state ? getActiveSession(state).messages.map(({ text }) => text) : []);
+const shown = () => said(useNoteChat.getState().state);
+
+/** A device that has nothing of what lies here. The cloud alone knows of both. */
+async function onAnotherDevice(act: () => void): Promise<void> {
+  await syncNoteChat(noteId);
+  openNoteChat(null);
+  const here = localStorage.getItem(storageKey(noteId)) ?? '';
+  localStorage.removeItem(storageKey(noteId));
+  openNoteChat(noteId);
+  await syncNoteChat(noteId);
+  act();
+  await syncNoteChat(noteId);
+  openNoteChat(null);
+  localStorage.setItem(storageKey(noteId), here);
+}
+
+test('a reply that a crash has cut is there afterwards, once and as unfinished, and every device has it', async () => {
+  openNoteChat(noteId);
+  say('Plan the party');
+  const reply = beginNoteReply(noteId, 'Assistant');
+  reply.tell('First the cake');
+  reply.tell('First the cake, then');
+  // The window ends here, and opens again.
+  openNoteChat(null);
+  openNoteChat(noteId);
+  expect(shown()).toEqual(['Plan the party', 'First the cake, then']);
+  expect(getActiveSession(loadAssistantState(noteId)).messages.at(-1)?.incomplete).toEqual({ reason: 'error' });
+  say('Go on');
+  openNoteChat(null);
+  openNoteChat(noteId);
+  expect(shown()).toEqual(['Plan the party', 'First the cake, then', 'Go on']);
+  await onAnotherDevice(() => expect(shown()).toEqual(['Plan the party', 'First the cake, then', 'Go on']));
+});
+
+test('what was said, taken away or cleared on another device is so here, too', async () => {
+  openNoteChat(noteId);
+  for (const text of ['One', 'Two', 'Three']) say(text);
+  await onAnotherDevice(() => {
+    changeNoteChat(noteId, (state) => deleteMessage(state, getActiveSession(state).messages[1]?.id ?? ''));
+    say('Four');
+  });
+  openNoteChat(noteId);
+  say('Five');
+  await vi.waitFor(() => expect(shown()).toEqual(['One', 'Three', 'Four', 'Five']));
+  await onAnotherDevice(() => {
+    changeNoteChat(noteId, clearSessionMessages);
+    say('Anew');
+  });
+  openNoteChat(noteId);
+  await vi.waitFor(() => expect(shown()).toEqual(['Anew']));
+});
+
+test('two windows write into one conversation, and neither takes away what the other one said', async () => {
+  const other = await openWindow<{
+    states: typeof States;
+    storage: typeof Stored;
+    keys: typeof Keys;
+    memory: { appendMessages: typeof appendMessages };
+  }>({
+    states: 'apps/desktop/src/assistant/conversation/note-chat/assistant-state.ts',
+    storage: 'apps/desktop/src/assistant/conversation/note-chat/assistant-storage.ts',
+    keys: 'apps/desktop/src/assistant/conversation/note-chat/storage-keys.ts',
+    memory: 'apps/desktop/src/assistant/conversation/note-chat/session-memory.ts',
+  });
+  other.keys.setAssistantStorageUserId(loadAssistantState(noteId).account);
+  openNoteChat(noteId);
+  say('One');
+  let there = other.storage.loadAssistantState(noteId);
+  const add = (text: string) => {
+    there = other.memory.appendMessages(there, [request(text)]);
+    // It goes on with what it had.
+    other.storage.saveAssistantState(there);
+  };
+  say('Two');
+  add('Three');
+  add('Four');
+  say('Five');
+  expect(said(loadAssistantState(noteId))).toEqual(['One', 'Two', 'Three', 'Four', 'Five']);
+  await vi.waitFor(() => expect(shown()).toEqual(['One', 'Two', 'Three', 'Four', 'Five']));
+});
+
+test('what one account says is stored for it alone, also when the next one has signed in meanwhile', async () => {
+  openNoteChat(noteId);
+  say('A secret');
+  const reply = beginNoteReply(noteId, 'Assistant');
+  reply.tell('Of Ana');
+  const before = loadAssistantState(noteId);
+  await cloud.signIn('ben@example.org');
+  expect(useNoteChat.getState().state).toBeNull();
+  reply.tell('Of Ana alone');
+  reply.end({ text: 'Of Ana alone' });
+  saveAssistantState(appendMessages(before, [request('Late')]));
+  openNoteChat(noteId);
+  expect(shown()).toEqual([]);
+  await cloud.signIn('ana@example.org');
+  openNoteChat(noteId);
+  expect(shown()).toEqual(['A secret', 'Of Ana', 'Late']);
+});
+
+test('what was said before anybody signed in goes to the first account that goes on with it', async () => {
+  const key = storageKey(noteId, null);
+  const ana = loadAssistantState(noteId);
+  saveAssistantState(appendMessages({ ...ana, account: null }, [request('Hello')]));
+  expect(said(loadAssistantState(noteId))).toEqual(['Hello']);
+  expect(localStorage.getItem(key)).not.toBeNull();
+  saveAssistantState(loadAssistantState(noteId));
+  expect(localStorage.getItem(key)).toBeNull();
+  await cloud.signIn('ben@example.org');
+  expect(said(loadAssistantState(noteId))).toEqual([]);
+});
+
+test('a damaged conversation is kept aside once, however often the person comes back', () => {
+  localStorage.setItem(storageKey(noteId), '{"sessions": [');
+  for (let visit = 0; visit < 3; visit += 1) expect(said(loadAssistantState(noteId))).toEqual([]);
+  const aside = Object.entries(localStorage).filter(([key]) => key.startsWith(`${storageKey(noteId)}.corrupt-`));
+  expect(aside.map(([, text]) => text)).toEqual(['{"sessions": [']);
+});
+
+test('with full storage every text stays, and the person is told once', () => {
+  const plan = Array.from({ length: 12 }, (_, index) => `Step ${index} ${'of many '.repeat(10)}`);
+  const replies = Array.from({ length: 20 }, (_, index) =>
+    createAssistantMessage({
+      role: 'assistant',
+      speaker: 'Assistant',
+      provider: 'internal',
+      text: `Reply ${index}`,
+      turn: { ...newTurnRecord(), plan },
+    }),
+  );
+  const { setItem } = Storage.prototype;
+  let room = 20_000;
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
+    if (value.length > room) throw new DOMException('full', 'QuotaExceededError');
+    setItem.call(this, key, value);
+  });
+  const turnsOf = (state: State) => getActiveSession(state).messages.filter(({ turn }) => turn).length;
+  let state = appendMessages(loadAssistantState(noteId), replies);
+  for (const text of ['One', 'Two']) {
+    state = appendMessages(state, [request(text)]);
+    saveAssistantState(state);
+    expect([said(loadAssistantState(noteId)), turnsOf(loadAssistantState(noteId))]).toEqual([said(state), 12]);
+  }
+  expect(useNotificationsStore.getState().items).toHaveLength(1);
+  room = 8_000;
+  saveAssistantState(state);
+  expect([said(loadAssistantState(noteId)), turnsOf(loadAssistantState(noteId))]).toEqual([said(state), 0]);
+});

@@ -1,0 +1,245 @@
+/**
+ * The conversation of the note that is open, as every window and device of the person has it in the end:
+ *
+ *   opened ── from this device, and then with what the cloud has
+ *     ├── something is said, taken away or decided ──▶ stored here at once ──▶ sent to the cloud, after what came in from there
+ *     └── a reply comes in ──▶ its text is stored with each piece ──▶ it ends, and becomes a message
+ *
+ * A reply goes on when another note is opened or the note gets another id. With a change of account it ends as far as it has come.
+ */
+import { create } from 'zustand';
+import { followAccount } from '@/foundation/account/account-action';
+import { beforeAccountChange, registerAccountSteps } from '@/foundation/account/account-session';
+import { reportError } from '@/foundation/failures/report-error';
+import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
+import { documentsBackend } from '@/workspace/notes/documents-backend';
+import {
+  type AssistantMessage,
+  type AssistantState,
+  createAssistantMessage,
+  deleteMessage,
+  getActiveSession,
+  newAssistantId,
+} from './assistant-state';
+import { loadAssistantState, saveAssistantState } from './assistant-storage';
+import { clearAssistantLiveReplyFloor, saveAssistantLiveReplyFloor } from './live-reply-floor';
+import { mergeAssistantStates } from './merge-states';
+import { followNote } from './note-renames';
+import { reserveAssistantSaveBack } from './save-back';
+import { appendMessagesToSession } from './session-memory';
+import { storageKey } from './storage-keys';
+import { assistantStateText, parseAssistantState } from './stored-state';
+import {
+  loadAssistantSyncGuard,
+  recordAssistantMessageTombstone,
+  recordAssistantPendingPartial,
+  saveAssistantSyncGuard,
+} from './sync-guard';
+
+/** Null while no note is open. */
+export const useNoteChat = create<{ readonly state: AssistantState | null }>(() => ({ state: null }));
+
+const openState = () => useNoteChat.getState().state;
+
+export function openNoteChat(noteId: string | null): void {
+  if ((noteId ?? '') === (openState()?.noteId ?? '')) return;
+  useNoteChat.setState({ state: noteId ? loadAssistantState(noteId) : null });
+  if (noteId) void syncNoteChat(noteId);
+}
+
+const stateOf = (noteId: string) => {
+  const state = openState();
+  return state?.noteId === noteId ? state : loadAssistantState(noteId);
+};
+
+/** Stores the changed conversation and shows it. What this device has no room for stays on the screen, and goes to the cloud. */
+function keep(state: AssistantState): void {
+  let kept = state;
+  try {
+    kept = saveAssistantState(state);
+  } catch (failure) {
+    reportError('assistant.saveState', failure);
+  }
+  if (openState()?.noteId === state.noteId) useNoteChat.setState({ state: kept });
+}
+
+export function changeNoteChat(noteId: string, change: (state: AssistantState) => AssistantState): void {
+  const before = stateOf(noteId);
+  const after = change(before);
+  if (after === before) return;
+  keep(after);
+  void syncNoteChat(noteId);
+}
+
+export function deleteNoteMessage(noteId: string, messageId: string): void {
+  recordAssistantMessageTombstone(noteId, messageId);
+  changeNoteChat(noteId, (state) => deleteMessage(state, messageId));
+}
+
+// Replies
+
+export interface ComingReply {
+  readonly messageId: string;
+  /** Everything that has come so far. */
+  tell(text: string): void;
+  /** Once; a reply without a text leaves nothing. */
+  end(reply: Partial<Pick<AssistantMessage, 'text' | 'provider' | 'model' | 'turn' | 'incomplete' | 'failure'>>): void;
+}
+
+const replies = new Set<ComingReply>();
+
+/** In the session that is active now. */
+export function beginNoteReply(noteId: string, speaker: string): ComingReply {
+  const { note, stop } = followNote(noteId);
+  const sessionId = getActiveSession(stateOf(noteId)).id;
+  const messageId = newAssistantId('debate-msg');
+  let told = '';
+  let isFloorRefused = false;
+  const reply: ComingReply = {
+    messageId,
+    tell(text) {
+      if (!replies.has(reply) || text === told) return;
+      told = text;
+      try {
+        saveAssistantLiveReplyFloor(note.noteId, { sessionId, messageId, text, speaker, provider: 'internal' });
+      } catch (failure) {
+        if (!isFloorRefused) reportError('assistant.liveFloor.save', failure);
+        isFloorRefused = true;
+      }
+    },
+    end({ text = told, provider = 'internal', incomplete, ...fields }) {
+      if (!replies.delete(reply)) return;
+      stop();
+      clearAssistantLiveReplyFloor(note.noteId);
+      if (text.trim() === '') return;
+      const reason = incomplete?.reason;
+      const message = createAssistantMessage({
+        role: 'assistant',
+        speaker,
+        provider,
+        text,
+        incomplete: reason,
+        ...fields,
+      });
+      recordAssistantPendingPartial(note.noteId, messageId, message.text, reason);
+      changeNoteChat(note.noteId, (state) => withReply(state, sessionId, { ...message, id: messageId }));
+    },
+  };
+  replies.add(reply);
+  return reply;
+}
+
+/** Another window may have found a part of it already. */
+function withReply(state: AssistantState, sessionId: string, reply: AssistantMessage): AssistantState {
+  const put = (message: AssistantMessage) =>
+    message.id === reply.id ? { ...reply, createdAt: message.createdAt } : message;
+  const isThere = state.sessions.some(({ messages }) => messages.some(({ id }) => id === reply.id));
+  if (!isThere) return appendMessagesToSession(state, sessionId, [reply]);
+  const sessions = state.sessions.map((session) => ({ ...session, messages: session.messages.map(put) }));
+  return { ...state, sessions };
+}
+
+// The copy that the cloud, or the vault's device, has
+
+/** By note. `again` is set by a change that came while it ran. */
+const syncing = new Map<string, { again: boolean; done: Promise<void> }>();
+/** Others may write at the same time. */
+const MOST_ROUNDS = 5;
+
+/** Puts both copies together until the other one holds all that this device has. What fails is left for the next time. */
+export function syncNoteChat(noteId: string): Promise<void> {
+  const running = syncing.get(noteId);
+  if (running) {
+    running.again = true;
+    return running.done;
+  }
+  const run = { again: false, done: Promise.resolve() };
+  syncing.set(noteId, run);
+  run.done = exchangeAll(noteId, run);
+  return run.done;
+}
+
+async function exchangeAll(noteId: string, run: { again: boolean }): Promise<void> {
+  const isOurs = followAccount();
+  const { note, stop } = followNote(noteId);
+  try {
+    for (let round = 1; round <= MOST_ROUNDS && isOurs(); round += 1) {
+      run.again = false;
+      const isSame = await exchange(note, isOurs);
+      if (isSame && !run.again) break;
+    }
+  } catch (failure) {
+    if (isOurs()) reportError('assistant.syncState', failure);
+  }
+  stop();
+  syncing.delete(noteId);
+  // The next account has opened a note of the same name meanwhile.
+  if (run.again && !isOurs()) await syncNoteChat(noteId);
+}
+
+/** True when there was nothing to send. */
+async function exchange(note: { readonly noteId: string }, isOurs: () => boolean): Promise<boolean> {
+  const { state_json: stored, persisted } = await documentsBackend.getDebateState(note.noteId);
+  if (!isOurs()) return true;
+  const { noteId } = note;
+  const local = stateOf(noteId);
+  const isEmpty = local.sessions.every(({ messages, memory }) => messages.length === 0 && memory === '');
+  if (!persisted && isEmpty) return true;
+  const incoming = parseAssistantState(stored, noteId, local.account);
+  const { state, guard, saveBackCandidates } = persisted
+    ? mergeAssistantStates(local, incoming, loadAssistantSyncGuard(noteId))
+    : { state: local, guard: loadAssistantSyncGuard(noteId), saveBackCandidates: [] };
+  saveAssistantSyncGuard(noteId, guard);
+  const merged = withOwnPlace(state, local);
+  const text = assistantStateText(merged);
+  if (text !== assistantStateText(local)) keep(merged);
+  if (persisted && text === assistantStateText(withOwnPlace(incoming, merged))) return true;
+  const settle = reserveAssistantSaveBack(noteId, saveBackCandidates);
+  if (!settle) return true;
+  try {
+    await documentsBackend.upsertDebateState(noteId, { state_json: JSON.parse(text) });
+    settle(true);
+  } catch (failure) {
+    settle(false);
+    throw failure;
+  }
+  return false;
+}
+
+/** Each device has its own session and engine in use. One that was just begun has no messages yet. */
+function withOwnPlace(state: AssistantState, own: AssistantState): AssistantState {
+  const active = getActiveSession(own);
+  const isThere = state.sessions.some(({ id }) => id === active.id);
+  if (!isThere && own.sessions.length === 1) return state;
+  return {
+    ...state,
+    open: own.open,
+    engine: own.engine,
+    activeSessionId: active.id,
+    sessions: isThere ? state.sessions : [...state.sessions, active],
+  };
+}
+
+// What happens around it
+
+beforeAccountChange(() => {
+  for (const reply of replies) reply.end({ incomplete: { reason: 'cancelled' } });
+});
+registerAccountSteps({ reset: () => useNoteChat.setState({ state: null }) });
+
+onDocumentIdAlias((oldId, newId) => {
+  const state = openState();
+  if (state?.noteId === oldId) useNoteChat.setState({ state: { ...state, noteId: newId } });
+});
+
+if (typeof window !== 'undefined') {
+  window.addEventListener('storage', ({ key }) => {
+    const state = openState();
+    if (state && key === storageKey(state.noteId)) useNoteChat.setState({ state: loadAssistantState(state.noteId) });
+  });
+  // Another device may have gone on with it.
+  window.addEventListener('focus', () => {
+    const state = openState();
+    if (state) void syncNoteChat(state.noteId);
+  });
+}
