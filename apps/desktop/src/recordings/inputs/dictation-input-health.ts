@@ -1,16 +1,17 @@
 /**
  * Listens along while somebody dictates, and says so when their microphone gives nothing or hardly hears them. Where it gives sound but
- * no voice, the others are tried once. A microphone into which somebody has spoken is never doubted again.
+ * no voice, the others are tried once, unless somebody was heard through it before.
  */
 import { create } from 'zustand';
 import { reportError } from '@/foundation/failures/report-error';
 import { describeAudioInputLabel } from '@/recordings/audio/audio-input-options';
+import { resolveDefaultMicDeviceId } from '@/recordings/audio/default-microphone';
 import { translateNow } from '@/recordings/translate';
 import { type FoundInput, LISTENING, type ListeningDependencies } from './input-signal';
 import { VOICE } from './loudness';
 import { micDisplayName } from './meeting-input-store';
 import { type Notify, type SwitchInput, checkFallbackRecovered, notifyInInbox, zeroInputWatcher } from './mic-fallback';
-import { micLabelOf } from './mic-label';
+import { micLabelOf, sourceOf } from './mic-label';
 import { rememberVoiceHeardInput, wasVoiceHeard } from './voice-heard-inputs';
 import { probeInputsForVoice } from './voice-probe';
 
@@ -73,7 +74,10 @@ export function startDictationInputHealth(
   stopCurrent = stop;
 
   const startedAt = now();
-  const input = stream.getAudioTracks()[0]?.getSettings().deviceId || 'default';
+  const { deviceId, label } = sourceOf(stream);
+  const isDefault = !deviceId || deviceId === 'default';
+  // Tomorrow another one may be the default, and nobody has spoken into that.
+  const input = isDefault ? `default ${label}` : deviceId;
   const request = { kind: 'dictation', notify, listening, signal } as const;
   const watchZeros = switchTo && zeroInputWatcher({ ...request, switchTo });
   let [hasSignal, hasVoice] = [false, false];
@@ -119,7 +123,8 @@ export function startDictationInputHealth(
   const probe = async () => {
     const isWanted = () => !signal.aborted && !hasVoice;
     try {
-      const voiceElsewhere = await probeInputsForVoice([input], VOICE, createReader, isWanted);
+      const own = isDefault ? await resolveDefaultMicDeviceId() : deviceId;
+      const voiceElsewhere = await probeInputsForVoice([own], VOICE, createReader, isWanted);
       if (!voiceElsewhere) return;
       // The voice may have reached this one in the same moment.
       tick();

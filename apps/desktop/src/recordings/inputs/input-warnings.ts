@@ -55,6 +55,14 @@ export function forgetWarnings(): void {
   told = {};
 }
 
+/** While nothing is recorded, nothing can be wrong. What was told stays known. */
+export function closeWarnings(outside: Outside): void {
+  endNoVoiceWarning(outside);
+  hideSystemWarning();
+  followUnheardOthers('heard', outside);
+  if (told.longSilenceOutsideAt !== undefined) outside.closeSystemNotices([LONG_SILENCE_TAG]);
+}
+
 // The microphone
 
 /** The silence of which the person was told is over, or another microphone is in use. */

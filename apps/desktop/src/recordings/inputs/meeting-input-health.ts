@@ -16,13 +16,7 @@ import { closeMeetingAlerts } from '@/recordings/capture/meeting-alerts';
 import { translateNow } from '@/recordings/translate';
 import { IN_A_MEETING, type MeetingDependencies } from './input-health-dependencies';
 import { LISTENING, type ListeningDependencies } from './input-signal';
-import {
-  endNoVoiceWarning,
-  followUnheardOthers,
-  forgetWarnings,
-  hideSystemWarning,
-  setSystemRetryAnswer,
-} from './input-warnings';
+import { closeWarnings, forgetWarnings, setSystemRetryAnswer } from './input-warnings';
 import { ANY_SOUND } from './loudness';
 import { QUIET_MEETING, installMeetingCapture, useMeetingInputHealthStore } from './meeting-input-store';
 import {
@@ -113,9 +107,7 @@ function endWatch(): void {
 export function stopMeetingInputHealth(): void {
   const outside = watch?.door ?? IN_A_MEETING;
   endWatch();
-  endNoVoiceWarning(outside);
-  hideSystemWarning();
-  followUnheardOthers('heard', outside);
+  closeWarnings(outside);
   show({
     active: false,
     micStream: null,

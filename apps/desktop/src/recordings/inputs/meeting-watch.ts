@@ -15,7 +15,7 @@ import {
   warnOfSilentSystem,
 } from './input-warnings';
 import { type LevelReaders, createLevelReaders } from './level-readers';
-import { AUDIBLE, SPEAKS } from './loudness';
+import { AUDIBLE, SPEAKS, hasLasted } from './loudness';
 import { type MeetingInputHealth, micDisplayName, useMeetingInputHealthStore } from './meeting-input-store';
 import {
   type MeetingMode,
@@ -276,6 +276,7 @@ type Shown = Pick<
 >;
 
 const MINUTE_MS = 60_000;
+const SEARCH_MS = 20_000;
 
 function showHealth(watch: MeetingWatch, now: number, system: SystemHearing | undefined): void {
   const { mode, mic, standby, known, door } = watch;
@@ -296,8 +297,9 @@ function showHealth(watch: MeetingWatch, now: number, system: SystemHearing | un
     longSilenceMinutes: longSilenceMinutes(silentSince, now),
   };
   const name = micDisplayName(earlier, translateNow);
-  // Another microphone may be here in a moment, and that is told instead.
-  if (next.micAlert && !watch.isFallingBack) warnOfSilentMic(name, now);
+  // Another microphone may be here in a moment, and that is told instead. But some take forever to open.
+  const isWaiting = watch.isFallingBack && !hasLasted(silentSince, SEARCH_MS, now);
+  if (next.micAlert && !isWaiting) warnOfSilentMic(name, now);
   warnOfLongSilence(name, silentSince, now, door);
   followUnheardOthers(isLost ? 'lost' : next.othersUnheard ? 'unheard' : 'heard', door);
   if (!hasChanged(earlier, next)) return;

@@ -101,8 +101,8 @@ test('a dead microphone makes way for one that works, never for the computer’s
 test('without another microphone the dead one is named; one that is muted is left alone', async () => {
   microphones.add('Desk', SOUNDS['exact zeros']);
   await meet();
-  await vi.waitFor(() => expect(health().micAlert).toBe(true));
-  expect(told()).toEqual(['No sound comes from Desk (default)']);
+  await vi.waitFor(() => expect(told()).toEqual(['No sound comes from Desk (default)']));
+  expect(health().micAlert).toBe(true);
 
   microphones.add('Headset', SOUNDS['spoken numbers']);
   await meet();

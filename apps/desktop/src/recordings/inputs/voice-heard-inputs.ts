@@ -7,11 +7,11 @@ const KEPT = 32;
 
 const stored = () => textsOf(tryStorage(() => JSON.parse(localStorage.getItem(KEY) ?? '[]')));
 
-export function wasVoiceHeard(deviceId: string): boolean {
-  return stored().includes(deviceId);
+export function wasVoiceHeard(input: string): boolean {
+  return stored().includes(input);
 }
 
-export function rememberVoiceHeardInput(deviceId: string): void {
-  const ids = [...stored().filter((id) => id !== deviceId), deviceId].slice(-KEPT);
+export function rememberVoiceHeardInput(input: string): void {
+  const ids = [...stored().filter((id) => id !== input), input].slice(-KEPT);
   tryStorage(() => localStorage.setItem(KEY, JSON.stringify(ids)));
 }

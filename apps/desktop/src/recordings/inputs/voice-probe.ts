@@ -14,7 +14,7 @@ const LOOK_MS = 250;
 
 /** Gives the first that is as loud as `threshold`. All that was opened is closed again, also when nobody wants it any more. */
 export async function probeInputsForVoice(
-  except: readonly string[],
+  except: readonly (string | null)[],
   threshold: number,
   createReader: CreateReader,
   isWanted: () => boolean,
