@@ -41,6 +41,7 @@ export function workbenchWithCloud(url: string, hostProcess?: HostProcess): Inli
     'import.meta.env.VITE_API_URL': JSON.stringify(url),
     'import.meta.env.VITE_BACKEND_URL': JSON.stringify(url),
     'import.meta.env.VITE_BACKEND_HTTP_URL': JSON.stringify(url),
+    'import.meta.env.VITE_REALTIME_STREAM': JSON.stringify('true'),
     ...(hostProcess && {
       'import.meta.env.VITE_HOST_PROCESS': JSON.stringify(hostProcess.url),
       'import.meta.env.VITE_VAULT_FOLDER': JSON.stringify(hostProcess.folder),

@@ -48,10 +48,7 @@ export const dictationTexts = {
   ],
 
   // Text that doesn't come
-  'dictation.failedSaved': [
-    'Your dictation could not be made into text. The recording is saved: try again.',
-    'Tu dictado no se pudo pasar a texto. La grabación está guardada: inténtalo de nuevo.',
-  ],
+  'dictation.recordingKept': ['What you said is kept: try again.', 'Lo que dijiste está guardado: inténtalo de nuevo.'],
   'dictationShield.stillProcessing': [
     'Your dictation is still being written down. Try again in a moment.',
     'Tu dictado aún se está escribiendo. Inténtalo de nuevo en un momento.',
@@ -67,6 +64,11 @@ export const dictationTexts = {
   'transcriptionNotice.stopCommandTooLong': [
     'The recording is too long to cut off its end.',
     'La grabación es demasiado larga para cortar su final.',
+  ],
+
+  'dictation.cancelNotInHistory': [
+    'The cancelled dictation could not be added to your history.',
+    'No se pudo añadir el dictado cancelado a tu historial.',
   ],
 
   // Recordings that were saved

@@ -15,7 +15,7 @@ interface LongDictationPorts {
   readonly beforeSend?: () => Promise<void>;
 }
 
-/** The same id finds the same job again. */
+/** Another try finds the same job again. */
 export async function transcribeLongDictation(
   audio: Blob,
   requestId: string,
@@ -23,7 +23,7 @@ export async function transcribeLongDictation(
 ): Promise<string> {
   const { text } = await transcribeFileInCloud(async () => inMemory(audio), false, {
     capture: { diarization: false },
-    jobKey: `dictation-${requestId.replace(/[^\w-]/g, '-')}`.slice(0, 100),
+    jobKey: `dictation-${requestId.replace(/:retry-\d+$/, '').replace(/[^\w-]/g, '-')}`.slice(0, 100),
     startedAt: Date.now(),
     signal,
     checkOwner,

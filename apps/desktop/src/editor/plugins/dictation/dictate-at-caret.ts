@@ -1,0 +1,69 @@
+/**
+ * Lets somebody speak into a note: the words come where the caret stood when they began, while they go on writing elsewhere. As long as
+ * somebody dictates, the editor suggests nothing.
+ */
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { useDictationStore } from '@/recordings/dictation/take/dictation-store';
+import { buildSttContextPrompt } from '@/recordings/dictation/context-prompt';
+import { asOwnStep } from '../../document/changes';
+import { followPlace } from '../../document/followed-place';
+import { blockAutocompleteWhile } from '../autocomplete/autocomplete-blockers';
+import { dictationRevealRuns, withDictationReveal } from './dictation-reveal';
+import { insertDictatedText } from './insert-dictated-text';
+
+blockAutocompleteWhile(() => {
+  const { status } = useDictationStore.getState();
+  return status === 'recording' || status === 'processing';
+});
+
+interface DictationIntoNote {
+  readonly documentId: string;
+  /** Gets the text when the note was closed meanwhile. */
+  readonly onNoteClosed: (text: string) => void;
+}
+
+/** Ends with the text, or when none will come. Does nothing while somebody dictates already. */
+export async function dictateAtCaret(view: EditorView, { documentId, onNoteClosed }: DictationIntoNote): Promise<void> {
+  const position = view.state.selection.from;
+  const prompt = buildSttContextPrompt(readContextAroundCursor(view, position));
+  await followPlace(view, position, async (placeNow) => {
+    const text = await new Promise<string | null>((onEnd) => {
+      void useDictationStore.getState().start({ documentId, prompt, onEnd });
+    });
+    if (text === null) return;
+    const place = placeNow();
+    if (place === null) onNoteClosed(text);
+    else showDictatedText(view, place, text);
+  });
+}
+
+/** Counted in positions of the document. */
+const CONTEXT_BEFORE = 1800;
+const CONTEXT_AFTER = 700;
+
+function readContextAroundCursor({ state: { doc } }: EditorView, position: number) {
+  const textBetween = (from: number, to: number) => doc.textBetween(from, to, '\n', '\n').trim();
+  return {
+    before: textBetween(Math.max(0, position - CONTEXT_BEFORE), position),
+    after: textBetween(position, Math.min(doc.content.size, position + CONTEXT_AFTER)),
+  };
+}
+
+const STEP_MS = 40;
+const MOST_STEPS = 25;
+
+/** Undo takes it back as one step. */
+function showDictatedText(view: EditorView, place: number, text: string): void {
+  const inserted = insertDictatedText(view.state, place, text);
+  if (!inserted) return;
+  const { tr, words } = inserted;
+  const atOnce = Math.ceil(words.length / MOST_STEPS);
+  let shown = atOnce;
+  asOwnStep(view, () => view.dispatch(withDictationReveal(tr, { words, shown })));
+  const timer = setInterval(() => {
+    shown += atOnce;
+    const reveal = shown < words.length ? { words, shown } : null;
+    view.dispatch(withDictationReveal(view.state.tr, reveal).setMeta('addToHistory', false));
+  }, STEP_MS);
+  dictationRevealRuns.set(view, () => clearInterval(timer));
+}

@@ -1,0 +1,139 @@
+/**
+ * Writes a dictation down while it is spoken. Beside it everything is recorded, so this is never the only copy of a word:
+ *
+ *   writing ── the line breaks, or another device records ──> writing, with a gap
+ *     │  └─ the service refuses, or is never reached ──> over: what follows is only recorded
+ *   finishing ── the last words are there, and no gap ──> the text
+ *
+ * In any other case the recording is made into text, and takes the place of what was shown.
+ */
+import { joinDictationChunk } from '@/domain/dictation-format';
+import { restAuthTokenFor } from '@/foundation/cloud/api/api';
+import { liveWebSocketBaseUrl } from '@/foundation/cloud/api/api-routing';
+import { renewSessionBeforeCapture } from '@/foundation/cloud/api/session-renewal';
+import { apiSessionToken } from '@/foundation/cloud/api/session-token';
+import { languageOrUiDefault } from '@/foundation/i18n/codes';
+import { type OutputMode, translateSettingsOf } from '@/foundation/i18n/output-modes';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { turnOffRealtime } from '@/recordings/live/stream-choice';
+import { RealtimeStreamClient, type RealtimeStreamEvent } from '@/recordings/live/stream/realtime-stream-client';
+import type { DictationCaptureSession } from './dictation-capture';
+
+interface LiveDictationEvents {
+  /** All text until now, with the words that may still change. */
+  readonly onText: (text: string, isFinal: boolean) => void;
+  /** From now on nothing is shown any more. */
+  readonly onRecordingOnly: (code: string, reason: string) => void;
+  /** The person has dictated as long as one may. */
+  readonly onLimit: () => void;
+}
+
+export interface LiveDictation {
+  readonly pause: () => void;
+  readonly resume: () => Promise<void>;
+  /** Null where words may be missing. */
+  readonly finish: () => Promise<string | null>;
+  readonly stop: () => void;
+}
+
+type Transcript = Extract<RealtimeStreamEvent, { type: 'transcript' }>;
+
+export function startLiveDictation(
+  stream: MediaStream,
+  capture: DictationCaptureSession,
+  { onText, onRecordingOnly, onLimit }: LiveDictationEvents,
+): LiveDictation {
+  let committed = { text: '', chunksSinceParagraph: 0 };
+  let state: 'connecting' | 'writing' | 'finishing' | 'over' = 'connecting';
+  let isWhole = true;
+
+  const leave = (code: string, reason: string) => {
+    if (state === 'over' || state === 'finishing') return;
+    state = 'over';
+    isWhole = false;
+    client.stop();
+    onRecordingOnly(code, reason);
+  };
+  const readTranscript = (event: Transcript) => {
+    if (!event.isFinal) {
+      const interim = event.text.trim();
+      if (interim) onText([committed.text, interim].filter(Boolean).join(' '), false);
+      return;
+    }
+    const { liveOutputMode } = translateSettingsOf(useSettingsStore.getState());
+    const chunk = realtimeFinalText(event, liveOutputMode);
+    committed = joinDictationChunk(committed.text, chunk, committed.chunksSinceParagraph);
+    onText(committed.text, true);
+  };
+  const readError = ({ code, message, transient }: Extract<RealtimeStreamEvent, { type: 'error' }>) => {
+    isWhole = false;
+    if (state === 'finishing') return;
+    if (code === 'FEATURE_DISABLED') turnOffRealtime();
+    if (code.startsWith('CAPTURE_')) capture.guard.pauseForLease();
+    else if (code === 'DICTATION_LIMIT') onLimit();
+    else if (!transient) leave(code, message);
+  };
+
+  const client = new RealtimeStreamClient({
+    url: () => addressOf(capture),
+    refreshToken: () => renewSessionBeforeCapture(Infinity),
+    onTransmissionPause: () => {
+      isWhole = false;
+    },
+    onEvent(event) {
+      if (state === 'over') return;
+      if (event.type === 'transcript') readTranscript(event);
+      else if (event.type === 'error') readError(event);
+      else if (event.type === 'open') state = 'writing';
+      else if (event.type === 'close') leave(CONNECTION_ERROR, 'Realtime connection closed');
+      else if (event.type === 'reconnect_attempt') {
+        isWhole = false;
+        if (state === 'connecting') leave(CONNECTION_ERROR, 'no connection at start');
+      }
+    },
+  });
+  client.start(stream);
+  return {
+    pause: () => void client.pauseTransmission(),
+    resume: () => client.resumeTransmission(),
+    async finish() {
+      if (state === 'over') return null;
+      state = 'finishing';
+      const result = await client.finish();
+      state = 'over';
+      return isWhole && (result === 'complete' || result === 'drained') ? committed.text : null;
+    },
+    stop() {
+      state = 'over';
+      client.stop();
+    },
+  };
+}
+
+const CONNECTION_ERROR = 'REALTIME_CONNECTION_ERROR';
+
+/** Read anew for each line. The token leaves the address before it is used. */
+function addressOf({ sessionId, requestId, lease }: DictationCaptureSession): string {
+  const settings = useSettingsStore.getState();
+  const { translateTo, liveOutputMode } = translateSettingsOf(settings);
+  const query = {
+    token: restAuthTokenFor(apiSessionToken()),
+    mode: liveOutputMode === 'original' ? 'transcribe' : 'translate',
+    output_mode: liveOutputMode,
+    target_language: languageOrUiDefault(translateTo, settings.uiLanguage),
+    source: 'mic',
+    session_id: sessionId,
+    capture_kind: 'dictation',
+    capture_lease_id: lease.id,
+    request_id: requestId,
+  };
+  const given = Object.entries(query).flatMap(([name, value]) => (value ? [[name, value]] : []));
+  return `${liveWebSocketBaseUrl()}/v1/live/realtime?${new URLSearchParams(given)}`;
+}
+
+export function realtimeFinalText({ text, sourceText, translatedText }: Transcript, mode: OutputMode): string {
+  const source = (sourceText ?? (translatedText ? '' : text)).trim();
+  const translated = translatedText?.trim() ?? '';
+  if (mode === 'bilingual') return [source, translated].filter(Boolean).join('\n');
+  return (mode === 'translated' ? translated : source) || text;
+}

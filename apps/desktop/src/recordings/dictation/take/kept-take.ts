@@ -1,0 +1,138 @@
+/** Keeps what was said where no text came of it, so that another try needs nobody to speak again. */
+import { fieldsOf, textOrNull } from '@/domain/unknown-value';
+import { api } from '@/foundation/cloud/api/api';
+import { throwIfAborted } from '@/foundation/failures/abort';
+import { PersonFacingError, personFacingMessage } from '@/foundation/failures/person-facing';
+import { reportError } from '@/foundation/failures/report-error';
+import { apiErrorOf } from '@/foundation/failures/technical-text';
+import { translateNow } from '@/recordings/translate';
+import { EmptyTranscriptionError, NoSpeechDetectedError } from '../dictation-errors';
+import { prepareDictationAudio } from '../dictation-flow';
+import { logDictationEvent } from '../dictation-log';
+import type { DictationVoiceIssue } from './dictation-state';
+import { countTakeOutcome } from './outcome';
+import { closeTake, type DictationTake, partAtWork, show, type SpokenPiece, type TakePorts } from './take';
+import { deliverText, sendPiece } from './text-of-take';
+
+export async function keepFailedTake(ports: TakePorts, take: DictationTake, failure: unknown): Promise<void> {
+  const { documentId, recoveryId: takeId, process, pieces } = take;
+  const recorded = await partAtWork(take)?.end();
+  const saved = ((await recorded?.saved)?.bytes ?? 0) > 0;
+  const kind = voiceIssueOf(failure);
+  const dismiss = () => closeTake(ports, take, null);
+  if (kind) {
+    const message = voiceIssueText(kind);
+    logDictationEvent('Dictation take without voice', `issue=${kind} saved=${saved}`, 'warning');
+    countTakeOutcome(take, { kind: 'empty' });
+    show(ports, take, { status: 'error', error: message, voiceIssue: { kind, documentId, takeId, saved } });
+    process.setActions({ retry: () => transcribeAnyway(ports, take), dismiss });
+    return process.fail(message);
+  }
+  const message = failureMessage(take, failure);
+  reportError('dictation.finalize', failure, { message });
+  countTakeOutcome(take, { kind: 'failed', step: 'server', failure });
+  const isKept = pieces.length > 0;
+  show(ports, take, { status: 'error', error: message, failedTake: isKept ? { documentId, takeId, saved } : null });
+  process.setActions(isKept ? { retry: () => retryTake(ports, take), dismiss } : {});
+  process.fail(message);
+  if (!isKept) dismiss();
+}
+
+function voiceIssueOf(failure: unknown): DictationVoiceIssue['kind'] | undefined {
+  if (failure instanceof EmptyTranscriptionError) return 'empty';
+  if (failure instanceof NoSpeechDetectedError) return failure.heardSound ? 'sound' : 'silent';
+  return undefined;
+}
+
+function voiceIssueText(kind: DictationVoiceIssue['kind']): string {
+  if (kind === 'empty') return translateNow('dictation.voice.emptyTitle');
+  return `${translateNow('dictation.voice.noVoiceTitle')}. ${translateNow(`dictation.voice.${kind}`)}`;
+}
+
+function failureMessage({ pieces }: DictationTake, failure: unknown): string {
+  const message = personFacingMessage(failure);
+  const isWhole = pieces.length === 0 || failure instanceof PersonFacingError;
+  return isWhole ? message : `${message} ${translateNow('dictation.recordingKept')}`;
+}
+
+/** Sends the whole recording, though nobody seems to speak in it. */
+export function transcribeAnyway(ports: TakePorts, take: DictationTake): Promise<void> {
+  const send = ({ audio, requestIds }: SpokenPiece) =>
+    sendPiece(take, audio, { request_id: nextRequestId(requestIds) });
+  return tryAgain(ports, take, 'dictation.transcribeSaved', send, () => translateNow('dictation.voice.retryFailed'));
+}
+
+export function retryTake(ports: TakePorts, take: DictationTake): Promise<void> {
+  const retry = (piece: SpokenPiece) => retryTakePiece(take, piece);
+  return tryAgain(ports, take, 'dictation.retryFailed', retry, (failure) => failureMessage(take, failure));
+}
+
+const atWork = new WeakSet<DictationTake>();
+
+async function tryAgain(
+  ports: TakePorts,
+  take: DictationTake,
+  context: string,
+  textOf: (piece: SpokenPiece) => Promise<string>,
+  messageOf: (failure: unknown) => string,
+): Promise<void> {
+  const { process, pieces, end } = take;
+  if (atWork.has(take) || !ports.shelf.open.has(take)) return;
+  atWork.add(take);
+  show(ports, take, { status: 'processing', error: null });
+  process.stage('processes.stageDictationTranscribing');
+  try {
+    const texts: string[] = [];
+    for (const piece of pieces) texts.push(await textOf(piece));
+    throwIfAborted(end.signal);
+    const text = texts.filter(Boolean).join(' ');
+    if (!text) throw new EmptyTranscriptionError();
+    deliverText(ports, take, text);
+  } catch (failure) {
+    if (end.signal.aborted) return;
+    const message = messageOf(failure);
+    reportError(context, failure, { message });
+    show(ports, take, { status: 'error', error: message });
+    process.fail(message);
+  } finally {
+    atWork.delete(take);
+  }
+}
+
+async function retryTakePiece(take: DictationTake, { audio, requestIds }: SpokenPiece): Promise<string> {
+  // What this computer heard by itself, no server knows.
+  const asked = take.engine?.enabled ? [] : requestIds;
+  for (const id of asked) {
+    const known = await earlierText(id);
+    if (known !== undefined) return known;
+  }
+  throwIfAborted(take.end.signal);
+  try {
+    const prepared = await prepareDictationAudio(audio);
+    return await sendPiece(take, prepared, { request_id: nextRequestId(requestIds) });
+  } catch (failure) {
+    if (failure instanceof NoSpeechDetectedError) return '';
+    throw failure;
+  }
+}
+
+function nextRequestId(requestIds: string[]): string {
+  const id = `${requestIds[0]}:retry-${requestIds.length}`;
+  requestIds.push(id);
+  return id;
+}
+
+/** The answer may have been lost, and not the request. Undefined where the server has no text for it. */
+async function earlierText(requestId: string): Promise<string | undefined> {
+  let operation: Readonly<Record<string, unknown>>;
+  try {
+    operation = fieldsOf(await api.dictate.operation(requestId));
+  } catch (failure) {
+    if (apiErrorOf(failure)?.status === 404) return undefined;
+    throw failure;
+  }
+  const { status, response } = operation;
+  if (status === 'completed') return textOrNull(fieldsOf(response)['text'])?.trim() ?? '';
+  if (status === 'closed' || status === 'conflict') return undefined;
+  throw new PersonFacingError(translateNow('dictationShield.stillProcessing'));
+}

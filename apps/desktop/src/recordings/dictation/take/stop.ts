@@ -1,0 +1,55 @@
+/** Ends a dictation: with its text, or because nobody wants it any more. What was said stays on the disk in both cases. */
+import { abortError } from '@quenvarlis/api-client';
+import { reportError } from '@/foundation/failures/report-error';
+import { useProcessesStore } from '@/workspace/processes/processes-store';
+import { recordCancelledDictation } from '../dictation-history';
+import { NO_DICTATION } from './dictation-state';
+import { finishTake } from './finish';
+import { countTakeOutcome } from './outcome';
+import { stopWatchingMicrophone } from './record-with';
+import { type DictationTake, giveUpTake, show, type TakePorts } from './take';
+
+export async function stopTake(ports: TakePorts): Promise<void> {
+  const take = ports.shelf.current;
+  if (!take || take.isStopping || take.end.signal.aborted) return;
+  if (take.parts.length === 0) return take.end.abort(abortError());
+  take.isStopping = true;
+  stopWatchingMicrophone();
+  show(ports, take, { status: 'processing' });
+  take.process.stage('processes.stageDictationTranscribing');
+  const { updateDock } = useProcessesStore.getState();
+  updateDock(take.process.id, { status: 'finishing', canStop: false, canCancel: false });
+  // The new microphone may just be opening.
+  await take.switching;
+  take.finishing = finishTake(ports, take);
+  await take.finishing;
+}
+
+/** Settles when the recording is saved. */
+export async function cancelTake(ports: TakePorts): Promise<void> {
+  const take = ports.shelf.current;
+  ports.shelf.current = null;
+  ports.set(NO_DICTATION);
+  if (!take || !ports.shelf.open.has(take)) return;
+  const { isCounted, parts } = take;
+  giveUpTake(ports, take);
+  // A start ends itself, and a take that has failed is at its end.
+  if (isCounted || parts.length === 0) return;
+  stopWatchingMicrophone();
+  countTakeOutcome(take, { kind: 'cancelled' });
+  take.process.cancel();
+  try {
+    await keepCancelled(take);
+  } catch (failure) {
+    reportError('dictation.cancelRecovery', failure);
+  } finally {
+    take.capture?.finish();
+  }
+}
+
+async function keepCancelled({ parts, owner }: DictationTake): Promise<void> {
+  for (const part of parts) {
+    const { saved } = await part.end();
+    await recordCancelledDictation(await saved, owner);
+  }
+}
