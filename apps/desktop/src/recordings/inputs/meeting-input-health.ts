@@ -141,7 +141,7 @@ export function setMeetingAppProvider(app: () => string | null): void {
 }
 
 /** Somebody's words have become text: those of the microphone on channel 0, of the computer on 1. */
-export function noteSegmentHeard(channel?: 0 | 1): void {
+export function noteSegmentHeard(channel?: number): void {
   if (!watch) return;
   const now = watch.door.now();
   hearVoice(watch, now);

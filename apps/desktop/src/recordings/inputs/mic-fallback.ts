@@ -29,6 +29,7 @@ import { type FoundInput, type ListeningDependencies, findInputWithSignal, input
 import { hasLasted } from './loudness';
 import { useMeetingInputHealthStore } from './meeting-input-store';
 import { currentMicChoice } from './mic-choice';
+import { meetingMicHold } from './mic-hold';
 
 export type SwitchInput = (deviceId: string) => Promise<unknown>;
 
@@ -98,10 +99,10 @@ export async function switchToInputWithSignal(request: FallbackRequest): Promise
   const before = currentMicChoice();
   const left = before.device ?? (await resolveDefaultMicDeviceId().catch(() => null));
   const isWanted = () => {
-    // The settings name what a person chose only once it is heard.
-    const isChoosing = kind === 'meeting' && useMeetingInputHealthStore.getState().switching;
+    // The settings name what a person chooses only once it is heard, and what was chosen for one meeting must not stay in them.
+    const isChosen = useMeetingInputHealthStore.getState().switching || meetingMicHold() !== null;
     const isSame = before.isOurs() && useSettingsStore.getState().audioDevice === before.device;
-    return !signal.aborted && !isChoosing && isSame;
+    return !signal.aborted && isSame && !(kind === 'meeting' && isChosen);
   };
   const found = await findInputWithSignal([left], createReader, isWanted);
   if (!found || !isWanted()) return false;
