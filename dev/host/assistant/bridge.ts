@@ -18,7 +18,7 @@ const MEMBERS = [
 /** True when the person agrees. */
 export type AskPerson = (title: string, message: string) => Promise<boolean>;
 
-/** Gives what lets the next file fail: "encrypted", "corrupt", "too-large" and so on. */
+/** Gives what lets the next file fail: "encrypted", "corrupt", "too-large" and so on, or nothing. */
 export function answerForAssistant({ answers }: RecordingHost, process: HostProcessLine, ask: AskPerson) {
   for (const member of MEMBERS) answers.set(member, (...input: unknown[]) => process.call(member, input));
 
@@ -44,7 +44,7 @@ export function answerForAssistant({ answers }: RecordingHost, process: HostProc
     if (ordered !== null) throw new Error(`attachment-read:${ordered}`);
     return process.call('readAssistantAttachment', [request]);
   });
-  return (cause: string) => {
+  return (cause: string | null) => {
     failure = cause;
   };
 }

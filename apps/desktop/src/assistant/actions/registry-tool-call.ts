@@ -7,6 +7,7 @@ import { NOT_VERIFIED_CODE, unverifiedWriteAnswer } from '../approval/unverified
 import type { CallEnd, GatewayRunOptions, GatewayRunOutcome, ProposedAction } from '../turn/agent-types';
 import { refused } from '../turn/tool-refusal';
 import { notifyActionError, runRegistryActionForGateway } from './gateway';
+import { ToldByModelError } from './told-by-model';
 
 interface RegistryCallOptions extends GatewayRunOptions {
   readonly callId?: string;
@@ -35,7 +36,7 @@ export async function runRegistryToolCall(
     throwIfAborted(signal);
     if (isAbortError(failure)) throw failure;
     const message = failure instanceof Error ? failure.message : String(failure);
-    notifyActionError(message);
+    if (!(failure instanceof ToldByModelError)) notifyActionError(message);
     const result = registryToolErrorResult(GATEWAY_TOOL_NAMES.run, message);
     return { result: JSON.stringify(result), end: { phase: 'failed', code: result.code } };
   }

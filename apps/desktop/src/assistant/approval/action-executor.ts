@@ -17,6 +17,7 @@ import { findUiAction } from '../activity/screen/ui-actions';
 import { currentUiLocale, translateNow } from '../translate';
 import type { AcceptedFailure, AcceptedOutcome, AcceptedResult, ProposedAction } from '../turn/agent-types';
 import { isRefusal } from '../turn/tool-refusal';
+import { ToldByModelError } from '../actions/told-by-model';
 import { readsOfText } from '../turn/turn-reads';
 import { noteBlockedByCapture } from './note-write-guards';
 import { assertProposalFresh } from './proposal';
@@ -125,6 +126,7 @@ function published({ text, structuredContent, refreshWarning, undoBefore }: Publ
 }
 
 function failureOf<Action>(action: Action, error: unknown): AcceptedFailure<Action> {
+  if (error instanceof ToldByModelError && error.human) return { action, message: error.human };
   if (!(error instanceof RegistryActionError)) {
     const code = error instanceof Error ? serverCodeFromText(error.message) : undefined;
     return { action, message: personFacingMessage(error), ...(code && { code }) };

@@ -1,5 +1,6 @@
 /** Why a file or folder of this computer stays closed: for the person, and with what the model may do next. */
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import { ToldByModelError } from '../actions/told-by-model';
 import { translateNow } from '../translate';
 
 const NO_RETRY = 'Do not retry this path.';
@@ -42,11 +43,8 @@ const CAUSES: ReadonlyMap<string, readonly [reason: TextKey, advice: string]> = 
   ],
 ]);
 
-export class LocalFileError extends Error {
+export class LocalFileError extends ToldByModelError {
   override readonly name = 'LocalFileError';
-  /** For the person. */
-  readonly human: string;
-
   /** `human` where somebody knows better than the code. */
   constructor(
     path: string,
@@ -56,8 +54,7 @@ export class LocalFileError extends Error {
     const [reason, advice] = CAUSES.get(localCause) ?? (['assistant.localFiles.unreadable', NO_RETRY] as const);
     const told = human ?? translateNow(reason);
     const code = `local_files_${localCause.replaceAll('-', '_')}`;
-    super(`"${path}": ${told} (code: ${code}). Tell the person this plainly, in their language. ${advice}`);
-    this.human = told;
+    super(`"${path}": ${told} (code: ${code}). Tell the person this plainly, in their language. ${advice}`, told);
   }
 }
 

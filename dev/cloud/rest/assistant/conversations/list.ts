@@ -3,12 +3,19 @@ import type { Conversation } from '../conversation';
 import * as answers from './answers';
 import * as changes from './changes';
 import * as editing from './editing';
+import * as files from './files';
 import * as lookups from './garden';
 import * as mistakes from './mistakes';
 import * as plans from './plan';
 
-export { answers, changes, editing, lookups, mistakes, plans };
+export { answers, changes, editing, files, lookups, mistakes, plans };
 
-export const CONVERSATIONS: readonly Conversation[] = [lookups, changes, plans, answers, mistakes, editing].flatMap(
-  (module) => Object.values(module),
-);
+export const CONVERSATIONS: readonly Conversation[] = [
+  lookups,
+  changes,
+  plans,
+  answers,
+  mistakes,
+  editing,
+  files,
+].flatMap((module) => Object.values(module));

@@ -3,6 +3,7 @@ import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { CONVERSATIONS } from '@dev/cloud/rest/assistant/conversations/list';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
+import { Files } from '../files/Files';
 import { say, stop, useConversation } from './conversation';
 import { Turn } from './Turn';
 import { Surroundings } from './Surroundings';
@@ -33,6 +34,7 @@ export function Conversation() {
           <Icon name="arrow_right_alt" /> {text}
         </p>
       ))}
+      <Files />
       <Line isRunning={running !== null} />
     </section>
   );

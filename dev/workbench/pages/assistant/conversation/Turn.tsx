@@ -4,11 +4,13 @@ import { statusLine } from '@/assistant/activity/status-line';
 import { describeToolAction } from '@/assistant/activity/tool-status';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
+import { MadeFiles } from '../files/Files';
 import { say } from './conversation';
 import type { ShownCall, ShownTurn } from './shown-turn';
 
 export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
-  const { request, isRunning, answer, thoughts, status, calls, plan, planStep, followups, appActions, failure } = turn;
+  const { request, isRunning, answer, thoughts, status, calls, plan, planStep, followups, appActions, files, failure } =
+    turn;
   return (
     <li>
       <p className="request">{request}</p>
@@ -32,6 +34,7 @@ export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
         {isRunning ? answer.slice(-SHOWN_WHILE_COMING) : answer}
       </div>
       {failure && <p role="alert">{failure}</p>}
+      <MadeFiles files={files} />
       <div className="buttons">
         {appActions.map((action) => (
           <Button key={JSON.stringify(action)} variant="outline" size="sm" title="The app would do this now.">

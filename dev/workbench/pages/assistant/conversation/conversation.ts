@@ -16,6 +16,7 @@ import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { showCard, tellCards } from '../card-store';
+import { currentChatKey, newPicturesOf, openDelivery, withoutSight } from '../files/chat-files';
 import { useModel } from '../model';
 import { newTurn, type ShownTurn, withStep } from './shown-turn';
 
@@ -72,13 +73,24 @@ async function runTurn(request: string): Promise<void> {
   const { tell, change } = showTurn(turn);
   const source = useDocumentsStore.getState().currentDocument?.id;
   tellTurnNotes(signal, { source, asksForOthers: useModel.getState().asksForOthers });
+  const chatKey = currentChatKey();
+  const madeFiles = openDelivery(chatKey);
   try {
-    const answer = await ask({ ...optionsFor(request, earlier), signal, onStep: tell });
-    change((shown) => ({ ...shown, ...answer, isRunning: false }));
+    const { attachments = [], ...options } = optionsFor(request, earlier);
+    const answer = await ask({
+      ...options,
+      attachments: [...attachments, ...(await newPicturesOf(chatKey))],
+      onVisionFallback: () => withoutSight(chatKey),
+      attachmentScope: chatKey,
+      signal,
+      onStep: tell,
+    });
+    change((shown) => ({ ...shown, ...answer, files: madeFiles(), isRunning: false }));
   } catch (failure) {
     const partial = failure instanceof PartialAnswerError ? failure.partial : '';
     const message = personFacingMessage(failure);
-    change((shown) => ({ ...shown, answer: partial || shown.answer, failure: message, isRunning: false }));
+    const files = madeFiles();
+    change((shown) => ({ ...shown, answer: partial || shown.answer, failure: message, files, isRunning: false }));
   }
   // The next account has a conversation of its own.
   if (conversation().running !== running) return;

@@ -1,5 +1,6 @@
 /** One turn as the person sees it: what the assistant says and does, told step by step. */
 import { mergeAppActions, type AppAction, type Followup } from '@/assistant/activity/client-tool-items';
+import type { FileReference } from '@/assistant/attachments/generated-files';
 import type { AgentStep, TokenUsage, TurnFacts } from '@/assistant/turn/agent-types';
 import type { UnknownRecord } from '@/domain/unknown-value';
 
@@ -27,6 +28,8 @@ export interface ShownTurn {
   readonly planStep: number;
   readonly followups: readonly Followup[];
   readonly appActions: readonly AppAction[];
+  /** That the turn made. */
+  readonly files: readonly FileReference[];
   /** Of each request. */
   readonly usage: readonly TokenUsage[];
   /** Why there is no answer, or only a part of one. */
@@ -46,6 +49,7 @@ export function newTurn(request: string): ShownTurn {
     planStep: 0,
     followups: [],
     appActions: [],
+    files: [],
     usage: [],
     failure: '',
   };

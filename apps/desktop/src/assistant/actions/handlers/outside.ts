@@ -8,6 +8,7 @@ import { getSkill, listSkills } from '../../tools/skills';
 import { webFetch } from '../../tools/web/web-fetch';
 import { webSearch } from '../../tools/web/web-search';
 import type { PageAction } from '../page-actions';
+import { ToldByModelError } from '../told-by-model';
 
 export const outsideActions: Readonly<Record<string, PageAction>> = {
   quenvarlis_list_local_files: {
@@ -38,7 +39,10 @@ export const outsideActions: Readonly<Record<string, PageAction>> = {
     async run(input, { signal, attachmentScope }) {
       const url = textOrNull(input['url']) ?? '';
       await confirmPage(attachmentScope, url, signal);
-      return webFetch(url, { maxChars: numberFrom(input['maxChars']), signal });
+      throwIfAborted(signal);
+      return webFetch(url, { maxChars: numberFrom(input['maxChars']), signal }).catch((cause: unknown) => {
+        throw new ToldByModelError(cause instanceof Error ? cause.message : String(cause), undefined, { cause });
+      });
     },
   },
 

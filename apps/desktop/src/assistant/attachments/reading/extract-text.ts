@@ -5,6 +5,7 @@
  *                                └──▶ error, with the reason for the person
  */
 import { appendErrorLog } from '@/foundation/failures/error-log';
+import { dataUrlOf } from '@/text/images/embed-image-file';
 import { decodeTextBytes } from '@/workspace/files/txt-import/detect-encoding';
 import { type AttachmentKind, classifyAttachmentKind, looksLikeText, type NamedBytes } from '../attachment-kind';
 import type { AssistantAttachment } from '../attachment-store';
@@ -71,7 +72,7 @@ async function readAttachment(attachment: AssistantAttachment, services: Extract
     case 'other':
       return readAttachmentDocument(attachment, services);
     case 'image':
-      return services.ocrImage(base64Of(bytes));
+      return services.ocrImage((await dataUrlOf(new File([bytes], name))).replace(/^.*,/, ''));
     case 'audio':
       return services.transcribeAudio(new Blob([bytes], { type: mime }), name);
     case 'video': {
@@ -84,17 +85,6 @@ async function readAttachment(attachment: AssistantAttachment, services: Extract
       // Records of a later version may know other kinds.
       throw new AttachmentReadError(name, 'binary');
   }
-}
-
-/** A function takes no more arguments than this safely. */
-const SLICE_BYTES = 32_768;
-
-function base64Of(bytes: Uint8Array): string {
-  const pieces = [];
-  for (let at = 0; at < bytes.length; at += SLICE_BYTES) {
-    pieces.push(String.fromCharCode(...bytes.subarray(at, at + SLICE_BYTES)));
-  }
-  return btoa(pieces.join(''));
 }
 
 export async function readAttachmentDocument(

@@ -1,5 +1,6 @@
 /** The model never gets the bytes of a file: it reads its text, page by page. */
 import { decodeTextBytes } from '@/workspace/files/txt-import/detect-encoding';
+import { ToldByModelError } from '../../actions/told-by-model';
 import type { AttachmentKind } from '../attachment-kind';
 import type { AssistantAttachment } from '../attachment-store';
 import { loadAttachment } from '../chat-attachments';
@@ -22,7 +23,7 @@ async function textOf({ id, name, mime, kind, bytes, extractedText }: AssistantA
   if (kind === 'text') return decodeTextBytes(bytes);
   if (extractedText !== null) return extractedText;
   if (attachmentFormatRoute(name, mime)?.route !== 'local') {
-    throw new Error(`"${name}" aún no tiene texto extraído: usa attachments.extract primero.`);
+    throw new ToldByModelError(`"${name}" aún no tiene texto extraído: usa attachments.extract primero.`);
   }
   await extractAttachmentText(id);
   return (await loadAttachment(id)).extractedText ?? '';

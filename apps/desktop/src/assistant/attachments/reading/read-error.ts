@@ -1,5 +1,6 @@
 /** Why a file can't be read. The model is told to say so and to leave it at that, because another try would end the same way. */
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import { ToldByModelError } from '../../actions/told-by-model';
 import { translateNow } from '../../translate';
 
 /** By the codes that readers give. */
@@ -17,11 +18,8 @@ const REASONS: ReadonlyMap<string, TextKey> = new Map([
   ['binary', 'assistant.attachmentRead.binary'],
 ]);
 
-export class AttachmentReadError extends Error {
+export class AttachmentReadError extends ToldByModelError {
   override readonly name = 'AttachmentReadError';
-  /** For the person. */
-  readonly human: string;
-
   constructor(
     fileName: string,
     readonly readCause: string,
@@ -30,8 +28,8 @@ export class AttachmentReadError extends Error {
     const human = translateNow(REASONS.get(readCause) ?? 'assistant.attachmentRead.corrupt');
     super(
       `"${fileName}": ${human} (code: attachment_unreadable, cause: ${readCause}). Tell the person this plainly, in their language, and do not run attachments.extract on this file again.`,
+      human,
     );
-    this.human = human;
   }
 }
 

@@ -1,0 +1,99 @@
+/** The files of the chat, which is that of the open note where there is one. What a turn makes is shown with its answer. */
+import { create } from 'zustand';
+import type { AttachmentMeta } from '@/assistant/attachments/attachment-store';
+import { loadAttachment, listChatAttachments, saveAssistantAttachment } from '@/assistant/attachments/chat-attachments';
+import {
+  type FileReference,
+  type FilesMessage,
+  generatedDeliveryContexts,
+  registerFilesMessages,
+} from '@/assistant/attachments/generated-files';
+import { registerVisualInput } from '@/assistant/attachments/visual-input';
+import { saveForNow } from '@/editor/plugins/attachments/download-attachment';
+import { registerAccountSteps } from '@/foundation/account/account-session';
+import { reportError } from '@/foundation/failures/report-error';
+import { dataUrlOf } from '@/text/images/embed-image-file';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
+
+const NOTHING = {
+  chatKey: '',
+  files: [] as readonly AttachmentMeta[],
+  /** Of turns that ended before their answer. */
+  messages: [] as readonly FilesMessage[],
+};
+
+export const useChatFiles = create(() => NOTHING);
+
+export function currentChatKey(): string {
+  const note = useDocumentsStore.getState().currentDocument;
+  return note ? `note:${note.id}` : 'workbench';
+}
+
+export async function showChatFiles(): Promise<void> {
+  const chatKey = currentChatKey();
+  const files = await listChatAttachments(chatKey);
+  if (chatKey === currentChatKey()) useChatFiles.setState({ chatKey, files });
+}
+
+export async function attachFiles(files: Iterable<File>): Promise<void> {
+  const chatKey = currentChatKey();
+  for (const file of files) {
+    try {
+      const bytes = new Uint8Array(await file.arrayBuffer());
+      await saveAssistantAttachment(chatKey, { name: file.name, mime: file.type, bytes });
+    } catch (failure) {
+      reportError('workbench.assistant.attach', failure, { message: `“${file.name}” isn’t attached.` });
+    }
+  }
+  await showChatFiles();
+}
+
+/** Saved, not shown: a page among the files must not run here. */
+export async function downloadFile(id: string): Promise<void> {
+  const { name, bytes } = await loadAttachment(id);
+  saveForNow(URL.createObjectURL(new Blob([bytes], { type: 'application/octet-stream' })), name);
+}
+
+/** For a turn. Gives what ends it, with the files that it made. */
+export function openDelivery(chatKey: string): () => readonly FileReference[] {
+  const delivery = { buffer: [] as FileReference[] };
+  generatedDeliveryContexts.set(chatKey, delivery);
+  return () => {
+    if (generatedDeliveryContexts.get(chatKey) === delivery) generatedDeliveryContexts.delete(chatKey);
+    void showChatFiles();
+    return delivery.buffer;
+  };
+}
+
+/** Sent along as they are, each with the first turn after it was attached. */
+const sentPictures = new Set<string>();
+
+export async function newPicturesOf(chatKey: string): Promise<readonly { readonly dataUrl: string }[]> {
+  const pictures = (await listChatAttachments(chatKey)).filter(
+    ({ id, kind }) => kind === 'image' && !sentPictures.has(id),
+  );
+  const ids = pictures.map(({ id }) => id);
+  registerVisualInput(chatKey, ids);
+  for (const id of ids) sentPictures.add(id);
+  return Promise.all(
+    ids.map(async (id) => {
+      const { bytes, name, mime } = await loadAttachment(id);
+      return { dataUrl: await dataUrlOf(new File([bytes], name, { type: mime })) };
+    }),
+  );
+}
+
+/** The model can't see: from now on it may have the text in the pictures read. */
+export async function withoutSight(chatKey: string): Promise<null> {
+  registerVisualInput(chatKey, []);
+  return null;
+}
+
+registerFilesMessages((message) => {
+  useChatFiles.setState(({ messages }) => ({ messages: [...messages, message] }));
+  return crypto.randomUUID();
+});
+useDocumentsStore.subscribe(({ currentDocument }, before) => {
+  if (currentDocument?.id !== before.currentDocument?.id) void showChatFiles();
+});
+registerAccountSteps({ reset: () => useChatFiles.setState(NOTHING), recall: showChatFiles });
