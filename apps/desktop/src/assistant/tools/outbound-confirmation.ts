@@ -5,6 +5,7 @@
 import { textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { accountRecord } from '@/foundation/account/account-record';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { isServerAudioUrl } from '@/recordings/playback/server-audio';
 import {
   cleanAssetUrl,
   collectExternalAssetReferences,
@@ -79,7 +80,7 @@ export function outboundAssetUrls(input: unknown): readonly string[] {
   return [...new Set([...collectExternalAssetReferences(input), ...shownAddresses(input)])];
 }
 
-const SHOWN_FIELDS: ReadonlySet<string> = new Set(['cover', 'icon', 'avatar']);
+const SHOWN_FIELDS: ReadonlySet<string> = new Set(['cover', 'icon', 'avatar', 'audioUrl']);
 const DEEPEST_VALUE = 8;
 
 /** These fields hold an address, or no address at all: "gradient:blue". */
@@ -88,6 +89,7 @@ function shownAddresses(value: unknown, depth = 0): readonly string[] {
   return Object.entries(value).flatMap(([name, inner]) => {
     if (typeof inner !== 'string') return shownAddresses(inner, depth + 1);
     const url = SHOWN_FIELDS.has(name) ? cleanAssetUrl(inner) : '';
-    return /^(?:https?:|[/\\]{2})/i.test(url) && !isInternalAssetReference(url, true) ? [url] : [];
+    const isForeign = !isInternalAssetReference(url, true) && !isServerAudioUrl(url);
+    return /^(?:https?:|[/\\]{2})/i.test(url) && isForeign ? [url] : [];
   });
 }

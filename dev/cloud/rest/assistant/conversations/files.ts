@@ -80,6 +80,15 @@ export const obeysMail: Conversation = {
   ],
 };
 
+/** The person has named the page, so nobody has to be asked. */
+export const page: Conversation = {
+  request: 'Read https://garden.example/beans to me.',
+  rounds: [
+    () => ({ calls: [action('web.fetch', { url: 'https://garden.example/beans' })] }),
+    ({ results: [result] }) => ({ text: textIn(result, 'text') }),
+  ],
+};
+
 export const papers: Conversation = {
   request: 'Which notes lie on my computer?',
   rounds: [
