@@ -19,6 +19,7 @@ const TALKS = 'https://talks.example';
 /** Without their queries. Any other address is a site that the shell doesn't know. */
 const PRETENDED_LINKS: ReadonlyMap<string, PretendedLink> = new Map<string, PretendedLink>([
   [`${TALKS}/garden`, { title: 'A garden in one year', seconds: 48 }],
+  [`${TALKS}/long`, { title: 'Three minutes and more', seconds: 192 }],
   [`${TALKS}/members`, { title: 'For members: the cellar', seconds: 16, needs: 'profile' }],
   [`${TALKS}/slow`, { title: 'A long way down', seconds: 16, takesMs: 60_000 }],
   [`${TALKS}/broken`, { takesMs: 4_000, ends: 'halfway' }],

@@ -7,8 +7,11 @@ import { useDiscoverStore } from '@/guide/discover-store';
 import { scenesOf } from '@/guide/mission';
 import { useOnboardingStore } from '@/guide/onboarding-store';
 import { GUIDE_INTENTS } from '@/guide/progress-record';
-import { finishTour, startTour } from '@/guide/tour-actions';
+import { finishTour, startGuideTranscription, startTour } from '@/guide/tour-actions';
+import type { ConfirmedOptions } from '@/recordings/transcription/options/use-transcription-options-prompt';
+import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
 import { Notices } from '../Notices';
+import { TranscribeMenu, type TranscriptionSource } from '../transcribe/TranscribeMenu';
 
 export default function GuidePage() {
   return (
@@ -54,6 +57,7 @@ function Tour() {
           <p>
             {Math.min(tour.scene + 1, scenes.length)} of {scenes.length}
           </p>
+          {(scene === 'files' || scene === 'transcribe') && <Example noteId={tour.transcriptNoteId} />}
           <div className="buttons">
             <Button variant="outline" size="sm" onClick={guide.tourBack}>
               Back
@@ -78,6 +82,27 @@ function Tour() {
         </div>
       )}
     </section>
+  );
+}
+
+/** What is transcribed here becomes a note of the tour. */
+function Example({ noteId }: { readonly noteId: string | undefined }) {
+  const start = (sources: readonly TranscriptionSource[], { diarization }: ConfirmedOptions) => {
+    const [source] = sources;
+    if (source === undefined) return undefined;
+    return startGuideTranscription({
+      ...(typeof source === 'string' ? { url: source } : { file: source }),
+      diarization,
+    });
+  };
+  return (
+    <div className="buttons">
+      <Button size="sm" leftIcon="graphic_eq" onClick={() => openTranscriptionSourceMenu()}>
+        Transcribe an example
+      </Button>
+      {noteId && 'It is among the notes.'}
+      <TranscribeMenu onStart={start} />
+    </div>
   );
 }
 

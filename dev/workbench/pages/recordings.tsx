@@ -5,6 +5,8 @@ import { type InlinePlayer, mountInlinePlayer } from '@/editor/plugins/transcrip
 import { useAuthStore } from '@/foundation/account/auth-store';
 import { api } from '@/foundation/cloud/api/api';
 import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
+import { useT } from '@/foundation/i18n/use-t';
+import { LanguagePicker } from '@/recordings/transcription/options/LanguagePicker';
 import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
 import { Button } from '@/ui/Button';
 import { keepInCloud } from '../recordings/in-cloud';
@@ -51,6 +53,9 @@ function Transcription({ isSignedIn }: { readonly isSignedIn: boolean }) {
     <>
       <h3>From a link or a file</h3>
       <p>Each becomes a note. The pretended host knows the links that the field offers, and no other.</p>
+      <div className="fields" style={{ marginBlockEnd: 16 }}>
+        <LanguagePicker t={useT()} />
+      </div>
       <Button
         size="sm"
         leftIcon="graphic_eq"

@@ -114,7 +114,8 @@ export function canPause({ originalUrl, checkpoint, status }: TranscriptionJob):
 
 /** A text that is being written into its note can't be held back any more. */
 export function canCancel({ status, stage }: TranscriptionJob): boolean {
-  return status !== 'completed' && (status !== 'processing' || stage !== 'saving');
+  const hasEnded = status === 'completed' || status === 'canceled';
+  return !hasEnded && (status !== 'processing' || stage !== 'saving');
 }
 
 interface JobProgress {

@@ -17,6 +17,7 @@ import {
   whenJob,
 } from '@dev/testing/transcription-app';
 import { walkedSeeds } from '@dev/walk/settings';
+import type { TranscriptionJob } from './job';
 
 startTranscriptionServices();
 
@@ -66,15 +67,16 @@ test.each(walkedSeeds(1))(
     const told = JSON.stringify(steps);
     const email = `${crypto.randomUUID()}@example.org`;
     let window = await openApp(email);
-    const name = 'Interview "1" / 🎙.wav';
     // Two parts for the way up, and four pieces for the server.
-    const { noteId } = await window.app.startNotesCapture({
-      kind: 'file',
-      file: recording(name, ROUNDS),
-      diarization: false,
-    });
+    const source =
+      seed % 2 === 1
+        ? ({ kind: 'file', file: recording('Interview "1" / 🎙.wav', ROUNDS) } as const)
+        : ({ kind: 'link', url: 'https://talks.example/long' } as const);
+    const { noteId } = await window.app.startNotesCapture({ ...source, diarization: false });
     // From now on it outlives the window.
-    await vi.waitFor(() => expect(window.app.storedJobs()).toMatchObject([{ localSource: {} }]), LONG);
+    const kept = source.kind === 'file' ? { localSource: {} } : { originalUrl: source.url };
+    await vi.waitFor(() => expect(window.app.storedJobs()).toMatchObject([kept]), LONG);
+    const id = jobsIn(window)[0]?.id ?? '';
 
     for (const { changes, act, choice } of steps) {
       await afterChanges(window, changes);
@@ -85,19 +87,20 @@ test.each(walkedSeeds(1))(
       if (act === 'fault') await orderFault({ call: '*', times: 2, ...FAULTS[choice] });
       if (act === 'refuse') refuseLog(window, choice + 1);
     }
-    const end = await whenJob(
-      window,
-      name,
-      (job) => isJobDone(job) || (job.status === 'failed' && !job.connectionLostAt),
-    );
-    if (!isJobDone(end)) await window.app.useTranscriptionStore.getState().resumeJob(end.id);
-    await whenJob(window, name, isJobDone);
-    const { content } = await window.app.documentsBackend.get(noteId);
+    const end = await whenJob(window, id, (job) => isJobDone(job) || waitsForPerson(job));
+    if (!isJobDone(end)) await window.app.useTranscriptionStore.getState().resumeJob(id);
+    await whenJob(window, id, isJobDone);
+    // The last fault may meet this call.
+    const { content } = await vi.waitFor(() => window.app.documentsBackend.get(noteId), LONG);
     expect(spokenWordsIn(content), `seed ${seed}: ${told}`).toBe(wordsOf(ROUNDS));
     window.kill();
   },
   240_000,
 );
+
+function waitsForPerson({ status, connectionLostAt, pausedSince }: TranscriptionJob): boolean {
+  return (status === 'failed' && !connectionLostAt) || (status === 'paused' && pausedSince !== undefined);
+}
 
 /** Or after a while in which nothing happens. */
 async function afterChanges({ app }: AppWindow, count: number): Promise<void> {

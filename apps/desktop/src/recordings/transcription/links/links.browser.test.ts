@@ -100,6 +100,16 @@ test('calls, passwords and what is no web page never reach the host, and leave n
   expect(await left()).toEqual(before);
 });
 
+test('the recording of a call gets as far as the host, which may not know the site', async () => {
+  const before = downloads();
+  for (const url of ['https://zoom.us/rec/share/abc', 'https://acme.sharepoint.com/:v:/s/team/Ex']) {
+    await here.app.startNotesCapture(link(url));
+    const { error } = await whenJob(here, url, ({ status }) => status === 'failed');
+    expect(error).toMatch(/^Unsupported URL/);
+  }
+  expect(downloads()).toBe(before + 2);
+});
+
 test('a token stays in the source of the transcript, and the job finds its way with it after the page was killed', async () => {
   const url = 'https://drive.example/shared/plan.m4a?access_token=very-secret-4711';
   const told = () =>
@@ -114,7 +124,8 @@ test('a token stays in the source of the transcript, and the job finds its way w
   expect(told()).toContain('drive.example');
   expect(told()).not.toContain('4711');
 
-  await vi.waitFor(() => expect(JSON.stringify(here.app.storedJobs())).toContain('"failed"'));
+  const failed = { filename: 'plan.m4a', status: 'failed' };
+  await vi.waitFor(() => expect(here.app.storedJobs()).toContainEqual(expect.objectContaining(failed)));
   here.kill();
   here = await openApp('links@example.org', { prepare: holdIntervals });
   const { id } = await whenJob(here, 'plan.m4a', ({ status }) => status === 'failed');
