@@ -67,6 +67,7 @@ export function watchSources(capture: MixedCapture, adoptStandby: () => boolean)
       clearMeetingNotices([COMPUTER_AUDIO_NOTICE]);
     }
     stopTracks(earlier);
+    for (const track of earlier.getAudioTracks()) track.removeEventListener('ended', recover);
     listen(stream);
     return true;
   };
