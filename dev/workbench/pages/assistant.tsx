@@ -11,7 +11,9 @@ import { SegmentedControl } from '@/ui/SegmentedControl';
 import { entityUndoStack } from '@/workspace/entity-actions/undo-registry';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { Cards } from './assistant/Cards';
+import { Chats } from './assistant/Chats';
 import { Conversation } from './assistant/conversation/Conversation';
+import { Instructions } from './assistant/Instructions';
 import { beginTurn, MODES, runWritten, showAgain, TOOLS, undo, useModel } from './assistant/model';
 import NotesPage from './notes';
 import './assistant/assistant.css';
@@ -21,8 +23,10 @@ export default function AssistantPage() {
     <>
       <h2>Assistant</h2>
       <Access />
+      <Instructions />
       <Conversation />
       <Cards />
+      <Chats />
       <h3>Play the model yourself</h3>
       <p>A turn may replace the text of a note only when it has read all of it.</p>
       <Call />

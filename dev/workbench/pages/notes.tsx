@@ -22,6 +22,7 @@ import { ReadAloud } from '../ReadAloud';
 import { takeTranscripts } from '../transcribe/into-editor';
 import { Bookmarks } from './notes/Bookmarks';
 import { useOpenEditor } from './notes/open-editor';
+import { useTeacherNotes } from './notes/teacher-notes';
 import { TranscribeTools } from './notes/TranscribeTools';
 import { VaultTools } from './notes/VaultTools';
 import '../host-inserts';
@@ -74,6 +75,7 @@ async function createNote(): Promise<void> {
 }
 
 export default function NotesPage() {
+  useTeacherNotes(openNote);
   const wanted = useUiStore(({ pendingOpenDocId }) => pendingOpenDocId);
   useEffect(() => {
     if (wanted === null) return;

@@ -5,7 +5,7 @@ import { escapeHtmlText, textToHtmlParagraphs } from '@/text/note-text/text-to-h
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { currentUiLocale, t, translateNow } from '../translate';
 import { createAssistantMessage, createAssistantState } from './note-chat/assistant-state';
-import { loadAssistantState, saveAssistantState } from './note-chat/assistant-storage';
+import { changeNoteChat } from './note-chat/note-chat';
 import { appendMessages } from './note-chat/session-memory';
 
 export interface TeacherReview {
@@ -68,13 +68,14 @@ export function seedTeacherExplanationDebate(noteId: string, review: TeacherRevi
     '',
     t('teacher.debate.outro', language),
   ].join('\n');
-  const before = loadAssistantState(noteId).sessions.flatMap(({ messages }) => messages.map(({ id }) => id));
-  const fresh = { ...createAssistantState(noteId), open: true, ...(before.length > 0 && { deleted: before }) };
   const speaker = t('teacher.debate.you', language);
-  saveAssistantState(
-    appendMessages(fresh, [
-      createAssistantMessage({ role: 'user', speaker, provider: 'internal', text: request }),
-      createAssistantMessage({ role: 'assistant', speaker: 'Teacher', provider: 'openai', text: detailsOf(review) }),
-    ]),
-  );
+  const messages = [
+    createAssistantMessage({ role: 'user', speaker, provider: 'internal', text: request }),
+    createAssistantMessage({ role: 'assistant', speaker: 'Teacher', provider: 'openai', text: detailsOf(review) }),
+  ];
+  changeNoteChat(noteId, ({ sessions }) => {
+    const before = sessions.flatMap((session) => session.messages.map(({ id }) => id));
+    const fresh = { ...createAssistantState(noteId), open: true, ...(before.length > 0 && { deleted: before }) };
+    return appendMessages(fresh, messages);
+  });
 }

@@ -2,6 +2,7 @@
 import type { Conversation } from '../conversation';
 import * as answers from './answers';
 import * as changes from './changes';
+import * as earlier from './earlier';
 import * as editing from './editing';
 import * as files from './files';
 import * as lookups from './garden';
@@ -18,4 +19,5 @@ export const CONVERSATIONS: readonly Conversation[] = [
   mistakes,
   editing,
   files,
+  earlier,
 ].flatMap((module) => Object.values(module));

@@ -5,15 +5,20 @@ import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
 import { Files } from '../files/Files';
 import { say, stop, useConversation } from './conversation';
+import { useKeptMessages } from './keep';
+import { NoteSessions } from './NoteSessions';
+import { keptTurns } from './kept-turns';
 import { Turn } from './Turn';
 import { Surroundings } from './Surroundings';
 import './conversation.css';
 
 export function Conversation() {
   const { turns, running, added } = useConversation();
+  const messages = useKeptMessages();
   return (
     <section className="conversation" aria-label="Conversation">
       <Surroundings />
+      <NoteSessions />
       <details>
         <summary>What the played model has an answer to</summary>
         <div className="buttons">
@@ -25,7 +30,7 @@ export function Conversation() {
         </div>
       </details>
       <ol className="turns">
-        {turns.map((turn) => (
+        {keptTurns(messages, turns).map((turn) => (
           <Turn key={turn.id} turn={turn} />
         ))}
       </ol>

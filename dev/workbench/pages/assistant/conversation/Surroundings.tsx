@@ -6,6 +6,7 @@ import { Button } from '@/ui/Button';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import { useNotesActionsStore } from '@/workspace/notes/notes-actions';
 import { useConversation } from './conversation';
 import { makeExamples } from './examples';
 
@@ -58,6 +59,9 @@ export function Surroundings() {
             Give the open note headings
           </Button>
         )}
+        <Button variant="outline" size="xs" onClick={() => keepCorrection(CORRECTION)}>
+          Keep a correction as a note
+        </Button>
         {Object.entries(BROKEN_LINES).map(([name, fault]) => (
           <Button key={name} variant="ghost" size="xs" onClick={() => attempt(() => breakNextAnswer(fault))}>
             {name}
@@ -67,6 +71,16 @@ export function Surroundings() {
     </>
   );
 }
+
+/** As the teacher of dictations hands it over. */
+const CORRECTION = {
+  sourceText: 'Me and <b>him</b> has went',
+  finalText: 'He and I went',
+  briefExplanation: 'The subject needs “he and I”.',
+  detailedExplanation: 'Subjects are “I” and “he”.\n\n“Went” needs no “has”.',
+};
+
+const keepCorrection = useNotesActionsStore.getState().requestTeacherExplanationNote;
 
 /** One green point. */
 const BEAN =

@@ -5,6 +5,7 @@ import { describeToolAction } from '@/assistant/activity/tool-status';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
 import { MadeFiles } from '../files/Files';
+import { KeptActionButton, KeptTurnButtons } from './KeptTurnButtons';
 import { say } from './conversation';
 import type { ShownCall, ShownTurn } from './shown-turn';
 
@@ -13,7 +14,7 @@ export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
     turn;
   return (
     <li>
-      <p className="request">{request}</p>
+      {request && <p className="request">{request}</p>}
       {plan.length > 0 && (
         <ol className="plan" aria-label="Plan">
           {plan.map((step, index) => (
@@ -25,7 +26,7 @@ export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
       )}
       <ul className="steps" aria-label="Steps">
         {calls.map((call) => (
-          <Call key={call.callId} call={call} />
+          <Call key={call.callId} call={call} replyId={turn.replyId} />
         ))}
       </ul>
       {isRunning && <p className="thoughts">{thoughts || 'The assistant is working …'}</p>}
@@ -46,6 +47,7 @@ export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
             {label}
           </Button>
         ))}
+        <KeptTurnButtons turn={turn} />
       </div>
       <Usage usage={turn.usage} />
     </li>
@@ -55,16 +57,18 @@ export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
 /** Laying out a very long text with each of its pieces would hold up whoever writes beside it. */
 const SHOWN_WHILE_COMING = 4_000;
 
-const STATES = { run: 'run', done: 'done', fail: 'fail', awaiting: 'run', denied: 'fail' } as const;
+const STATES = { run: 'run', done: 'done', fail: 'fail', awaiting: 'run', denied: 'fail', undone: 'done' } as const;
 
-function Call({ call }: { readonly call: ShownCall }) {
+function Call({ call, replyId }: { readonly call: ShownCall; readonly replyId: string | undefined }) {
   const { tool, actionId, input, facts, state, why } = call;
-  const { labels } = describeToolAction({ tool, actionId, input, facts });
+  const labels = call.kept?.labels ?? describeToolAction({ tool, actionId, input, facts }).labels;
   return (
     <li title={why || undefined}>
       <Icon name={labels.icon} /> {statusLine(labels, STATES[state], facts?.count)}
       {state === 'awaiting' && ' · waits for you'}
       {state === 'denied' && ' · declined'}
+      {state === 'undone' && ' · taken back'}
+      <KeptActionButton call={call} replyId={replyId} />
     </li>
   );
 }

@@ -1,6 +1,7 @@
 /** One turn as the person sees it: what the assistant says and does, told step by step. */
 import { mergeAppActions, type AppAction, type Followup } from '@/assistant/activity/client-tool-items';
 import type { FileReference } from '@/assistant/attachments/generated-files';
+import type { TurnAction } from '@/assistant/conversation/turn-record/turn-record';
 import type { AgentStep, TokenUsage, TurnFacts } from '@/assistant/turn/agent-types';
 import type { UnknownRecord } from '@/domain/unknown-value';
 
@@ -10,12 +11,18 @@ export interface ShownCall {
   readonly actionId: string | null;
   readonly input: UnknownRecord;
   readonly why: string;
-  readonly state: 'run' | 'done' | 'fail' | 'awaiting' | 'denied';
+  readonly state: 'run' | 'done' | 'fail' | 'awaiting' | 'denied' | 'undone';
   readonly facts?: TurnFacts | undefined;
+  /** Once the turn has ended. */
+  readonly kept?: Pick<TurnAction, 'seq' | 'labels' | 'undo'>;
 }
 
 export interface ShownTurn {
+  /** Of the request. */
   readonly id: string;
+  /** It stands in a conversation that is kept, and goes when it is taken away there. */
+  readonly isKept: boolean;
+  readonly replyId?: string;
   readonly request: string;
   readonly isRunning: boolean;
   /** Grows while it comes. */
@@ -36,9 +43,10 @@ export interface ShownTurn {
   readonly failure: string;
 }
 
-export function newTurn(request: string): ShownTurn {
+export function newTurn(request: string, id: string, isKept = true): ShownTurn {
   return {
-    id: crypto.randomUUID(),
+    id,
+    isKept,
     request,
     isRunning: true,
     answer: '',

@@ -11,7 +11,7 @@ import './files.css';
 const FAILURES = ['encrypted', 'corrupt', 'empty', 'too-large', 'engine-unavailable'];
 
 export function Files() {
-  const { chatKey, files, messages } = useChatFiles();
+  const { files } = useChatFiles();
   const picker = useRef<HTMLInputElement>(null);
   const drop = (event: DragEvent) => {
     event.preventDefault();
@@ -64,14 +64,6 @@ export function Files() {
           </li>
         ))}
       </ul>
-      {messages
-        .filter(({ noteId }) => chatKey === `note:${noteId}`)
-        .map(({ text, files: made }, index) => (
-          <div key={index} role="status">
-            {text}
-            <MadeFiles files={made} />
-          </div>
-        ))}
     </section>
   );
 }

@@ -2,12 +2,7 @@
 import { create } from 'zustand';
 import type { AttachmentMeta } from '@/assistant/attachments/attachment-store';
 import { loadAttachment, listChatAttachments, saveAssistantAttachment } from '@/assistant/attachments/chat-attachments';
-import {
-  type FileReference,
-  type FilesMessage,
-  generatedDeliveryContexts,
-  registerFilesMessages,
-} from '@/assistant/attachments/generated-files';
+import { type FileReference, generatedDeliveryContexts } from '@/assistant/attachments/generated-files';
 import { registerVisualInput } from '@/assistant/attachments/visual-input';
 import { saveForNow } from '@/editor/plugins/attachments/download-attachment';
 import { registerAccountSteps } from '@/foundation/account/account-session';
@@ -18,8 +13,6 @@ import { useDocumentsStore } from '@/workspace/notes/documents-store';
 const NOTHING = {
   chatKey: '',
   files: [] as readonly AttachmentMeta[],
-  /** Of turns that ended before their answer. */
-  messages: [] as readonly FilesMessage[],
 };
 
 export const useChatFiles = create(() => NOTHING);
@@ -89,10 +82,6 @@ export async function withoutSight(chatKey: string): Promise<null> {
   return null;
 }
 
-registerFilesMessages((message) => {
-  useChatFiles.setState(({ messages }) => ({ messages: [...messages, message] }));
-  return crypto.randomUUID();
-});
 useDocumentsStore.subscribe(({ currentDocument }, before) => {
   if (currentDocument?.id !== before.currentDocument?.id) void showChatFiles();
 });

@@ -1,15 +1,17 @@
 import { connectToCloud } from '@dev/testing/cloud-page';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { createAssistantMessage } from '../note-chat/assistant-state';
 import { newTurnRecord } from '../turn-record/turn-record';
 import type * as Backend from './assistant-chats-backend';
+import type * as Chat from './workspace-chat';
 
 const cloud = await connectToCloud();
 const { backendMutation } = await import('@/foundation/cloud/backend/backend-client');
 const { refreshStoresAfterWrite } = await import('../../actions/refresh-stores');
 const { surfaceChat, useSpacesStore } = await import('../spaces-store');
 const { assistantChatsBackend: chats } = await import('./assistant-chats-backend');
+const { addToChat, beginChatReply, openWorkspaceChat, useWorkspaceChat } = await import('./workspace-chat');
 
 beforeAll(() => cloud.signIn('ana@example.org'));
 
@@ -78,6 +80,23 @@ test('the person hears once of each message of which the cloud keeps only a part
   for (let time = 0; time < 2; time += 1) await chats.appendMessage(id, full);
   const { items } = useNotificationsStore.getState();
   expect(items.filter(({ context }) => context === 'assistant.attachments.cap')).toHaveLength(1);
+});
+
+test('a reply in a chat that a window has left unfinished is there afterwards, for every device', async () => {
+  const { id } = await chats.createChat({});
+  await openWorkspaceChat(id);
+  await addToChat(id, message('What grows?', { role: 'user' }));
+  beginChatReply(id, 'Assistant').tell('Beans and');
+  await vi.waitFor(async () => expect((await chats.getChat(id)).turnStatus).toBe('generating'));
+  // Another window begins with what is stored.
+  const another = './workspace-chat.ts?another';
+  const page: Pick<typeof Chat, 'openWorkspaceChat'> = await import(/* @vite-ignore */ another);
+  await page.openWorkspaceChat(id);
+  expect((await chats.getChat(id)).messages.map(({ text, incomplete }) => [text, incomplete?.reason])).toEqual([
+    ['What grows?', undefined],
+    ['Beans and', 'error'],
+  ]);
+  expect(useWorkspaceChat.getState().chat?.messages).toHaveLength(1);
 });
 
 test('a chat that the assistant renames is loaded again by the lists', async () => {

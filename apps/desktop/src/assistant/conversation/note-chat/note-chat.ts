@@ -13,6 +13,7 @@ import { beforeAccountChange, registerAccountSteps } from '@/foundation/account/
 import { reportError } from '@/foundation/failures/report-error';
 import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
+import { registerFilesMessages } from '../../attachments/generated-files';
 import {
   type AssistantMessage,
   type AssistantState,
@@ -83,7 +84,9 @@ export interface ComingReply {
   /** Everything that has come so far. */
   tell(text: string): void;
   /** Once; a reply without a text leaves nothing. */
-  end(reply: Partial<Pick<AssistantMessage, 'text' | 'provider' | 'model' | 'turn' | 'incomplete' | 'failure'>>): void;
+  end(
+    reply: Partial<Pick<AssistantMessage, 'text' | 'provider' | 'model' | 'files' | 'turn' | 'incomplete' | 'failure'>>,
+  ): void;
 }
 
 const replies = new Set<ComingReply>();
@@ -138,6 +141,13 @@ function withReply(state: AssistantState, sessionId: string, reply: AssistantMes
   const sessions = state.sessions.map((session) => ({ ...session, messages: session.messages.map(put) }));
   return { ...state, sessions };
 }
+
+/** Of a turn that ended before its answer. */
+registerFilesMessages(({ noteId, sessionId, speaker, text, files }) => {
+  const message = createAssistantMessage({ role: 'assistant', speaker, provider: 'internal', text, files });
+  changeNoteChat(noteId, (state) => appendMessagesToSession(state, sessionId ?? state.activeSessionId, [message]));
+  return message.id;
+});
 
 // The copy that the cloud, or the vault's device, has
 

@@ -1,0 +1,54 @@
+/** What one can do with an earlier turn: take a change of it back, take the turn away, or go on with an answer that is unfinished. */
+import { storedWriteInverse } from '@/assistant/conversation/turn-record/stored-inverse';
+import { reportError } from '@/foundation/failures/report-error';
+import { Button } from '@/ui/Button';
+import { takeBack } from '../take-back';
+import { say } from './conversation';
+import { forgetMessages, markContinued, openNoteId } from './keep';
+import { keepUndone } from './kept-decisions';
+import type { ShownCall, ShownTurn } from './shown-turn';
+
+interface OfCall {
+  readonly call: ShownCall;
+  readonly replyId: string | undefined;
+}
+
+export function KeptActionButton({ call: { kept, state }, replyId }: OfCall) {
+  const inverse = kept && state === 'done' ? storedWriteInverse(kept.undo) : null;
+  if (!kept || !inverse || replyId === undefined) return null;
+  const undo = async () => {
+    const action = { noteId: openNoteId(), messageId: replyId, seq: kept.seq };
+    await takeBack(inverse);
+    keepUndone(action);
+  };
+  return (
+    <Button
+      variant="ghost"
+      size="xs"
+      onClick={() => undo().catch((failure: unknown) => reportError('workbench.assistant', failure))}
+    >
+      Take it back
+    </Button>
+  );
+}
+
+export function KeptTurnButtons({ turn }: { readonly turn: ShownTurn }) {
+  const { id, replyId, failure, isRunning } = turn;
+  if (isRunning || openNoteId() === undefined) return null;
+  const goOn = () => {
+    if (replyId !== undefined) markContinued(replyId);
+    say('Go on where you stopped.');
+  };
+  return (
+    <>
+      {failure && replyId !== undefined && (
+        <Button size="sm" onClick={goOn}>
+          Go on
+        </Button>
+      )}
+      <Button variant="ghost" size="sm" onClick={() => forgetMessages(replyId === undefined ? [id] : [id, replyId])}>
+        Take away
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,34 @@
+/** The sessions of the open note: each is a chat of its own. */
+import {
+  clearSessionMessages,
+  createNewSession,
+  switchSession,
+} from '@/assistant/conversation/note-chat/assistant-state';
+import { changeNoteChat, useNoteChat } from '@/assistant/conversation/note-chat/note-chat';
+import { Button } from '@/ui/Button';
+
+export function NoteSessions() {
+  const { state } = useNoteChat();
+  if (!state) return null;
+  const { noteId, sessions, activeSessionId } = state;
+  return (
+    <div className="buttons">
+      {sessions.map(({ id, title, messages }) => (
+        <Button
+          key={id}
+          variant={id === activeSessionId ? 'subtle' : 'ghost'}
+          size="xs"
+          onClick={() => changeNoteChat(noteId, (before) => switchSession(before, id))}
+        >
+          {title} ({messages.length})
+        </Button>
+      ))}
+      <Button variant="outline" size="xs" onClick={() => changeNoteChat(noteId, createNewSession)}>
+        New chat about this note
+      </Button>
+      <Button variant="outline" size="xs" onClick={() => changeNoteChat(noteId, clearSessionMessages)}>
+        Clear it
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,178 @@
+/**
+ * Keeps what is said, with the note that is open or else in a chat of the workspace. Both go on after a restart and on other devices.
+ */
+import {
+  type AssistantMessage,
+  type AssistantSession,
+  clearMessageIncomplete,
+  createAssistantMessage,
+  getActiveSession,
+} from '@/assistant/conversation/note-chat/assistant-state';
+import {
+  beginNoteReply,
+  changeNoteChat,
+  type ComingReply,
+  deleteNoteMessage,
+  openNoteChat,
+  useNoteChat,
+} from '@/assistant/conversation/note-chat/note-chat';
+import {
+  appendMessages,
+  rotateSessionIfNeeded,
+  sessionPromptMemory,
+} from '@/assistant/conversation/note-chat/session-memory';
+import { clearAssistantPendingMarker } from '@/assistant/conversation/note-chat/sync-guard';
+import { HISTORY_DEFAULT_CHARS } from '@/assistant/conversation/history/assistant-context-window';
+import { assistantChatsBackend } from '@/assistant/conversation/chats/assistant-chats-backend';
+import {
+  addToChat,
+  beginChatReply,
+  openWorkspaceChat,
+  useWorkspaceChat,
+} from '@/assistant/conversation/chats/workspace-chat';
+import { useSpacesStore } from '@/assistant/conversation/spaces-store';
+import { endTurnRecord, recordTurnStep } from '@/assistant/conversation/turn-record/record-turn';
+import { newTurnRecord } from '@/assistant/conversation/turn-record/turn-record';
+import type { AgentStep } from '@/assistant/turn/agent-types';
+import { reportError } from '@/foundation/failures/report-error';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import { followChange } from './kept-decisions';
+
+// Where it is kept
+
+const spaces = useSpacesStore.getState;
+export const openNoteId = () => useDocumentsStore.getState().currentDocument?.id;
+
+useDocumentsStore.subscribe(() => openNoteChat(openNoteId() ?? null));
+openNoteChat(openNoteId() ?? null);
+
+useSpacesStore.subscribe(({ activeChatId }, before) => {
+  if (activeChatId !== before.activeChatId) showChat(activeChatId);
+});
+spaces().enterSurface('workbench');
+
+function showChat(chatId: string | null): void {
+  openWorkspaceChat(chatId).catch((failure: unknown) => {
+    reportError('workbench.assistant', failure);
+    spaces().setActiveChatId(null);
+  });
+}
+
+/** What was said in the place that is open. */
+export function useKeptMessages(): readonly AssistantMessage[] {
+  const { state } = useNoteChat();
+  const { chat } = useWorkspaceChat();
+  return state ? getActiveSession(state).messages : (chat?.messages ?? []);
+}
+
+export function forgetMessages(ids: readonly string[]): void {
+  const noteId = openNoteId();
+  if (noteId !== undefined) for (const id of ids) deleteNoteMessage(noteId, id);
+}
+
+/** The answer that was cut isn't the last word any more. */
+export function markContinued(messageId: string): void {
+  const noteId = openNoteId();
+  if (noteId === undefined) return;
+  clearAssistantPendingMarker(noteId, messageId);
+  changeNoteChat(noteId, (state) => clearMessageIncomplete(state, state.activeSessionId, messageId));
+}
+
+/** Under which the person's instructions for this conversation go. */
+export function instructionsKey(): string | null {
+  const noteId = openNoteId();
+  return noteId === undefined ? spaces().activeChatId : `note:${noteId}`;
+}
+
+// A turn
+
+export interface KeptTurn {
+  readonly requestId: string;
+  /** False where nothing can be kept. */
+  readonly isKept: boolean;
+  /** What was said before, for the model. */
+  readonly history: string;
+  tell(step: AgentStep): void;
+  /** The answer as far as the person sees it. */
+  show(answer: string): void;
+  /** Without a text the answer stays as far as it has come. */
+  end(ending: {
+    readonly text?: string | undefined;
+    readonly files?: AssistantMessage['files'];
+    readonly stopped?: NonNullable<AssistantMessage['incomplete']>['reason'];
+  }): void;
+}
+
+export async function keepRequest(text: string): Promise<KeptTurn> {
+  const request = createAssistantMessage({ role: 'user', speaker: 'You', provider: 'internal', text });
+  const noteId = openNoteId();
+  const { history, reply } = noteId === undefined ? await addToOpenChat(request) : addToNote(noteId, request);
+  let turn = newTurnRecord();
+  return {
+    requestId: request.id,
+    isKept: reply !== undefined,
+    history,
+    tell(step) {
+      turn = recordTurnStep(turn, step);
+      const started = step.type === 'action_started' && turn.actions.at(-1);
+      if (reply && started) followChange(started.callId, { noteId, messageId: reply.messageId, seq: started.seq });
+    },
+    show: (answer) => reply?.tell(answer),
+    end({ text: answer, files, stopped }) {
+      const ended = endTurnRecord(turn, stopped === undefined ? 'done' : stopped === 'error' ? 'error' : 'interrupted');
+      reply?.end({ text: answer, files, turn: ended, ...(stopped && { incomplete: { reason: stopped } }) });
+    },
+  };
+}
+
+interface Begun {
+  readonly history: string;
+  /** Missing where nothing can be kept. */
+  readonly reply?: ComingReply;
+}
+
+const HEADER = 'EARLIER IN THIS CHAT\n';
+
+function historyOf(session: Pick<AssistantSession, 'memory' | 'messages'>): string {
+  const text = sessionPromptMemory({ ...EMPTY, ...session }, 10, undefined, HISTORY_DEFAULT_CHARS - HEADER.length);
+  return text === '' ? '' : HEADER + text;
+}
+
+const EMPTY: AssistantSession = {
+  id: '',
+  title: '',
+  createdAt: 0,
+  memory: '',
+  memoryDepth: 0,
+  messages: [],
+  overflowed: false,
+};
+
+function addToNote(noteId: string, request: AssistantMessage): Begun {
+  let history = '';
+  changeNoteChat(noteId, (before) => {
+    const { state } = rotateSessionIfNeeded(before);
+    history = historyOf(getActiveSession(state));
+    return appendMessages(state, [request]);
+  });
+  return { history, reply: beginNoteReply(noteId, 'Assistant') };
+}
+
+async function addToOpenChat(request: AssistantMessage): Promise<Begun> {
+  try {
+    const { chat } = useWorkspaceChat.getState();
+    if (chat) {
+      const history = historyOf(chat);
+      await addToChat(chat.id, request);
+      return { history, reply: beginChatReply(chat.id, 'Assistant') };
+    }
+    const { id } = await assistantChatsBackend.createChat({ messages: [request] });
+    spaces().setActiveChatId(id);
+    spaces().invalidateChats([id]);
+    await openWorkspaceChat(id);
+    return { history: '', reply: beginChatReply(id, 'Assistant') };
+  } catch (failure) {
+    reportError('workbench.assistant', failure);
+    return { history: '' };
+  }
+}

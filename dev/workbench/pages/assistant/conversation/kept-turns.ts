@@ -1,0 +1,64 @@
+/** Turns as they were kept, in the form in which the panel shows them. What this window knows of them besides goes along. */
+import type { AssistantMessage } from '@/assistant/conversation/note-chat/assistant-state';
+import type { TurnAction } from '@/assistant/conversation/turn-record/turn-record';
+import { newTurn, type ShownCall, type ShownTurn } from './shown-turn';
+
+export function keptTurns(messages: readonly AssistantMessage[], own: readonly ShownTurn[]): readonly ShownTurn[] {
+  const turns: ShownTurn[] = [];
+  for (const message of messages) {
+    const last = turns.at(-1);
+    if (message.role === 'user') turns.push({ ...newTurn(message.text, message.id), isRunning: false });
+    else if (last && last.replyId === undefined) turns.splice(-1, 1, withReply(last, message));
+    else turns.push(withReply({ ...newTurn('', message.id), isRunning: false }, message));
+  }
+  const known = new Set(turns.map(({ id }) => id));
+  const shown = turns.map((turn) => {
+    const here = own.find(({ id }) => id === turn.id);
+    if (!here || here.isRunning || turn.replyId === undefined) return here ?? turn;
+    return { ...turn, usage: here.usage, failure: here.failure };
+  });
+  // Nothing is kept without an account.
+  return [...shown, ...own.filter(({ id, isRunning, isKept }) => !known.has(id) && (isRunning || !isKept))];
+}
+
+const UNFINISHED = { length: 'There was no room for the rest.', cancelled: 'Cancelled.', error: 'It is unfinished.' };
+
+function withReply(turn: ShownTurn, { id, text, files, incomplete, turn: record }: AssistantMessage): ShownTurn {
+  return {
+    ...turn,
+    files: files ?? [],
+    replyId: id,
+    answer: text,
+    failure: incomplete ? UNFINISHED[incomplete.reason] : '',
+    ...(record && {
+      calls: record.actions.map(callFrom),
+      plan: record.plan,
+      planStep: record.planCurrent ?? 0,
+      followups: record.followups,
+      appActions: record.appActions ?? [],
+    }),
+  };
+}
+
+const STATES = {
+  running: 'run',
+  ok: 'done',
+  failed: 'fail',
+  awaiting: 'awaiting',
+  denied: 'denied',
+  undone: 'undone',
+} as const;
+
+function callFrom({ callId, seq, tool, actionId, phase, labels, why, targets, count, undo }: TurnAction): ShownCall {
+  const facts = { targets, ...(count !== undefined && { count }) };
+  return {
+    callId,
+    tool,
+    actionId,
+    input: {},
+    why: why ?? '',
+    state: STATES[phase],
+    facts,
+    kept: { seq, labels, undo },
+  };
+}
