@@ -63,8 +63,10 @@ export const assistant: RestFamily = {
   },
 };
 
-function conversationFor(request = ''): Conversation | undefined {
-  return CONVERSATIONS.find((each) => each.request === request.trim());
+/** A turn that another one started is asked last, behind all that it should know. */
+function conversationFor(asked = ''): Conversation | undefined {
+  const request = asked.split('\nGOAL\n').at(-1)?.trim();
+  return CONVERSATIONS.find((each) => each.request === request);
 }
 
 function nextRound(cloud: Cloud, request: ModelRequest): PlayedRound {

@@ -126,14 +126,32 @@ const VERDICTS = new Map<string, WriteOutcomeLabel>([
 
 const PROPOSAL = /^Acción ".*\) PROPUESTA(?![\p{L}\p{N}_])/u;
 
+/** Whether the person hasn't said yet what becomes of it. */
+export function isUndecidedProposal(text: string): boolean {
+  return PROPOSAL.test(text);
+}
+
 /** Undefined for what was no write: a proposal, or one that the person declined. */
 export function writeOutcomeLabel(text: string): WriteOutcomeLabel | undefined {
-  for (const [verdict, label] of VERDICTS) if (text.startsWith(verdict)) return label;
-  if (PROPOSAL.test(text)) return undefined;
+  const told = outcomeIn(text);
+  for (const [verdict, label] of VERDICTS) if (told.startsWith(verdict)) return label;
+  if (isUndecidedProposal(text)) return undefined;
   const says = fieldTest(text);
   if (says('code', 'user_declined')) return undefined;
   if (says('status', 'rejected')) return 'failed';
   return says('verified', true) ? 'verified' : 'unverified';
+}
+
+/** The verdict begins the result, or the text in it, also where the result was cut. */
+function outcomeIn(result: string): string {
+  return /^\{"status":"\w+","text":"([^]*)/.exec(result)?.[1] ?? result;
+}
+
+/** Whether the write ran, even where nobody knows how it ended. */
+export function writeHasRun(text: string): boolean {
+  const label = writeOutcomeLabel(text);
+  const isTold = /^(?:APLICADA SIN VERIFICAR|RESULTADO INCIERTO)\./.test(outcomeIn(text));
+  return label === 'verified' || (label === 'unverified' && (isTold || fieldTest(text)('approved', true)));
 }
 
 /** Also for a record that was cut: then only what stands before its texts counts, which may quote anything. */

@@ -3,7 +3,7 @@
  * known keeps its id: the model may ask for it again in other words, without the id, or after the app was closed in between.
  */
 import { canonicalJson } from '@quenvarlis/connector-core/results/canonical-json';
-import { fieldsOf, trimmedText } from '@/domain/unknown-value';
+import { fieldsOf, isRecord, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { parseToolArguments } from '../activity/calls/tool-arguments';
 import { GATEWAY_TOOL_NAMES } from '../activity/tool-names';
 import type { AgentToolCall } from '../turn/agent-types';
@@ -28,14 +28,20 @@ interface RegistryWriteCall {
 
 const RUN_TOOL = GATEWAY_TOOL_SCHEMAS.find((tool) => tool.function.name === GATEWAY_TOOL_NAMES.run);
 
-/** Undefined for whatever the cloud wouldn't know again. */
-export function registryWriteCallInfo({ function: called }: AgentToolCall): RegistryWriteCall | undefined {
+/** Undefined for the calls of other tools. */
+export function readRegistryCall({ function: called }: AgentToolCall) {
   if (called.name !== GATEWAY_TOOL_NAMES.run) return undefined;
   const read = parseToolArguments(called.arguments, RUN_TOOL?.function.parameters);
   if (!read.ok) return undefined;
-  const actionId = trimmedText(read.args['actionId']);
-  if (actionId !== 'web.search' && !registryWriteDedupes(actionId)) return undefined;
-  const { request_id: requestId, why: _why, ...asked } = fieldsOf(read.args['input']);
+  return { actionId: trimmedText(read.args['actionId']), input: fieldsOf(read.args['input']) };
+}
+
+/** Undefined for whatever the cloud wouldn't know again. */
+export function registryWriteCallInfo(call: AgentToolCall): RegistryWriteCall | undefined {
+  const read = readRegistryCall(call);
+  if (!read || (read.actionId !== 'web.search' && !registryWriteDedupes(read.actionId))) return undefined;
+  const { actionId } = read;
+  const { request_id: requestId, why: _why, ...asked } = read.input;
   return { actionId, requestId: trimmedText(requestId), key: `${actionId}\0${canonicalJson(asked)}` };
 }
 
@@ -81,4 +87,11 @@ export function createWriteRequestIds(runId: string, unsaved: readonly UnsavedWr
       if (write) kept.set(write.key, write.requestId);
     },
   };
+}
+
+/** A write that is repeated goes out under its first id, whatever the model gave it. */
+export function withChosenId(args: UnknownRecord, requestId: string | undefined): UnknownRecord {
+  const { input } = args;
+  if (requestId === undefined || !isRecord(input) || input['request_id'] === undefined) return args;
+  return { ...args, input: { ...input, request_id: requestId } };
 }

@@ -7,6 +7,8 @@ export const GATEWAY_TOOL_NAMES = {
   run: 'run_registry_action',
 } as const;
 
+/** Asks a turn of the same kind, which only reads. */
+export const SUBAGENT_TOOL_NAME = 'run_subagent';
 export const READ_CLIPPED_RESULT_TOOL = 'read_clipped_result';
 export const RESPOND_IN_CHAT_TOOL = 'respond_in_chat';
 

@@ -17,8 +17,20 @@ export function createAssistantCompletion(engine: string, options: EngineComplet
 }
 
 export function createEngineCompletion(engine: string, options: EngineCompletionOptions = {}): AssistantCompletion {
-  if (!isOwnEngine(engine)) return createRuntimeCompletion(engine, options);
+  if (!isOwnEngine(engine)) return createTextCompletion(engine, options);
   return options.tools ? createAgentCompletion(engine, options) : createChatCompletion(engine, options);
+}
+
+/** Throws at once where the engine can't be asked. */
+function createTextCompletion(engine: string, options: EngineCompletionOptions): AssistantCompletion {
+  const write = createRuntimeCompletion(engine, options);
+  if (!options.tools) return write;
+  let complete: AssistantCompletion | undefined;
+  return async (...question) => {
+    const { withTextToolProtocol } = await import('./text-tool-protocol');
+    complete ??= withTextToolProtocol(write, options);
+    return complete(...question);
+  };
 }
 
 function isOwnEngine(engine: string): engine is 'normal' | 'deep' {

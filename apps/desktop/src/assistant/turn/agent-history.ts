@@ -1,10 +1,14 @@
-/** Reads the messages of a turn: which of its writes may have landed, and what it did, in words for a round without tools. */
-import { parseRecord } from '@/domain/unknown-value';
-import { registryWriteCallInfo, type UnsavedWrite } from '../actions/write-request-ids';
+/** Reads the messages of a turn: what it wrote, what of it may have landed, and what it did, in words for a round without tools. */
+import { nonEmptyTextOr, parseRecord } from '@/domain/unknown-value';
+import { isRegistryReadAction } from '../actions/gateway';
+import { writeOutcomeLabel } from '../actions/write-outcome';
+import { readRegistryCall, registryWriteCallInfo, type UnsavedWrite } from '../actions/write-request-ids';
 import { parseToolArguments, WHY_ARGUMENT } from '../activity/calls/tool-arguments';
 import { toolResultCode } from '../activity/progress/tool-result-reading';
 import { NOT_VERIFIED_CODE } from '../approval/unverified-write';
 import type { AgentMessage, AgentToolCall } from './agent-types';
+import { callsOf } from './tool-blocks';
+import type { CallReceipt } from './turn-types';
 
 export const RESULT_NOT_SAVED_CODE = 'result_not_saved';
 
@@ -13,11 +17,9 @@ export function unsavedWritesFromHistory(history: readonly AgentMessage[]): read
   const writes = new Map<string, UnsavedWrite>();
   const unsaved: UnsavedWrite[] = [];
   for (const message of history) {
-    if (message.role === 'assistant') {
-      for (const call of message.tool_calls ?? []) {
-        const write = registryWriteCallInfo(call);
-        if (write?.requestId) writes.set(call.id, { key: write.key, requestId: write.requestId });
-      }
+    for (const call of callsOf(message)) {
+      const write = registryWriteCallInfo(call);
+      if (write?.requestId) writes.set(call.id, { key: write.key, requestId: write.requestId });
     }
     const write = message.role === 'tool' && writes.get(message.tool_call_id);
     if (!write) continue;
@@ -26,6 +28,27 @@ export function unsavedWritesFromHistory(history: readonly AgentMessage[]): read
     else if (toolResultCode(message.content) === RESULT_NOT_SAVED_CODE) unsaved.push(write);
   }
   return unsaved;
+}
+
+/** Undefined for whatever changes nothing. */
+export function registryWriteOfCall(
+  call: AgentToolCall,
+): { readonly actionId: string; readonly target: string } | undefined {
+  const { actionId = '', input } = readRegistryCall(call) ?? {};
+  if (actionId === '' || isRegistryReadAction(actionId)) return undefined;
+  const named = [input?.['title'], input?.['name'], input?.['id']].map((text) => nonEmptyTextOr(text, ''));
+  return { actionId, target: named.find((text) => text.trim() !== '') ?? '' };
+}
+
+/** Of the writes that an earlier turn, or an earlier attempt at this one, made. */
+export function receiptsFromHistory(history: readonly AgentMessage[]): readonly CallReceipt[] {
+  const calls = new Map(history.flatMap(callsOf).map((call) => [call.id, call]));
+  return history.flatMap((message) => {
+    const call = message.role === 'tool' && calls.get(message.tool_call_id);
+    const write = call && registryWriteOfCall(call);
+    const status = write && writeOutcomeLabel(message.content);
+    return status ? [{ callId: call.id, action: write.actionId, target: write.target, status }] : [];
+  });
 }
 
 // In words

@@ -258,6 +258,8 @@ export interface AgentTurnOptions {
   /** Ends the turn. What the person adds, and what the turn changed, is known by it, too. */
   readonly signal?: AbortSignal;
   readonly onStep?: (step: AgentStep) => void;
+  /** Gets the messages of the turn whenever there are more, short enough to keep. Another turn can go on from them. */
+  readonly onTrace?: (messages: readonly AgentMessage[]) => void;
   /** Turns the pictures into text where the model can't see them. */
   readonly onVisionFallback?: VisionFallback;
   /** Of this run. */

@@ -1,5 +1,5 @@
 /** Sends the rounds of a turn to the service, and mends what can be mended when it refuses one. */
-import { ApiError, randomId } from '@quenvarlis/api-client';
+import { ApiError } from '@quenvarlis/api-client';
 import { api } from '@/foundation/cloud/api/api';
 import { isAbortError, raceAbort, throwIfAborted } from '@/foundation/failures/abort';
 import type { IsGiven } from '../activity/calls/given-texts';
@@ -7,6 +7,8 @@ import { countTurnChanges } from '../approval/turn-write-outcomes';
 import { translateNow } from '../translate';
 import { followStream, type ModelAnswer, readModelAnswer } from './agent-stream';
 import type { AgentMessage } from './agent-types';
+import { contextBudgetAfterError, estimateRequestBytes, isContextLengthError } from './context-budget';
+import { fitAgentMessages } from './fit-messages';
 import {
   hasImages,
   IMAGE_NOTES,
@@ -14,6 +16,7 @@ import {
   isVisionUnsupportedError,
   withoutImages,
 } from './image-fallback';
+import { derivedRunId } from './run-id';
 import type { Turn } from './turn-state';
 import type { FunctionTool } from './turn-types';
 
@@ -25,6 +28,8 @@ interface Request {
   readonly tools: readonly FunctionTool[];
   /** Tells a call that the model writes into its text from one that it reads out. */
   readonly isGiven: IsGiven;
+  /** It was refused before for being too long. */
+  readonly isShortened?: true;
 }
 
 export async function askService(turn: Turn, request: Request): Promise<ModelAnswer> {
@@ -38,8 +43,10 @@ export async function askService(turn: Turn, request: Request): Promise<ModelAns
     return answer;
   } catch (failure) {
     throwIfAborted(signal);
-    if (isAbortError(failure) || !(await mendRequest(turn, failure))) throw failure;
-    return askService(turn, request);
+    if (isAbortError(failure) || request.isShortened) throw failure;
+    if (await mendRequest(turn, failure)) return askService(turn, request);
+    if (!isContextLengthError(failure) || !shortenRequest(turn, failure)) throw failure;
+    return askService(turn, { ...request, isShortened: true });
   }
 }
 
@@ -74,13 +81,6 @@ function operationIdFor(turn: Turn, messages: readonly AgentMessage[]): string {
   return turn.operationId;
 }
 
-const LONGEST_RUN_ID = 80;
-
-function derivedRunId(base: string): string {
-  const end = `:sub-${randomId().replaceAll('-', '').slice(0, 12)}`;
-  return base.slice(0, LONGEST_RUN_ID - end.length) + end;
-}
-
 // Refused requests
 
 async function mendRequest(turn: Turn, failure: unknown): Promise<boolean> {
@@ -102,7 +102,19 @@ async function mendRequest(turn: Turn, failure: unknown): Promise<boolean> {
   return true;
 }
 
+/** So much of the work a model sees in any case, whatever the service says. */
+const LEAST_HISTORY_BYTES = 16_000;
+
+function shortenRequest(turn: Turn, failure: unknown): boolean {
+  const size = estimateRequestBytes(turn.options.system, turn.messages, turn.tools.offered);
+  const least = turn.leastBytes + LEAST_HISTORY_BYTES;
+  turn.budget = Math.min(turn.budget, Math.max(least, contextBudgetAfterError(failure, size)));
+  return fitAgentMessages(turn);
+}
+
 function leaveOutImages(turn: Turn, note: string, extraction?: string): void {
-  turn.messages = withoutImages(turn.messages, note, extraction);
+  const before = turn.messages;
+  turn.messages = withoutImages(before, note, extraction);
+  turn.said = turn.said.map((message) => turn.messages[before.indexOf(message)] ?? message);
   turn.canShowImages = false;
 }

@@ -1,7 +1,7 @@
 /** Lets the calls at the head of a round that only read run side by side, because models often ask for many at once. */
 import { isRegistryReadAction } from '../actions/gateway';
 import { findUiAction } from '../activity/screen/ui-actions';
-import { GATEWAY_TOOL_NAMES } from '../activity/tool-names';
+import { GATEWAY_TOOL_NAMES, SUBAGENT_TOOL_NAME } from '../activity/tool-names';
 import type { ToolCall } from './turn-types';
 
 export const PARALLEL_TOOL_LIMIT = 6;
@@ -16,6 +16,7 @@ const READING_TOOLS: readonly string[] = [
   'activity_status',
   GATEWAY_TOOL_NAMES.list,
   GATEWAY_TOOL_NAMES.describe,
+  SUBAGENT_TOOL_NAME,
 ];
 
 export function isParallelSafeCall({ name, args }: ToolCall): boolean {

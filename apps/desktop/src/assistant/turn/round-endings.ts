@@ -12,7 +12,7 @@ import { OPEN_NOTE_TOOL } from '../tools/open-note';
 import type { ModelAnswer } from './agent-stream';
 import { leavePacedStop } from './editorial-pace';
 import { pendingSteeringMessages, steeringRewriteMessage, steeringUserMessage } from './steering';
-import { hasChangedDocument, tellModel, type Turn } from './turn-state';
+import { hasChangedDocument, tellModel, tellModelForPerson, type Turn } from './turn-state';
 
 const PREAMBLE_CONTINUATION =
   'Your previous response was cut off by the output limit right after its opening line. Continue the task now in the SAME LANGUAGE: call the tool you need or write the answer. Do not repeat the opening line.';
@@ -118,7 +118,8 @@ function askForAnswer(turn: Turn, { content, hasSuggested }: AnswerRound): boole
   if (!isDoubtful || !lacksRealAnswer(wholeAnswer(turn, content), turn.suggested)) return false;
   if (!isFirst(turn, 'answer')) return false;
   turn.restriction = [];
-  writeAnew(turn, ANSWER_RESET);
+  tellModel(turn, { role: 'user', content: ANSWER_RESET });
+  writeAnew(turn);
   return true;
 }
 
@@ -135,9 +136,8 @@ function wordsOf(text: string): string {
     .trim();
 }
 
-function writeAnew(turn: Turn, content: string): void {
+function writeAnew(turn: Turn): void {
   turn.answered = [];
-  tellModel(turn, { role: 'user', content });
   turn.emit({ type: 'reply_reset' });
 }
 
@@ -147,7 +147,8 @@ function correctOpenedNote(turn: Turn, { content }: AnswerRound): boolean {
   const canOpen = turn.tools.toolNamed(OPEN_NOTE_TOOL.function.name) !== undefined;
   if (turn.hasOpenedNote || !canOpen || !claimsOpenedNote(wholeAnswer(turn, content))) return false;
   if (!isFirst(turn, 'openNote')) return false;
-  writeAnew(turn, OPENED_NOTE_CORRECTION);
+  tellModel(turn, { role: 'user', content: OPENED_NOTE_CORRECTION });
+  writeAnew(turn);
   return true;
 }
 
@@ -157,14 +158,15 @@ function takeInSteering(turn: Turn, { content, isLast }: AnswerRound): boolean {
   const added = isLast ? [] : takeSteering(turn);
   if (added.length === 0) return false;
   turn.keptAnswer = wholeAnswer(turn, content);
-  writeAnew(turn, steeringRewriteMessage(added));
+  tellModelForPerson(turn, steeringRewriteMessage(added));
+  writeAnew(turn);
   return true;
 }
 
 /** For between two rounds. */
 export function tellSteering(turn: Turn): void {
   const added = takeSteering(turn);
-  if (added.length > 0) tellModel(turn, { role: 'user', content: steeringUserMessage(added) });
+  if (added.length > 0) tellModelForPerson(turn, steeringUserMessage(added));
 }
 
 function takeSteering(turn: Turn): readonly string[] {

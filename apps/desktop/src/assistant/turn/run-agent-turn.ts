@@ -25,15 +25,22 @@ import type { ModelAnswer } from './agent-stream';
 import type { AgentMessage, AgentToolCall, AgentTurnOptions, AgentTurnResult } from './agent-types';
 import { askService } from './ask-service';
 import { paceTurn } from './editorial-pace';
+import { fitAgentMessages } from './fit-messages';
 import { endAnswer, tellSteering, wholeAnswer, withGap } from './round-endings';
+import { derivedRunId } from './run-id';
 import { settleProposals } from './settle-proposals';
+import { runSubagent } from './subagent';
 import { type CallRound, runCalls } from './tool-calls';
 import { refused } from './tool-refusal';
+import { isTakenUpAgain, tellTrace } from './turn-trace';
 import { adviseModel, createTurn, imagePart, tellModel, type Turn, workLogOf } from './turn-state';
 
 export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnResult> {
   const { engine = 'normal', profile = 'conversation', signal } = given;
-  const trace = createTurnTrace(engine, profile, given.diagnosticRunId);
+  const { diagnosticRunId: givenId, history } = given;
+  // The first writes of a new attempt are no repeats of those of the old one.
+  const runId = givenId !== undefined && isTakenUpAgain(history) ? derivedRunId(givenId) : givenId;
+  const trace = createTurnTrace(engine, profile, runId);
   const ended = new AbortController();
   const options: AgentTurnOptions = {
     ...given,
@@ -43,7 +50,8 @@ export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnRe
       given.onStep?.(step);
     },
   };
-  const turn = createTurn(options, trace, signal ? AbortSignal.any([signal, ended.signal]) : ended.signal);
+  const ending = signal ? AbortSignal.any([signal, ended.signal]) : ended.signal;
+  const turn = createTurn(options, trace, ending, (parent, args) => runSubagent(parent, args, runAgentTurn));
   const report = (ending: Parameters<typeof reportTurn>[1]) => {
     if (!turn.isSubagent && !ended.signal.aborted) reportTurn(trace, ending);
   };
@@ -108,6 +116,7 @@ async function runRounds(turn: Turn): Promise<string> {
   let round = 1;
   for (; round <= maxRounds && turn.idleAdvice < MOST_ADVICE; round += 1) {
     if (round > 1) tellSteering(turn);
+    fitAgentMessages(turn);
     const answer = await runRound(turn, round);
     if (answer !== undefined) return answer;
   }
@@ -133,6 +142,7 @@ async function runRound(turn: Turn, number: number): Promise<string | undefined>
 
   tellModel(turn, { role: 'assistant', content, tool_calls: calls.length > 0 ? calls : undefined });
   turn.writeIds.choose(number, calls);
+  if (calls.length > 0) tellTrace(turn);
   if (calls.every(({ function: { name } }) => AFTER_ANSWER_TOOLS.includes(name))) {
     for (const call of calls) showSuggestion(turn, call);
     const isLast = number === turn.options.maxRounds;
@@ -184,12 +194,10 @@ function readAnswer(turn: Turn, { calls: sent, content }: ModelAnswer, round: nu
 }
 
 /** Some models count their calls anew in each round, and services refuse an id that they have seen. */
-function withOwnIds({ messages }: Turn, calls: readonly AgentToolCall[], round: number): readonly AgentToolCall[] {
-  const callsOf = (message: AgentMessage) => (message.role === 'assistant' ? (message.tool_calls ?? []) : []);
-  const used = new Set(messages.flatMap(callsOf).map(({ id }) => id));
+function withOwnIds({ callIds }: Turn, calls: readonly AgentToolCall[], round: number): readonly AgentToolCall[] {
   return calls.map((call, index) => {
-    const id = used.has(call.id) ? `${call.id}-${round}-${index + 1}` : call.id;
-    used.add(id);
+    const id = callIds.has(call.id) ? `${call.id}-${round}-${index + 1}` : call.id;
+    callIds.add(id);
     return { ...call, id };
   });
 }

@@ -6,7 +6,9 @@ import { runApprovalGate } from '../approval/approval';
 import { executeAssistantActions } from '../approval/action-executor';
 import { NOT_VERIFIED_CODE } from '../approval/unverified-write';
 import type { ProposedAction } from './agent-types';
-import type { CallReceipt, Turn } from './turn-state';
+import type { Turn } from './turn-state';
+import { tellTrace } from './turn-trace';
+import type { CallReceipt } from './turn-types';
 
 /** Where nobody can be asked, they stay with the turn. */
 export async function settleProposals(turn: Turn, proposed: readonly ProposedAction[]): Promise<void> {
@@ -25,6 +27,7 @@ export async function settleProposals(turn: Turn, proposed: readonly ProposedAct
   });
   turn.receipts = turn.receipts.flatMap((receipt) => decidedReceipt(receipt, results.get(receipt.callId)));
   turn.proposals = turn.proposals.filter((proposal) => !proposed.includes(proposal));
+  tellTrace(turn);
 }
 
 /** A change that the person declined leaves no trace in the log: nothing was written. */

@@ -3,10 +3,11 @@
  * that read stand side by side at the head of a round; all others run one by one, and results always keep the order of the calls.
  */
 import { utf8Bytes } from '@quenvarlis/api-client';
-import { isRecord, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { isAbortError, raceAbort, throwIfAborted } from '@/foundation/failures/abort';
 import { isFailedToolResult, isRegistryReadAction } from '../actions/gateway';
 import { runRegistryToolCall } from '../actions/registry-tool-call';
+import { withChosenId } from '../actions/write-request-ids';
 import { validateToolArguments } from '../activity/calls/check-arguments';
 import { parseToolArguments } from '../activity/calls/tool-arguments';
 import { appActionsFit } from '../activity/client-tool-items';
@@ -27,6 +28,7 @@ import { isParallelSafeCall, runWithConcurrency } from './parallel-reads';
 import { refused } from './tool-refusal';
 import { RuntimeToolStallError } from './tool-stall-error';
 import { tellModel, type Turn } from './turn-state';
+import { tellTrace } from './turn-trace';
 import type { TurnTarget, TurnWriteReceipt } from './turn-types';
 
 export interface CallRound {
@@ -170,7 +172,8 @@ async function runCall(turn: Turn, round: CallRound, call: ReadCall): Promise<Ra
 
 async function dispatch(turn: Turn, round: CallRound, call: ReadCall): Promise<Pick<RanCall, 'result' | 'end'>> {
   const { name, args = {}, index } = call;
-  const { tools, key: signal, reads } = turn;
+  const { tools, key: signal } = turn;
+  const reads = turn.reads.during(call.call.id);
   if (name === GATEWAY_TOOL_NAMES.run && tools.runsRegistryActions) return runRegistryAction(turn, call, args);
   const tool = tools.toolNamed(name);
   if (!tool) {
@@ -202,7 +205,7 @@ async function runRegistryAction(
     approvalMode,
     screen: !turn.isSubagent,
     callId: call.id,
-    reads: turn.reads,
+    reads: turn.reads.during(call.id),
     requestId,
     attachmentScope,
     deliverySessionId,
@@ -221,13 +224,6 @@ async function runRegistryAction(
   }
   if (offered) turn.emit({ type: 'app_actions', items: offered });
   return { result, end };
-}
-
-/** A write that is repeated goes out under its first id, whatever the model gave it. */
-function withChosenId(args: UnknownRecord, requestId: string | undefined): UnknownRecord {
-  const { input } = args;
-  if (requestId === undefined || !isRecord(input) || input['request_id'] === undefined) return args;
-  return { ...args, input: { ...input, request_id: requestId } };
 }
 
 // What comes of it
@@ -274,6 +270,7 @@ async function finishCall(
   const feedback = refuseStall(turn, read, result);
   const content = [result, feedback, step?.note].filter((text) => text !== undefined).join('\n\n');
   tellModel(turn, { role: 'tool', tool_call_id: call.id, name, content });
+  tellTrace(turn);
   const completes = turn.tools.toolNamed(name)?.completesTurn?.(result) === true;
   return {
     covered: step?.covered === true,

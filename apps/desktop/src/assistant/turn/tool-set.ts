@@ -6,6 +6,7 @@ import { withWhyParameter } from '../approval/why-argument';
 import { BUILT_IN_TOOLS } from '../tools/built-in-tools';
 import { CLIENT_TOOL_SCHEMAS, type ClientToolStep, runClientTool } from '../tools/client-tools';
 import { OPEN_NOTE_TOOL, openNoteForAssistant } from '../tools/open-note';
+import { SUBAGENT_TOOL } from '../tools/subagent-tool';
 import { AGENT_SEARCH_TOOLS, EDITORIAL_DESCRIPTIONS, HIDDEN_TOOLS } from '../tools/tool-schemas';
 import type { AgentTool, AgentTurnOptions } from './agent-types';
 import type { FunctionTool } from './turn-types';
@@ -27,7 +28,13 @@ export interface ToolSet {
 
 type TurnKind = Pick<AgentTurnOptions, 'tools' | 'includeDefaultTools' | 'profile' | 'subagentDepth'>;
 
-export function createToolSet(kind: TurnKind, emit: (step: ClientToolStep) => void): ToolSet {
+/** What the tools of a turn need of it. */
+interface TurnDoors {
+  readonly emit: (step: ClientToolStep) => void;
+  readonly askSubagent: AgentTool['execute'];
+}
+
+export function createToolSet(kind: TurnKind, doors: TurnDoors): ToolSet {
   const { tools: own = [], includeDefaultTools: hasDefaults = own.length === 0 } = kind;
   const isOwn = ({ function: { name } }: FunctionTool) => own.some(({ schema }) => schema.function.name === name);
   const defaults = hasDefaults ? defaultSchemas(kind).filter((schema) => !isOwn(schema)) : [];
@@ -36,7 +43,7 @@ export function createToolSet(kind: TurnKind, emit: (step: ClientToolStep) => vo
   const offered = [...own.map(({ schema }) => schema), ...defaults];
   const schemas = new Map([...hidden, ...offered].map((schema) => [schema.function.name, schema.function.parameters]));
   const tools = new Map(
-    [...own, ...[...hidden, ...defaults].flatMap((schema) => defaultTool(schema, emit) ?? [])].map((tool) => [
+    [...own, ...[...hidden, ...defaults].flatMap((schema) => defaultTool(schema, doors) ?? [])].map((tool) => [
       tool.schema.function.name,
       tool,
     ]),
@@ -51,11 +58,12 @@ export function createToolSet(kind: TurnKind, emit: (step: ClientToolStep) => vo
 }
 
 function defaultSchemas(kind: TurnKind): readonly FunctionTool[] {
+  const isEditorial = kind.profile === 'editorial';
   // What they do shows on a screen, which nobody looks at for a turn that another one started.
-  const forScreen = kind.subagentDepth ? [] : [OPEN_NOTE_TOOL, ...CLIENT_TOOL_SCHEMAS];
-  return [...AGENT_ALL_TOOLS, ...forScreen].map((schema) => {
+  const forPerson = [...(isEditorial ? [] : [SUBAGENT_TOOL]), OPEN_NOTE_TOOL, ...CLIENT_TOOL_SCHEMAS];
+  return [...AGENT_ALL_TOOLS, ...(kind.subagentDepth ? [] : forPerson)].map((schema) => {
     const { function: tool } = schema;
-    const description = kind.profile === 'editorial' && EDITORIAL_DESCRIPTIONS.get(tool.name);
+    const description = isEditorial && EDITORIAL_DESCRIPTIONS.get(tool.name);
     return description ? { ...schema, function: { ...tool, description } } : schema;
   });
 }
@@ -64,8 +72,9 @@ function isForProfile({ function: { name } }: FunctionTool, { profile }: TurnKin
   return !(profile === 'editorial' && name === 'activity_status');
 }
 
-function defaultTool(schema: FunctionTool, emit: (step: ClientToolStep) => void): AgentTool | undefined {
+function defaultTool(schema: FunctionTool, { emit, askSubagent }: TurnDoors): AgentTool | undefined {
   const { name } = schema.function;
+  if (schema === SUBAGENT_TOOL) return { schema, execute: askSubagent };
   if (name === OPEN_NOTE_TOOL.function.name) {
     return {
       schema,

@@ -23,21 +23,49 @@ export interface TurnReads {
   readonly stateOf: (noteId: string) => ReadState;
 }
 
-export function createTurnReads(): TurnReads {
-  /** By note: the pieces of its latest text, apart for each form, which its length tells. */
-  const texts = new Map<string, { readonly hash: string; readonly forms: ReadonlyMap<number, readonly TextRange[]> }>();
-  return {
-    gave(noteId, { hash, length, from, to }) {
-      const known = texts.get(noteId);
+/** The same, with what brought each text. */
+export interface ReadLog extends TurnReads {
+  /** For the tools that this call runs. */
+  readonly during: (callId: string) => TurnReads;
+  /** The model no longer has what this call gave it. */
+  readonly forget: (callId: string) => void;
+}
+
+interface KeptPiece extends ReadPiece {
+  readonly callId: string;
+}
+
+export function createTurnReads(): ReadLog {
+  /** Of each note the pieces of its latest text. */
+  const notes = new Map<string, readonly KeptPiece[]>();
+  const during = (callId: string): TurnReads => ({
+    gave(noteId, piece) {
       // Pieces of two versions make no whole.
-      const forms = new Map(known?.hash === hash ? known.forms : []);
-      texts.set(noteId, { hash, forms: forms.set(length, mergeRanges([...(forms.get(length) ?? []), { from, to }])) });
+      const same = (notes.get(noteId) ?? []).filter(({ hash }) => hash === piece.hash);
+      notes.set(noteId, [...same, { ...piece, callId }]);
     },
     stateOf(noteId) {
-      const known = texts.get(noteId);
-      if (!known) return { kind: 'unread' };
-      const isWhole = [...known.forms].some(([length, read]) => read.some(({ from, to }) => from <= 0 && to >= length));
-      return isWhole ? { kind: 'whole', hash: known.hash } : { kind: 'part' };
+      const pieces = notes.get(noteId) ?? [];
+      const [first] = pieces;
+      if (!first) return { kind: 'unread' };
+      // Forms of a text, which its length tells apart, make no whole either.
+      const isWhole = pieces.some(({ length }) => {
+        const read = mergeRanges(pieces.filter((piece) => piece.length === length));
+        return read.some(({ from, to }) => from <= 0 && to >= length);
+      });
+      return isWhole ? { kind: 'whole', hash: first.hash } : { kind: 'part' };
+    },
+  });
+  return {
+    ...during(''),
+    during,
+    forget(forgotten) {
+      for (const [noteId, pieces] of notes) {
+        notes.set(
+          noteId,
+          pieces.filter(({ callId }) => callId !== forgotten),
+        );
+      }
     },
   };
 }

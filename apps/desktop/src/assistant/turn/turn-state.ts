@@ -1,4 +1,5 @@
 /** What a turn knows while it runs. Its loop, its calls and the end of its answer share this record, which goes with the turn. */
+import type { UnknownRecord } from '@/domain/unknown-value';
 import { type AppAction, mergeAppActions } from '../activity/client-tool-items';
 import { createProgressGuard, type ProgressGuard } from '../activity/progress/progress-guard';
 import type { CallRecord } from '../activity/progress/stalled-calls';
@@ -6,12 +7,14 @@ import { createWorkPace, type WorkPace } from '../activity/progress/work-pacing'
 import { createWriteRequestIds, type WriteRequestIds } from '../actions/write-request-ids';
 import { turnWorkLog } from '../conversation/working-memory';
 import type { TurnTrace } from '../engine/turn-report';
-import { unsavedWritesFromHistory } from './agent-history';
+import { receiptsFromHistory, unsavedWritesFromHistory } from './agent-history';
 import type { StreamedText } from './agent-stream';
 import type { AgentMessage, AgentStep, AgentTurnOptions, AttachedImage, ProposedAction } from './agent-types';
+import { estimateRequestBytes } from './context-budget';
 import { createToolSet, type ToolSet } from './tool-set';
-import { createTurnReads, type TurnReads } from './turn-reads';
-import type { FoundEntity, TurnWriteReceipt } from './turn-types';
+import { callsOf } from './tool-blocks';
+import { createTurnReads, type ReadLog } from './turn-reads';
+import type { CallReceipt, FoundEntity } from './turn-types';
 
 export interface Turn {
   readonly options: AgentTurnOptions;
@@ -30,6 +33,11 @@ export interface Turn {
 
   /** As the next request tells them. */
   messages: readonly AgentMessage[];
+  /** Those in which the person speaks, the request first. */
+  said: readonly AgentMessage[];
+  /** Bytes that a request may have, and that it has before anything is done. */
+  budget: number;
+  readonly leastBytes: number;
   provider: string;
   isFallback: boolean;
   /** Under which the service knows the turn, as long as it begins with the same request. */
@@ -54,11 +62,13 @@ export interface Turn {
   readonly done: Set<'raise' | 'continuation' | 'finish' | 'answer' | 'openNote'>;
 
   // What its calls brought
-  readonly reads: TurnReads;
+  readonly reads: ReadLog;
   readonly writeIds: WriteRequestIds;
   /** Wait for the person. */
   proposals: readonly ProposedAction[];
   receipts: readonly CallReceipt[];
+  /** Also of those that the messages no longer tell. */
+  readonly callIds: Set<string>;
   found: readonly FoundEntity[];
   /** Pictures that tools show to the model with its next request. */
   readonly images: AttachedImage[];
@@ -76,11 +86,16 @@ export interface Turn {
   readonly pace: WorkPace;
 }
 
-export interface CallReceipt extends TurnWriteReceipt {
-  readonly callId: string;
-}
+/** So much a turn may add to its request. */
+const HISTORY_BYTES = 240_000;
 
-export function createTurn(options: AgentTurnOptions, trace: TurnTrace, signal: AbortSignal): Turn {
+/** `ask` answers a question that the turn hands on. */
+export function createTurn(
+  options: AgentTurnOptions,
+  trace: TurnTrace,
+  signal: AbortSignal,
+  ask: (turn: Turn, args: UnknownRecord) => Promise<string>,
+): Turn {
   const { turnId: runId } = trace;
   const { history = [], leading = [], profile, subagentDepth = 0 } = options;
   const suggested: string[] = [];
@@ -90,6 +105,9 @@ export function createTurn(options: AgentTurnOptions, trace: TurnTrace, signal: 
     // Who stopped it doesn't want to hear more.
     if (!signal.aborted) options.onStep?.(step);
   };
+  const request = requestMessage(options);
+  const tools = createToolSet(options, { emit, askSubagent: (args) => ask(turn, args) });
+  const leastBytes = estimateRequestBytes(options.system, [...leading, request], tools.offered);
   const turn: Turn = {
     options,
     trace,
@@ -98,9 +116,12 @@ export function createTurn(options: AgentTurnOptions, trace: TurnTrace, signal: 
     key: options.signal ?? signal,
     isEditorial: profile === 'editorial',
     isSubagent: subagentDepth > 0,
-    tools: createToolSet(options, emit),
+    tools,
     emit,
-    messages: [...leading, ...history, requestMessage(options)],
+    messages: [...leading, ...history, request],
+    said: [request],
+    budget: leastBytes + HISTORY_BYTES,
+    leastBytes,
     provider: '',
     isFallback: false,
     operationId: runId,
@@ -116,7 +137,8 @@ export function createTurn(options: AgentTurnOptions, trace: TurnTrace, signal: 
     reads: createTurnReads(),
     writeIds: createWriteRequestIds(runId, unsavedWritesFromHistory(history)),
     proposals: [],
-    receipts: [],
+    receipts: receiptsFromHistory(history),
+    callIds: new Set(history.flatMap(callsOf).map(({ id }) => id)),
     found: [],
     images: [],
     canShowImages: true,
@@ -152,12 +174,19 @@ export function tellModel(turn: Turn, ...messages: readonly AgentMessage[]): voi
   turn.messages = [...turn.messages, ...messages];
 }
 
+/** For what the person adds while the turn runs. */
+export function tellModelForPerson(turn: Turn, content: string): void {
+  const message = { role: 'user', content } as const;
+  turn.said = [...turn.said, message];
+  tellModel(turn, message);
+}
+
 /** Whether the turn wrote into the copy of the note on which it works. */
 export function hasChangedDocument({ pace, calls }: Turn): boolean {
   return pace.revision > 0 || calls.some(({ observedRevision }) => Number(observedRevision) > 0);
 }
 
-const RECEIPTS_SHOWN = 30;
+export const RECEIPTS_SHOWN = 30;
 
 /** What the turn did so far, for the model. */
 export function workLogOf({ found, receipts }: Pick<Turn, 'found' | 'receipts'>): string {

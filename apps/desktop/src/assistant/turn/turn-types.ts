@@ -59,3 +59,7 @@ export interface TurnWriteReceipt {
   readonly target: string;
   readonly status: 'verified' | 'unverified' | 'proposed' | 'failed';
 }
+
+export interface CallReceipt extends TurnWriteReceipt {
+  readonly callId: string;
+}

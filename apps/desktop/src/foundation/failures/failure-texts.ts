@@ -31,6 +31,18 @@ export const failureTexts = {
     'The assistant got stuck and was stopped. Try again, perhaps in smaller steps.',
     'El asistente se quedó atascado y se detuvo. Inténtalo de nuevo, quizá en pasos más pequeños.',
   ],
+  'errors.assistantCall': [
+    'The model wrote its last step in a way that can’t be read, so that step was not taken. Ask again, or choose another model.',
+    'El modelo escribió su último paso de una forma que no se puede leer, así que ese paso no se dio. Pídelo otra vez o elige otro modelo.',
+  ],
+  'errors.assistantMistake': [
+    'The assistant tried something that isn’t possible, and goes on another way.',
+    'El asistente intentó algo que no es posible y sigue de otra manera.',
+  ],
+  'errors.assistantReadOnly': [
+    'The assistant may only read here, so it changed nothing.',
+    'Aquí el asistente solo puede leer, así que no cambió nada.',
+  ],
   'errors.assistantRequestRejected': [
     'The assistant could not accept this request. Put it in other words.',
     'El asistente no pudo aceptar esta petición. Exprésala de otra manera.',

@@ -33,6 +33,22 @@ export const WORDING_RULES: readonly WordingRule[] = [
     ],
   },
   {
+    code: 'ASSISTANT_CALL',
+    key: 'errors.assistantCall',
+    words: [/^The selected runtime (?:returned|mixed|requested|exceeded) /],
+  },
+  // A model mends these by itself. Told in the same words, all of them are one notification.
+  {
+    code: 'GENERIC',
+    key: 'errors.assistantMistake',
+    words: [
+      /^Invalid input for \S+:/,
+      /^Action not available to the assistant:/,
+      /^run_registry_action needs actionId/,
+    ],
+  },
+  { code: 'GENERIC', key: 'errors.assistantReadOnly', words: [/^Read-only access is on\./] },
+  {
     code: 'ASSISTANT_AUTH',
     key: 'errors.assistantAuth',
     words: [

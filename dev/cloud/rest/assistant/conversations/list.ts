@@ -6,10 +6,11 @@ import * as earlier from './earlier';
 import * as editing from './editing';
 import * as files from './files';
 import * as lookups from './garden';
+import * as helpers from './helpers';
 import * as mistakes from './mistakes';
 import * as plans from './plan';
 
-export { answers, changes, editing, files, lookups, mistakes, plans };
+export { answers, changes, editing, files, helpers, lookups, mistakes, plans };
 
 export const CONVERSATIONS: readonly Conversation[] = [
   lookups,
@@ -20,4 +21,5 @@ export const CONVERSATIONS: readonly Conversation[] = [
   editing,
   files,
   earlier,
+  helpers,
 ].flatMap((module) => Object.values(module));
