@@ -23,11 +23,12 @@ export function reportSystemAudioFailure(error: unknown, attempt: number): strin
 const warn: ReportSink = ({ message, detail, context, source }) =>
   useNotificationsStore.getState().push({ message, detail, context, source }, 'warning');
 
-/** With a button that tries again. */
-export function showComputerAudioNotice(text = translateNow('audio.system.failed')): void {
+/** With a button that tries again. `isMicHeard` is false while the microphone is gone, too. */
+export function showComputerAudioNotice(text = translateNow('audio.system.failed'), isMicHeard = true): void {
+  const reason = isMicHeard ? withMicrophone(text) : text;
   const message = takeSystemAudioRetryFlag()
-    ? `${translateNow('meetingNotice.computerAudioRetryFailed')} ${withMicrophone(text)}`
-    : withMicrophone(text);
+    ? `${translateNow('meetingNotice.computerAudioRetryFailed')} ${reason}`
+    : reason;
   const outside = { title: translateNow('meetingNotice.computerAudioTitle'), body: message, urgent: true };
   showMeetingNotice(
     { kind: COMPUTER_AUDIO_NOTICE, tone: 'error', icon: 'volume_off', message, actionId: RETRY_AUDIO_NOTICE_ID },

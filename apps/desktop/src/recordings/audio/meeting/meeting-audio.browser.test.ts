@@ -200,6 +200,12 @@ test('who looks elsewhere hears of a lost side from the system, once, until it i
   desk.setBusy(false);
   await vi.waitFor(() => expect(notices()).toEqual(['You are now heard through Desk.']));
   expect(told('notify')).toHaveLength(3);
+  // Without both nothing goes on.
+  screen.answerWith('refused');
+  screen.end();
+  desk.pull();
+  await vi.waitFor(() => expect(notices()).toHaveLength(2));
+  expect(notices().join()).not.toContain('goes on');
   vi.restoreAllMocks();
 });
 

@@ -89,7 +89,9 @@ export function watchSources(capture: MixedCapture, adoptStandby: () => boolean)
     onLook() {
       tell(hasReplaced);
       hasReplaced = false;
-      if (isMissing('system')) showComputerAudioNotice(translateNow('meetingNotice.computerAudioLost'));
+      if (isMissing('system')) {
+        showComputerAudioNotice(translateNow('meetingNotice.computerAudioLost'), !isMissing('mic'));
+      }
       if (isMissing('mic') && !isMicGoneTold) {
         isMicGoneTold = true;
         showMeetingMicNotice({ message: translateNow('meetingNotice.micGone'), tone: 'warning' });
