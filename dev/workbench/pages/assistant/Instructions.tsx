@@ -42,7 +42,7 @@ function Instruction({ label, target }: { readonly label: string; readonly targe
     }
   };
   return (
-    <div className="model-call">
+    <div className="instruction">
       <label>
         {label}
         <textarea rows={2} value={written ?? saved} onChange={({ target: { value } }) => setWritten(value)} />
