@@ -50,10 +50,7 @@ export default function NotePage() {
       <p role="status">{notice}</p>
       <Notices />
       <TranscribeMenu
-        onStart={async (sources, options, anchor) => {
-          if (!anchor) return;
-          for (const source of sources) await transcribeAt(HERE, anchor.view, source, anchor.pos, options);
-        }}
+        onStart={(sources, options, anchor) => anchor && transcribeAt(HERE, anchor.view, sources, anchor.pos, options)}
       />
       <EditorFrame
         ref={note}

@@ -86,11 +86,9 @@ export default function WorkInNotePage() {
       </div>
       <Notices />
       <TranscribeMenu
-        onStart={async (sources, options, anchor) => {
-          if (!anchor) return;
-          const destination = { kind: 'task', id: shown } as const;
-          for (const source of sources) await transcribeAt(destination, anchor.view, source, anchor.pos, options);
-        }}
+        onStart={(sources, options, anchor) =>
+          anchor && transcribeAt({ kind: 'task', id: shown }, anchor.view, sources, anchor.pos, options)
+        }
       />
       <NoteEditor
         key={shown}

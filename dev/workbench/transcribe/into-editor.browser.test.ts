@@ -2,6 +2,7 @@ import { openNote } from '@dev/testing/editor';
 import { expect, test } from 'vitest';
 import { draftSaverOf } from '@/recordings/inline-processing/draft-savers';
 import { insertProcessingBlock } from '@/recordings/inline-processing/placement';
+import { linkTranscriptionRunnerFor } from '@/recordings/transcription/links/link-runners';
 import { takeTranscripts } from './into-editor';
 
 const note = { kind: 'note', id: 'n' } as const;
@@ -21,7 +22,10 @@ test('while somebody writes, a text comes once and where its block stood, and no
   const kept = text().replace(/<section[^>]*>/g, '<section>');
   expect(kept).toMatch(/^One\s+<section>\s+zero one\s+<\/section>\s[^]*Two, three and four\s*$/);
   expect(kept.match(/zero/g)).toHaveLength(1);
+
+  const runner = linkTranscriptionRunnerFor(view);
+  await expect(runner?.run('https://zoom.us/j/12345678901', { diarization: false })).rejects.toThrow('Zoom');
   end();
-  expect(draftSaverOf(note)).toBeUndefined();
+  expect([draftSaverOf(note), linkTranscriptionRunnerFor(view)]).toEqual([undefined, null]);
   close();
 });

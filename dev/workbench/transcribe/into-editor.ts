@@ -1,7 +1,11 @@
 /** Lets an open text be transcribed into: recordings begin at a place in it, and their texts come there while somebody writes. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { type DraftSaver, registerDraftSaver } from '@/recordings/inline-processing/draft-savers';
-import { insertProcessingBlock, removeProcessingBlock } from '@/recordings/inline-processing/placement';
+import {
+  insertProcessingBlock,
+  locateProcessingBlock,
+  removeProcessingBlock,
+} from '@/recordings/inline-processing/placement';
 import { registerMediaStarter } from '@/recordings/inline-processing/registries';
 import type { TranscriptionCaptureOptions, TranscriptionDestination } from '@/recordings/transcription/jobs/job';
 import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
@@ -31,27 +35,45 @@ export function takeTranscripts(
     registerDraftSaver(destination, save),
     registerMediaStarter(
       view,
-      (file, position, options) => void transcribeAt(destination, view, file, position, options),
+      (file, position, options) => void transcribeAt(destination, view, [file], position, options),
     ),
     registerLinkTranscriptionRunner({
       view: () => view,
       async run(url, options) {
         const position = transcriptionSourceAnchor()?.pos ?? view.state.selection.from;
-        void transcribeAt(destination, view, checkTranscriptionLink(url), position, options);
+        void transcribeAt(destination, view, [checkTranscriptionLink(url)], position, options);
       },
     }),
   ];
   return () => ends.forEach((end) => end());
 }
 
-/** A file, or a link that was checked. Ends with the job. */
-export function transcribeAt(
+/** Ends with the jobs. */
+export async function transcribeAt(
   destination: TranscriptionDestination,
   view: EditorView,
-  source: TranscriptionSource,
+  sources: readonly TranscriptionSource[],
   position: number,
   options: TranscriptionCaptureOptions,
 ): Promise<void> {
+  // All places are taken at once, one below the other.
+  let place = position;
+  const jobs = sources.map((source) => {
+    const { processId, start } = takePlace(destination, view, source, place);
+    const block = locateProcessingBlock(view, processId);
+    if (block) place = block.pos + block.size;
+    return start;
+  });
+  // A file gives way to the next one that is started.
+  for (const start of jobs) await start(options);
+}
+
+function takePlace(
+  destination: TranscriptionDestination,
+  view: EditorView,
+  source: TranscriptionSource,
+  place: number,
+) {
   const label = typeof source === 'string' ? linkLabel(source) : source.name;
   const { id: processId } = registerProcess({
     type: 'transcribe_file',
@@ -59,8 +81,11 @@ export function transcribeAt(
     stageLabelKey: 'transcribe.stagePreparing',
     documentId: destination.id,
   });
-  insertProcessingBlock(view, position, { processId, ownerId: destination.id, kind: 'transcribe', label });
-  const job = { ...options, processId, destination };
-  const { createJob, createLinkJob } = useTranscriptionStore.getState();
-  return typeof source === 'string' ? createLinkJob(source, job) : createJob(source, job);
+  insertProcessingBlock(view, place, { processId, ownerId: destination.id, kind: 'transcribe', label });
+  const start = (options: TranscriptionCaptureOptions) => {
+    const job = { ...options, processId, destination };
+    const { createJob, createLinkJob } = useTranscriptionStore.getState();
+    return typeof source === 'string' ? createLinkJob(source, job) : createJob(source, job);
+  };
+  return { processId, start };
 }

@@ -39,13 +39,11 @@ export function TranscribeTools({ noteId, onNoteCreated }: TranscribeToolsProps)
         ))}
       </select>
       <TranscribeMenu
-        onStart={async (sources, options, anchor) => {
-          if (!anchor || noteId === undefined) return transcribeIntoNewNotes(sources, options, onNoteCreated);
-          // One file gives way to the next that is started.
-          for (const source of sources) {
-            await transcribeAt({ kind: 'note', id: noteId }, anchor.view, source, anchor.pos, options);
-          }
-        }}
+        onStart={(sources, options, anchor) =>
+          anchor && noteId !== undefined
+            ? transcribeAt({ kind: 'note', id: noteId }, anchor.view, sources, anchor.pos, options)
+            : transcribeIntoNewNotes(sources, options, onNoteCreated)
+        }
       />
     </div>
   );

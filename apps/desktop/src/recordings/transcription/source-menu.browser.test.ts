@@ -16,9 +16,12 @@ test('the menu is asked for at a place in the note, or in the middle of the wind
   select('Two', 'before');
   const { from } = view.state.selection;
   openTranscriptionSourceMenu(view);
-  expect(transcriptionSourceAnchor()).toEqual({ view, pos: from });
+  expect(transcriptionSourceAnchor()?.pos).toBe(from);
   const { left, top, bottom } = view.coordsAtPos(from);
   expect(request()).toMatchObject({ open: true, step: 'source', coords: { left, top, bottom } });
+
+  view.dispatch(view.state.tr.insertText('A text that arrives. ', 1));
+  expect(transcriptionSourceAnchor()?.pos).toBe(from + 21);
 
   openTranscriptionSourceMenu(view, 999);
   expect(request().coords).toEqual(centred);

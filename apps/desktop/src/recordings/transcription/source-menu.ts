@@ -17,6 +17,7 @@ export interface TranscriptionSourceMenuState {
 
 export interface TranscriptionSourceAnchor {
   readonly view: EditorView;
+  /** Where the caret is now, if it was asked for there: texts that arrive meanwhile move it. */
   readonly pos: number;
 }
 
@@ -39,7 +40,7 @@ export function transcriptionSourceAnchor(): TranscriptionSourceAnchor | null {
 
 /** At the given position, or where the selection begins; without an editor, near the middle of the window. */
 export function openTranscriptionSourceMenu(view?: EditorView | null, position?: number | null): void {
-  currentAnchor = view ? { view, pos: position ?? view.state.selection.from } : null;
+  currentAnchor = view ? anchorAt(view, position) : null;
   useTranscriptionSourceMenu.setState({ ...CLOSED, open: true, coords: coordsOf(currentAnchor) ?? middleOfWindow() });
 }
 
@@ -52,6 +53,16 @@ export function withTranscriptionSourceAnchor<Result>(view: EditorView, pos: num
   } finally {
     currentAnchor = previous;
   }
+}
+
+function anchorAt(view: EditorView, position?: number | null): TranscriptionSourceAnchor {
+  if (position != null && position !== view.state.selection.from) return { view, pos: position };
+  return {
+    view,
+    get pos() {
+      return view.state.selection.from;
+    },
+  };
 }
 
 function coordsOf(anchor: TranscriptionSourceAnchor | null): TranscriptionSourceMenuState['coords'] {
