@@ -16,6 +16,7 @@ export const PAGES: Readonly<Record<string, ComponentType>> = {
   Processes: lazy(() => import('./pages/processes')),
   Microphones: lazy(() => import('./pages/microphones')),
   'Live text': lazy(() => import('./pages/live-text')),
+  Meeting: lazy(() => import('./pages/meeting')),
   'Sound of a call': lazy(() => import('./pages/call-sound')),
   Inputs: lazy(() => import('./pages/inputs')),
   Dictation: lazy(() => import('./pages/dictation')),

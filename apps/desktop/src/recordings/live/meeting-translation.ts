@@ -16,7 +16,7 @@ export interface MeetingTranslation {
   readonly sessionId: string;
 }
 
-interface TranslationChoice extends Pick<MeetingTranslation, 'enabled' | 'targetLanguage' | 'sessionId'> {
+export interface TranslationChoice extends Pick<MeetingTranslation, 'enabled' | 'targetLanguage' | 'sessionId'> {
   readonly sourceLanguage?: string | undefined;
 }
 

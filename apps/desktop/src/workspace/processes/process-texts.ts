@@ -4,6 +4,7 @@ import type { TextTable } from '@/foundation/i18n/text-table';
 export const processTexts = {
   'processes.stageDictationHotkey': ['Starting with the shortcut', 'Empezando con el atajo'],
   'processes.stageDictationButton': ['Starting', 'Empezando'],
+  'processes.stageLiveListening': ['Listening', 'Escuchando'],
   'processes.stageDictationRecording': ['Recording', 'Grabando'],
   'processes.stageDictationPaused': ['Recording paused', 'Grabación en pausa'],
   'processes.stageDictationEncoding': ['Preparing the audio', 'Preparando el audio'],

@@ -215,19 +215,24 @@ export class LiveStreamClient {
       await this.#closing;
       return this.stop();
     }
+    // A server that isn't ready has heard nothing of what waits for it.
+    const isHeard = this.#isReady;
     this.#isReady = false;
     if (!keepStream) this.#endCapture();
     const socket = this.#socket;
     if (socket?.readyState !== WebSocket.OPEN) {
       this.#hangUp(mode);
       if (keepStream) return;
+      this.#tellEndWithoutText();
       this.stop();
       throw new Error('WebSocket not open');
     }
     this.#hangingUp = mode;
     try {
       await requestEnd(socket, mode, timeoutMs);
+      if (!isHeard && !keepStream) throw new Error('The end was confirmed before the sound had come');
     } catch (failure) {
+      if (!keepStream) this.#tellEndWithoutText();
       this.#options.onTransmissionPause?.();
       throw failure;
     } finally {
@@ -397,6 +402,12 @@ export class LiveStreamClient {
     this.#isReady = false;
     this.#pump.stop();
     this.#activity?.stop();
+  }
+
+  /** What was told already isn't told again. */
+  #tellEndWithoutText(): void {
+    this.#gaps.open(this.#unconfirmedFromMs);
+    this.#gaps.close(this.capturedMs);
   }
 
   async #closeForPause(): Promise<boolean> {

@@ -547,6 +547,7 @@ export class RealtimeStreamClient {
     this.#endCapture();
     const socket = this.#socket;
     if (!socket || socket.readyState > WebSocket.OPEN) {
+      this.#tellEndWithoutText();
       this.#socket = undefined;
       this.#stream = undefined;
       this.#clearQueue();
@@ -598,12 +599,19 @@ export class RealtimeStreamClient {
     this.#finishing = undefined;
     clearTimeout(finishing.timer);
     clearTimeout(finishing.drainTimer);
+    if (result !== 'complete' && result !== 'drained') this.#tellEndWithoutText();
     this.#clearQueue();
     this.#isReady = false;
     this.#socket = undefined;
     this.#stream = undefined;
     finishing.socket.close();
     finishing.resolve(result);
+  }
+
+  /** What was told already isn't told again. */
+  #tellEndWithoutText(): void {
+    this.#gaps.open(this.#textUntilMs);
+    this.#gaps.close(msOf(this.#captured));
   }
 
   /** After that text may be missing. */

@@ -1,0 +1,86 @@
+/**
+ * Which stretches of a recording have no text, and where their sound lies on the disk. Streams tell when text is missing; at the end it
+ * is made from the sound.
+ */
+import type { GapToFill } from '@/recordings/transcription/missing-text';
+import type { LiveBackupTake } from './backup/live-audio-backup';
+import type { AudioGapEnd, AudioGapStart } from './stream/audio-gaps';
+
+export interface GapLedger {
+  /** `take` is the file that grows now. Without one nobody could ever make the text. */
+  readonly open: (gap: AudioGapStart, take: LiveBackupTake | null) => void;
+  readonly close: (gap: AudioGapEnd, take: LiveBackupTake | null) => void;
+  /** The text of the gap comes in the place of this segment. It is the gap that is open, or else the last one. */
+  readonly supersede: (segmentId: string) => void;
+  /** Those that are closed. */
+  readonly snapshot: () => readonly GapToFill[];
+  /** The same, which are forgotten here. */
+  readonly takeAll: () => readonly GapToFill[];
+}
+
+/** People say no word in less. */
+const SHORTEST_MS = 300;
+
+interface OpenGap {
+  /** On the monotonic clock, as that of the takes. */
+  readonly from: number;
+  readonly timelineMs: number | undefined;
+  readonly wallMs: number;
+  /** The files that have a part of it. */
+  readonly takes: LiveBackupTake[];
+  readonly supersedes: string[];
+}
+
+export function createGapLedger(): GapLedger {
+  let gaps: GapToFill[] = [];
+  let opened: OpenGap | undefined;
+  /** Of the last gap, for segments that come a moment later. */
+  let lastSupersedes: string[] | undefined;
+  const noteTake = (gap: OpenGap, take: LiveBackupTake | null) => {
+    if (take && !gap.takes.some(({ sessionId }) => sessionId === take.sessionId)) gap.takes.push(take);
+  };
+  return {
+    open({ audioMs, pumpStartedAt, timelineMs, wallMs }, take) {
+      if (opened) return;
+      lastSupersedes = undefined;
+      opened = { from: pumpStartedAt + audioMs, timelineMs, wallMs, takes: [], supersedes: [] };
+      noteTake(opened, take);
+    },
+    close({ audioMs, pumpStartedAt }, take) {
+      if (!opened) return;
+      const gap = opened;
+      opened = undefined;
+      // The disk may have been full in between, and the recording has begun another file.
+      noteTake(gap, take);
+      const pieces = piecesOf(gap, pumpStartedAt + audioMs);
+      if (pieces.length > 0) lastSupersedes = gap.supersedes;
+      gaps = [...gaps, ...pieces];
+    },
+    supersede: (segmentId) => void (opened?.supersedes ?? lastSupersedes)?.push(segmentId),
+    snapshot: () => gaps.map((gap) => ({ ...gap, supersedes: [...gap.supersedes] })),
+    takeAll() {
+      const all = gaps;
+      gaps = [];
+      lastSupersedes = undefined;
+      return all;
+    },
+  };
+}
+
+/** One for each file. */
+function piecesOf({ from, timelineMs, wallMs, takes, supersedes }: OpenGap, to: number): GapToFill[] {
+  return takes.flatMap(({ sessionId, startedAt }, index) => {
+    const begin = Math.max(from, startedAt);
+    const end = Math.min(to, takes[index + 1]?.startedAt ?? to);
+    if (Math.round(end - begin) < SHORTEST_MS) return [];
+    const passed = begin - from;
+    return {
+      sessionId,
+      fileStartMs: Math.round(begin - startedAt),
+      fileEndMs: Math.round(end - startedAt),
+      ...(timelineMs !== undefined && { timelineStartMs: Math.max(0, Math.round(timelineMs + passed)) }),
+      startedAt: Math.round(wallMs + passed),
+      supersedes,
+    };
+  });
+}

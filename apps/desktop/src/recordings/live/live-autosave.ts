@@ -1,0 +1,125 @@
+/**
+ * Writes the text of a recording that has no note into one of its own: every five minutes, at each pause and at the end. One save waits
+ * for the other, so that there is one note. An edit in it is never written over: the text gets another note then.
+ */
+import { warnEditDuringRestore } from '@/foundation/account/backup-restore';
+import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
+import { reportError } from '@/foundation/failures/report-error';
+import { describeError } from '@/foundation/failures/technical-text';
+import { formatCrmDateTime } from '@/foundation/i18n/number-date-labels';
+import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
+import { startCaptureTextBackup } from '@/recordings/audio/text-backup';
+import { translateNow } from '@/recordings/translate';
+import type { LiveSegment } from '@/text/transcript/turns';
+import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
+import { DocumentSaveConflictError } from '@/workspace/notes/cloud-documents';
+import { documentsBackend } from '@/workspace/notes/documents-backend';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import { toDocumentCreateArgs, toDocumentRow, toDocumentUpdateArgs } from '@/workspace/notes/rows/document-row';
+import { useProcessesStore } from '@/workspace/processes/processes-store';
+import type { LiveRun, SavedNote } from './live-run';
+import type { LivePorts } from './live-state';
+
+type SaveKind = 'periodic' | 'final';
+
+interface NoteText {
+  readonly title: string;
+  readonly content: string;
+}
+
+/** Never fails: what can't be saved is told, and the next save tries again. */
+export function autoSaveLive(run: LiveRun, kind: SaveKind, { get, set }: LivePorts): Promise<void> {
+  const { segments, targetTitle, targetDocumentId } = get();
+  if (segments.length === 0 || targetDocumentId !== null) return Promise.resolve();
+  const note = { title: noteTitle(targetTitle, kind), content: transcriptMarkdown(segments) };
+  run.saving = run.saving.then(async () => {
+    try {
+      await save(run, note);
+    } catch (failure) {
+      const description = describeError(failure);
+      const message = `${translateNow(`live.autoSave.${kind}`)}: ${description}`;
+      reportError('live.autoSave', failure, { message, mustSee: kind === 'final' });
+      if (isOurs(run)) set({ autoSaveError: description });
+      // The next recording takes the place of this one.
+      if (kind === 'final') await startCaptureTextBackup(run.sessionId, note.content).catch(() => undefined);
+    }
+  });
+  return run.saving;
+}
+
+const isOurs = ({ accountOwner }: LiveRun) => accountOwner === null || accountOwner === currentApiTokenOwner();
+
+async function save(run: LiveRun, text: NoteText): Promise<void> {
+  if (!isOurs(run)) return saveForOwner(run, text);
+  if (!run.note) {
+    // A line that broke may have hidden that the note is there already, with the text of then.
+    const { id, content } = await documentsBackend.create({ ...text, ...requestOf(run) });
+    run.note = { id, content };
+    // Nobody asked to see it, so it isn't opened.
+    void useDocumentsStore.getState().refreshLists();
+    const { setOwner, setProcessActions } = useProcessesStore.getState();
+    setOwner(run.processId, id);
+    setProcessActions(run.processId, { navigate: () => openNoteOnNotesPage(id) });
+    if (content === text.content) return;
+  }
+  const { id, content: before } = run.note;
+  const patch = { ...text, based_on: before, save_session_id: run.sessionId, content_origin: 'transcription' } as const;
+  try {
+    await useDocumentsStore.getState().updateDocument(id, patch, { conflictHandled: true });
+    run.note = { id, content: text.content };
+  } catch (failure) {
+    // What was written into a note that is gone is kept in another one by itself.
+    if (isEntityGone(failure, 'note')) return forgetNote(run);
+    if (!(failure instanceof DocumentSaveConflictError)) throw failure;
+    forgetNote(run);
+    await save(run, text);
+  }
+}
+
+function forgetNote(run: LiveRun): void {
+  run.note = null;
+  run.notesLeft += 1;
+}
+
+/** By it the cloud knows the note again. */
+function requestOf({ sessionId, notesLeft }: LiveRun) {
+  return { source: 'live', capture_request_id: `live-${sessionId}-${notesLeft}` };
+}
+
+/** Another account has signed in since. */
+async function saveForOwner(run: LiveRun, text: NoteText): Promise<void> {
+  const { backend, accountOwner, note } = run;
+  if (!backend || backend.ownerId !== accountOwner) throw new Error(translateNow('liveNotice.localUntilSignIn'));
+  run.note = note ? await update(note) : await create();
+
+  async function update({ id }: SavedNote): Promise<SavedNote> {
+    warnEditDuringRestore(accountOwner ?? undefined);
+    const changes = toDocumentUpdateArgs({ ...text, content_origin: 'transcription' });
+    await backend?.mutation('documents:update', { id, ...changes });
+    return { id, content: text.content };
+  }
+  async function create(): Promise<SavedNote> {
+    const made = await backend?.mutation('documents:create', toDocumentCreateArgs({ ...text, ...requestOf(run) }));
+    return { id: toDocumentRow(made).id, content: text.content };
+  }
+}
+
+// The text
+
+function noteTitle(target: string | null, kind: SaveKind): string {
+  const mark = kind === 'final' ? '' : ' (auto-save)';
+  if (target?.trim()) return `${target.trim()} — live transcript${mark}`;
+  return `Meeting${mark} — ${formatCrmDateTime(new Date().toISOString(), 'en')}`;
+}
+
+/** One block for each segment. */
+export function transcriptMarkdown(segments: readonly LiveSegment[]): string {
+  const isTranslated = segments.some(({ translated_text: text }) => text?.trim());
+  return segments.map(segmentMarkdown).join(isTranslated ? '\n\n' : '\n');
+}
+
+function segmentMarkdown({ speaker, text, source_text: source, translated_text: translation }: LiveSegment): string {
+  const said = (source || text).trim();
+  const prefix = speaker?.trim() ? `**${speaker}** ` : '';
+  return translation?.trim() ? `${prefix}${translation}\n\n_Original:_ ${said}` : prefix + said;
+}

@@ -1,0 +1,46 @@
+/** The recording among all that runs in the background. */
+import { translateNow } from '@/recordings/translate';
+import { useProcessesStore } from '@/workspace/processes/processes-store';
+import { registerProcess } from '@/workspace/processes/register-process';
+import type { LiveState } from './live-state';
+
+const STAGE = 'processes.stageLiveListening';
+
+interface RecordingActions {
+  readonly pause: () => unknown;
+  readonly resume: () => unknown;
+  /** Keeps what was recorded. */
+  readonly stop: () => unknown;
+}
+
+/** Gives the id of its process. */
+export function beginLiveProcessRow(
+  { targetTitle, targetDocumentId }: Pick<LiveState, 'targetTitle' | 'targetDocumentId'>,
+  { pause, resume, stop }: RecordingActions,
+): string {
+  const { id } = registerProcess({
+    type: 'live_recording',
+    title: targetTitle?.trim() || translateNow('live.title'),
+    stageLabelKey: STAGE,
+    documentId: targetDocumentId,
+    dockKind: 'live',
+    dockLabel: translateNow('live.title'),
+    actions: { pause, resume, cancel: stop },
+  });
+  return id;
+}
+
+/** Nobody knows how many segments are still to come. */
+export function reportLiveProgress(id: string, segments: number): void {
+  useProcessesStore.getState().setProgress(id, Math.max(1, segments), segments + 1, STAGE);
+}
+
+export function setLiveProcessStatus(id: string, status: 'running' | 'paused' | 'canceled'): void {
+  useProcessesStore.getState().setStatus(id, status, STAGE);
+}
+
+export function finishLiveProcessRow(id: string, error: string | null = null): void {
+  const { complete, fail } = useProcessesStore.getState();
+  if (error === null) complete(id, STAGE);
+  else fail(id, error, STAGE);
+}

@@ -1,0 +1,109 @@
+/** What screens see of the recording that runs, or of the last one. */
+import type { StartIssueNotice } from '@/recordings/audio/capture-start-failure';
+import type { GapToFill } from '@/recordings/transcription/missing-text';
+import type { LiveSegment } from '@/text/transcript/turns';
+import type { MeetingTranslation } from './meeting-translation';
+
+/** The microphone alone, for people in one room, or what the computer plays. */
+export type LiveSource = 'mic' | 'system';
+
+/** "mic-only" has lost the computer's sound, and "system" the microphone, if one was wanted. */
+export type CaptureMode = 'system+mic' | 'mic' | 'system' | 'mic-only';
+
+export interface Interim {
+  readonly text: string;
+  readonly channel: number | undefined;
+  readonly startMs: number | undefined;
+  readonly endMs: number | undefined;
+}
+
+export interface LiveState {
+  readonly status: 'idle' | 'starting' | 'recording' | 'reconnecting' | 'paused' | 'error';
+  /** It is on its way to a pause or to its end. */
+  readonly stopping: boolean;
+  readonly source: LiveSource;
+  /** Together with what the computer plays. */
+  readonly mixMicWithSystem: boolean;
+  readonly segments: readonly LiveSegment[];
+  /** What isn't said to its end. */
+  readonly interimText: string;
+  readonly interimProvenance: Omit<Interim, 'text'> | null;
+  /** For the person: what failed, or that nobody is heard. */
+  readonly error: string | null;
+  readonly startIssue: StartIssueNotice | null;
+  readonly autoSaveError: string | null;
+  /** The note that gets the text, where somebody else writes it. */
+  readonly targetDocumentId: string | null;
+  readonly targetTitle: string | null;
+  /** Null while nothing is heard. */
+  readonly captureMode: CaptureMode | null;
+  readonly captureWarning: string | null;
+  /** For meters, while it records. */
+  readonly meterStream: MediaStream | null;
+  readonly translation: MeetingTranslation | null;
+  /** No text comes for now; it is made at the end. */
+  readonly textDeferred: boolean;
+  /** At the end: text is made for what has none. */
+  readonly recoveringGaps: boolean;
+  /** What has no text at the end. */
+  readonly untranscribedGaps: readonly GapToFill[];
+  /** It is paused, and goes on by itself. */
+  readonly autoResuming: boolean;
+  /** Of a recording that has failed. */
+  readonly endReason: string | null;
+  readonly endedAt: number | null;
+}
+
+export interface LivePorts {
+  readonly get: () => LiveState;
+  readonly set: (change: Partial<LiveState>) => void;
+}
+
+export const NO_TEXT = { segments: [], untranscribedGaps: [], interimText: '', interimProvenance: null } as const;
+
+/** For a recording that begins, or goes on. */
+export const NO_TROUBLE = {
+  error: null,
+  startIssue: null,
+  captureMode: null,
+  captureWarning: null,
+  textDeferred: false,
+} as const;
+
+export const NO_TARGET = {
+  targetDocumentId: null,
+  targetTitle: null,
+  translation: null,
+  error: null,
+  autoSaveError: null,
+} as const;
+
+export const NO_RECORDING: LiveState = {
+  ...NO_TEXT,
+  ...NO_TROUBLE,
+  ...NO_TARGET,
+  status: 'idle',
+  stopping: false,
+  source: 'mic',
+  mixMicWithSystem: false,
+  meterStream: null,
+  recoveringGaps: false,
+  autoResuming: false,
+  endReason: null,
+  endedAt: null,
+};
+
+/** Somebody is recorded now. */
+export function isRecording({ status }: Pick<LiveState, 'status'>): boolean {
+  return status === 'recording' || status === 'reconnecting';
+}
+
+/** It records, or is about to. */
+export function isOn(state: Pick<LiveState, 'status'>): boolean {
+  return state.status === 'starting' || isRecording(state);
+}
+
+/** Nothing is left of it but its text. */
+export function isOver({ status }: Pick<LiveState, 'status'>): boolean {
+  return status === 'idle' || status === 'error';
+}

@@ -1,0 +1,101 @@
+/** Opens the line over which a live recording is written down, to the one service or the other, and ends it with its last text. */
+import { restAuthTokenFor } from '@/foundation/cloud/api/api';
+import { liveWebSocketBaseUrl } from '@/foundation/cloud/api/api-routing';
+import { apiClientIdentifier } from '@/foundation/cloud/api/app-version';
+import { forceSessionRefresh } from '@/foundation/cloud/api/session-renewal';
+import { apiSessionToken } from '@/foundation/cloud/api/session-token';
+import { languageOrUiDefault } from '@/foundation/i18n/codes';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
+import type { CaptureLeaseHandle } from '@/recordings/capture/capture-lease';
+import { keepCurrentBackupSession } from '../backup/live-audio-backup';
+import { currentOutputMode } from '../live-segments';
+import type { CaptureMode, LiveSource } from '../live-state';
+import type { OnAudioGap } from './audio-gaps';
+import type { LiveStreamEvent } from './live-protocol';
+import { LiveStreamClient } from './live-stream-client';
+import { RealtimeStreamClient, type RealtimeStreamEvent } from './realtime-stream-client';
+import type { SoundRoute } from './sound-routes';
+
+export type LiveClient = LiveStreamClient | RealtimeStreamClient;
+
+export type LiveEvent = LiveStreamEvent | RealtimeStreamEvent;
+
+/** What is sent; each line asks anew. */
+interface SentSound {
+  readonly source: LiveSource;
+  readonly route: SoundRoute;
+  readonly mode: CaptureMode | null;
+  readonly lease?: CaptureLeaseHandle | undefined;
+}
+
+interface ClientHooks {
+  readonly sessionId: string;
+  /** Of a meeting that the server translates. */
+  readonly translateTo: () => string | undefined;
+  readonly onEvent: (event: LiveEvent) => void;
+  readonly onAudioGap: OnAudioGap;
+}
+
+export function openLiveClient(sound: SentSound, isRealtime: boolean, hooks: ClientHooks): LiveClient {
+  const { route } = sound;
+  const { sessionId, translateTo, onEvent, onAudioGap } = hooks;
+  const common = () => ({
+    token: restAuthTokenFor(apiSessionToken()),
+    session_id: sessionId,
+    capture_lease_id: sound.lease?.id,
+    client: apiClientIdentifier(),
+  });
+  const shared = { onEvent, onAudioGap, onTransmissionPause: keepCurrentBackupSession };
+  if (isRealtime) {
+    const address = () => addressOf('realtime', { ...realtimeFields(sound), ...common() });
+    return new RealtimeStreamClient({ ...shared, url: address, refreshToken: forceSessionRefresh, safeguards: true });
+  }
+  return new LiveStreamClient({
+    ...shared,
+    channels: route.channels,
+    url: () =>
+      addressOf('stream', {
+        speakers: 'after',
+        language: useSettingsStore.getState().uiLanguage,
+        ...(route.channels() === 2 ? { channels: '2', inputs: 'split' } : { source: SOURCES.get(sound.mode) }),
+        translate_to: translateTo(),
+        ...common(),
+      }),
+  });
+}
+
+/** A microphone in a room is what the service expects. */
+const SOURCES: ReadonlyMap<CaptureMode | null, string> = new Map([
+  ['system', 'system'],
+  ['mic-only', 'mic'],
+]);
+
+function realtimeFields({ source }: SentSound) {
+  const { translateTo, uiLanguage } = useSettingsStore.getState();
+  const outputMode = currentOutputMode();
+  return {
+    mode: outputMode === 'original' ? 'transcribe' : 'translate',
+    output_mode: outputMode,
+    target_language: languageOrUiDefault(translateTo, uiLanguage),
+    source,
+    capture_kind: 'meeting',
+  };
+}
+
+/** Empty fields are left out. */
+function addressOf(path: string, fields: Readonly<Record<string, string | undefined>>): string {
+  const given = Object.entries(fields).filter((field): field is [string, string] => Boolean(field[1]));
+  return `${liveWebSocketBaseUrl()}/v1/live/${path}?${new URLSearchParams(given).toString()}`;
+}
+
+/** The microphone is needed no longer. Gives whether the last text has come. */
+export async function endLiveClient(client: LiveClient, mode: 'stop' | 'pause'): Promise<boolean> {
+  if (client instanceof RealtimeStreamClient) {
+    const result = await client.finish();
+    return result === 'complete' || result === 'drained';
+  }
+  return client.requestStop(mode).then(
+    () => true,
+    () => false,
+  );
+}

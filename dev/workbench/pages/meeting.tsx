@@ -1,0 +1,57 @@
+/** A conversation that is recorded without a note on the screen, while lines break, inputs are pulled and the computer sleeps. */
+import { useEffect, useState } from 'react';
+import '@/recordings/translate';
+import { useLiveStore } from '@/recordings/live/live-store';
+import { setMicRecoveryHandler } from '@/recordings/audio/mic-notice';
+import { chooseMeetingMicBack } from '@/recordings/inputs/mic-switch';
+import { Checkbox } from '@/ui/Choice';
+import { MeetingNotices } from '../MeetingNotices';
+import { Notices } from '../Notices';
+import { type PretendedComputer, startComputer } from './call-sound/computer';
+import { Devices } from './call-sound/Devices';
+import { answerRecordingNotices } from './meeting/notice-answers';
+import { Recording } from './meeting/Recording';
+import { MissingText, Text } from './meeting/Text';
+
+/** The page has one set of inputs at a time. */
+let earlierIsOff = Promise.resolve();
+
+export default function MeetingPage() {
+  const [isPretending, setIsPretending] = useState(true);
+  const [computer, setComputer] = useState<PretendedComputer>();
+  useEffect(() => {
+    if (!isPretending) return undefined;
+    const starting = earlierIsOff.then(() => startComputer(false));
+    void starting.then(setComputer);
+    return () => {
+      setComputer(undefined);
+      earlierIsOff = starting.then(async ({ switchOff }) => {
+        await useLiveStore.getState().stop();
+        switchOff();
+      });
+    };
+  }, [isPretending]);
+  useEffect(() => {
+    setMicRecoveryHandler(chooseMeetingMicBack);
+    return answerRecordingNotices();
+  }, []);
+  return (
+    <>
+      <h2>Meeting</h2>
+      <p>
+        The cloud understands English numbers. Without the pretended inputs the page records this computer’s own: a call
+        in another tab, for one.
+      </p>
+      <Recording />
+      <h3>Text</h3>
+      <Text />
+      <MissingText />
+      <h3>What the person is told</h3>
+      <MeetingNotices />
+      <Notices />
+      <h3>Inputs</h3>
+      <Checkbox label="Pretended inputs" checked={isPretending} onChange={setIsPretending} />
+      {computer && <Devices computer={computer} />}
+    </>
+  );
+}
