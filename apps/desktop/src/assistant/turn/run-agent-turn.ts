@@ -55,8 +55,11 @@ export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnRe
   const report = (ending: Parameters<typeof reportTurn>[1]) => {
     if (!turn.isSubagent && !ended.signal.aborted) reportTurn(trace, ending);
   };
-  // What another turn was asked, a model wrote.
-  if (!turn.isSubagent) followTurnMessages(turn.key, () => turn.messages);
+  // What another turn was asked, a model wrote, and perhaps what was said before.
+  const { leading = [], history = [] } = given;
+  if (!turn.isSubagent) {
+    followTurnMessages(turn.key, () => turn.messages.toSpliced(leading.length, history.length));
+  }
   // What it read and wrote is nothing for the next account, and neither is its report.
   const forgetAccount = beforeAccountChange(() => {
     report({ error: abortError() });

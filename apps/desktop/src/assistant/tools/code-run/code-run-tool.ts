@@ -1,5 +1,6 @@
 /** Lets the model compute over files of its chat. What its code writes becomes a file of the chat, and stays when the rest fails. */
 import { fieldsOf, listOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { followAccount } from '@/foundation/account/account-action';
 import { isAbortError } from '@/foundation/failures/abort';
 import type { PageActionContext } from '../../actions/page-actions';
 import type { NamedBytes } from '../../attachments/attachment-kind';
@@ -19,6 +20,7 @@ export async function runCode(
     );
   }
   stopIfCancelled(signal);
+  const isOurs = followAccount();
   const { code } = input;
   if (typeof code !== 'string' || code.trim() === '') {
     throw new Error('code.run needs JavaScript code (see task.files/task.writeFile/task.setResult).');
@@ -30,11 +32,12 @@ export async function runCode(
   const { resultJson: result, stdout, durationMs } = outcome;
   const saved: FileReference[] = [];
   try {
-    await saveAll(chatKey, outcome.files, saved, signal);
+    await saveAll(chatKey, outcome.files, saved, () => signal?.aborted === true || !isOurs());
   } catch (failure) {
     const isCancelled = isAbortError(failure);
     const reason = isCancelled ? 'cancelled' : 'failed';
-    deliverGeneratedFiles({ chatKey, files: saved, partial: true, reason, sessionId });
+    // The next account has a conversation of its own with this note.
+    if (isOurs()) deliverGeneratedFiles({ chatKey, files: saved, partial: true, reason, sessionId });
     const why = failure instanceof Error ? failure.message : String(failure);
     if (saved.length === 0 || why.startsWith('code.run cancelled after')) throw failure;
     if (isCancelled) throw cancelledBefore('the next file', saved);
@@ -77,13 +80,13 @@ async function saveAll(
   chatKey: string,
   files: readonly NamedBytes[],
   saved: FileReference[],
-  signal?: AbortSignal,
+  isOver: () => boolean,
 ): Promise<void> {
   for (const file of files) {
-    if (signal?.aborted) throw cancelledBefore(quoted(file.name), saved);
+    if (isOver()) throw cancelledBefore(quoted(file.name), saved);
     saved.push(await saveOne(chatKey, file));
   }
-  if (!signal?.aborted) return;
+  if (!isOver()) return;
   throw cancelledRun(
     saved.length === 0
       ? 'code.run cancelled before saving: no files were written.'
