@@ -3,9 +3,6 @@
  * delivery for the chat, and shows with the answer what gathered there; all else is posted as a message of its own.
  */
 import { reportError } from '@/foundation/failures/report-error';
-import { createAssistantMessage } from '../conversation/note-chat/assistant-state';
-import { changeNoteChat } from '../conversation/note-chat/note-chat';
-import { appendMessagesToSession } from '../conversation/note-chat/session-memory';
 import type { AttachmentMeta } from './attachment-store';
 
 export type FileReference = Pick<AttachmentMeta, 'id' | 'name' | 'mime' | 'size'>;
@@ -54,31 +51,49 @@ export function deliverGeneratedFiles({ chatKey, files, partial, reason, session
   if (partial) {
     const texts = open?.texts ?? TEXTS;
     const text = reason === 'failed' ? texts.failed : texts.interrupted;
-    postGeneratedFilesMessage(chatKey, sessionId ?? open?.sessionId, references, text, texts.speaker);
+    void postGeneratedFilesMessage(chatKey, sessionId ?? open?.sessionId, references, text, texts.speaker);
   } else if (open) {
     const known = new Set(open.buffer.map(({ id }) => id));
     open.buffer.push(...references.filter(({ id }) => !known.has(id)));
   } else {
-    postGeneratedFilesMessage(chatKey, sessionId, references, READY, TEXTS.speaker);
+    void postGeneratedFilesMessage(chatKey, sessionId, references, READY, TEXTS.speaker);
   }
 }
 
-/** Only notes have a conversation that can take it. */
-function postGeneratedFilesMessage(
+// Posting
+
+export interface FilesMessage {
+  readonly noteId: string;
+  /** The note's active one when it is unknown. */
+  readonly sessionId: string | undefined;
+  readonly speaker: string;
+  readonly text: string;
+  readonly files: readonly FileReference[];
+}
+
+type PostFilesMessage = (message: FilesMessage) => string | Promise<string>;
+
+let post: PostFilesMessage | undefined;
+
+/** For whoever keeps the conversations of notes. It gives the id of the new message. */
+export function registerFilesMessages(registered: PostFilesMessage): void {
+  post = registered;
+}
+
+export async function postGeneratedFilesMessage(
   chatKey: string,
   sessionId: string | undefined,
   files: readonly FileReference[],
   text: string,
   speaker: string,
-): void {
+): Promise<void> {
   const entityId = /^note:(.+)$/s.exec(chatKey)?.[1];
-  if (entityId === undefined) return;
+  if (entityId === undefined || !post) return;
   try {
-    const message = createAssistantMessage({ role: 'assistant', speaker, provider: 'internal', text, files });
-    changeNoteChat(entityId, (state) => appendMessagesToSession(state, sessionId ?? '', [message]));
+    const messageId = await post({ noteId: entityId, sessionId, speaker, text, files });
     for (const listener of generatedDeliveryListeners) {
       try {
-        listener({ entityId, chatKey, messageId: message.id });
+        listener({ entityId, chatKey, messageId });
       } catch {
         // The message is there all the same.
       }

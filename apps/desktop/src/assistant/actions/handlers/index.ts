@@ -4,6 +4,8 @@ import { registerOutboundChecks, registerPageActions } from '../page-actions';
 import { attachmentActions } from './attachments';
 import { outsideActions } from './outside';
 import { vaultDocumentActions } from './vault-documents';
+// It takes the files that a turn leaves behind.
+import '../../conversation/note-chat/note-chat';
 
 registerPageActions({ ...vaultDocumentActions, ...attachmentActions, ...outsideActions });
 registerOutboundChecks({

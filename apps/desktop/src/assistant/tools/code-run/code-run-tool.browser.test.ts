@@ -9,6 +9,7 @@ const { generatedDeliveryContexts } = await import('../../attachments/generated-
 const { loadAssistantState } = await import('../../conversation/note-chat/assistant-storage');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { runCode } = await import('./code-run-tool');
+await import('../../actions/handlers');
 
 const made = ['one.txt', 'two.txt', 'three.txt'].map((name) => ({
   name,
