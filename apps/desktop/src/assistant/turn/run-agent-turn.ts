@@ -37,7 +37,7 @@ import { adviseModel, createTurn, imagePart, tellModel, type Turn, workLogOf } f
 
 export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnResult> {
   const { engine = 'normal', profile = 'conversation', signal } = given;
-  const { diagnosticRunId: givenId, history } = given;
+  const { diagnosticRunId: givenId, leading = [], history = [] } = given;
   // The first writes of a new attempt are no repeats of those of the old one.
   const runId = givenId !== undefined && isTakenUpAgain(history) ? derivedRunId(givenId) : givenId;
   const trace = createTurnTrace(engine, profile, runId);
@@ -56,7 +56,6 @@ export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnRe
     if (!turn.isSubagent && !ended.signal.aborted) reportTurn(trace, ending);
   };
   // What another turn was asked, a model wrote, and perhaps what was said before.
-  const { leading = [], history = [] } = given;
   if (!turn.isSubagent) {
     followTurnMessages(turn.key, () => turn.messages.toSpliced(leading.length, history.length));
   }
