@@ -2,3 +2,6 @@
 export function fileNameOf(id: string): string {
   return encodeURIComponent(id).replaceAll('.', '%2E');
 }
+
+/** Begins the names of live recordings, and of no others. */
+export const LIVE_PREFIX = 'live-';

@@ -2,10 +2,12 @@
  * The recordings and dictated texts that the app keeps, as real files. A disk can be full, slow or broken: `trouble` is how this one
  * behaves from now on.
  */
+import { EventEmitter, once } from 'node:events';
 import { appendFile, mkdir, readdir, readFile, rm, stat, truncate } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { fileNameOf } from './file-name';
+import { fileNameOf, LIVE_PREFIX } from './file-name';
+import { liveRecordings } from './live-recordings';
 import type { RecordingTrouble } from './recording-trouble';
 import { writeWhole } from './write-whole';
 
@@ -18,6 +20,13 @@ interface QuitCopy {
   readonly sessionId: string;
   readonly kind: string;
   readonly bytes: Uint8Array;
+  readonly offset?: number;
+}
+
+/** A recording of a dictation is known by its path. */
+interface Consolidated {
+  readonly sessionId?: string;
+  readonly unlinked?: boolean;
 }
 
 const SLOW_MS = 1500;
@@ -30,6 +39,7 @@ const KINDS = new Map([
 
 export function recordingMembers(folder: string) {
   let trouble: RecordingTrouble = 'none';
+  const disk = new EventEmitter();
 
   const pathOf = (id: string, mimeType: string) => {
     const [ending = '.webm'] = [...KINDS].find(([, type]) => mimeType.startsWith(type)) ?? [];
@@ -44,6 +54,8 @@ export function recordingMembers(folder: string) {
     if (trouble === 'refuses') throw new Error('EIO: i/o error, write');
     if (trouble === 'full') throw new Error('ENOSPC: no space left on device, write');
     if (trouble === 'slow') await wait(SLOW_MS);
+    // What hangs is written once the disk is back, however late that is.
+    if (trouble === 'hangs') await once(disk, 'change');
     return trouble === 'writes too little' ? bytes.subarray(0, bytes.length >> 1) : bytes;
   };
   const append = async (path: string, given: Uint8Array) => {
@@ -65,10 +77,13 @@ export function recordingMembers(folder: string) {
     return { path, bytes: bytes.length };
   };
 
+  const live = liveRecordings(folder, taken);
+
   return {
     /** For the workbench and for tests. */
     setTrouble: async (next: RecordingTrouble) => {
       trouble = next;
+      disk.emit('change');
     },
     calls: {
       streamDictationChunk: async ({ sessionId, mimeType, bytes }: Sound & { readonly sessionId: string }) =>
@@ -86,8 +101,17 @@ export function recordingMembers(folder: string) {
       saveTranscriptRecovery: async ({ processId, text }: { readonly processId: string; readonly text: string }) =>
         save(pathOf(processId, 'text/plain'), new TextEncoder().encode(text)),
       // The person says where these go, and that is no disk in trouble.
-      'quitFlush.saveCopy': async ({ sessionId, kind, bytes }: QuitCopy) =>
-        write(pathOf(`${sessionId} at the end`, kind === 'text' ? 'text/plain' : 'audio/webm'), bytes),
+      'quitFlush.saveCopy': async ({ sessionId, kind, bytes, offset = 0 }: QuitCopy) =>
+        kind === 'live'
+          ? live.copyForQuit({ sessionId, bytes, offset })
+          : write(pathOf(`${sessionId} at the end`, kind === 'text' ? 'text/plain' : 'audio/webm'), bytes),
+
+      beginRecoveryRecording: async ({ sessionId, kind }: Pick<QuitCopy, 'sessionId' | 'kind'>) =>
+        kind === 'live' ? live.begin(sessionId) : undefined,
+      streamLiveChunk: live.write,
+      finalizeLiveStream: live.finish,
+      consolidateRecoveryRecording: async ({ sessionId, unlinked }: Consolidated) =>
+        sessionId && unlinked ? live.remove(sessionId) : undefined,
 
       listRecoveryRecordings: async () =>
         Promise.all(
@@ -96,7 +120,8 @@ export function recordingMembers(folder: string) {
             .map(async (name) => {
               const path = join(folder, name);
               const { size, mtimeMs } = await stat(path);
-              return { path, name, kind: 'dictation', mimeType: KINDS.get(extname(name)) ?? '', bytes: size, mtimeMs };
+              const kind = name.startsWith(LIVE_PREFIX) ? 'live' : 'dictation';
+              return { path, name, kind, mimeType: KINDS.get(extname(name)) ?? '', bytes: size, mtimeMs };
             }),
         ),
       readRecoveryRecording: async (path: string) => {

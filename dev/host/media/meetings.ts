@@ -4,7 +4,7 @@
  */
 import { fieldsOf, listOf } from '@/domain/unknown-value';
 import { wavOf } from '../../sound/wav';
-import { fileNameOf } from '../file-name';
+import { fileNameOf, LIVE_PREFIX } from '../file-name';
 import type { HostProcessLine } from '../process';
 import type { RecordingHost } from '../recording-host';
 import { decode, RATE } from './bridge';
@@ -43,7 +43,8 @@ export function answerForMeetings({ answers }: RecordingHost, process: HostProce
 
 async function soundOf(process: HostProcessLine, sessionId: string): Promise<Int16Array> {
   const kept = listOf(await process.call('listRecoveryRecordings', [])).map(fieldsOf);
-  const own = kept.find(({ name }) => String(name).replace(/\.\w+$/, '') === fileNameOf(sessionId));
+  const names = [fileNameOf(sessionId), LIVE_PREFIX + fileNameOf(sessionId)];
+  const own = kept.find(({ name }) => names.includes(String(name).replace(/\.\w+$/, '')));
   if (!own) throw new Error('MEETING_TAKES_NOT_HERE');
   const { bytes } = fieldsOf(await process.call('readRecoveryRecording', [own['path']]));
   return decode(new Blob([bytes as Uint8Array<ArrayBuffer>]));

@@ -5,6 +5,7 @@ import { meetingAlertTexts } from './capture/meeting-alert-texts';
 import { dictationTexts } from './dictation/dictation-texts';
 import { processingTexts } from './inline-processing/processing-texts';
 import { inputTexts } from './inputs/input-texts';
+import { backupTexts } from './live/backup/backup-texts';
 import { liveTexts } from './live/live-texts';
 import { readingTexts } from './reading/reading-texts';
 import { linkTexts } from './transcription/links/link-texts';
@@ -14,6 +15,7 @@ import { transcriptionTexts } from './transcription/transcription-texts';
 
 export const RECORDING_TEXTS = {
   audio: audioTexts,
+  backup: backupTexts,
   capture: captureTexts,
   dictation: dictationTexts,
   input: inputTexts,

@@ -3,11 +3,11 @@ export function startChunkedRecorder(
   stream: MediaStream,
   onChunk: (chunk: Blob) => void,
   timesliceMs = 1500,
-  { onStart }: { readonly onStart?: () => void } = {},
+  { onStart, ...quality }: { readonly onStart?: () => void; readonly audioBitsPerSecond?: number } = {},
 ): MediaRecorder {
   const opus = 'audio/webm;codecs=opus';
   const mimeType = MediaRecorder.isTypeSupported(opus) ? opus : 'audio/webm';
-  const recorder = new MediaRecorder(stream, { mimeType });
+  const recorder = new MediaRecorder(stream, { mimeType, ...quality });
   if (onStart) recorder.addEventListener('start', onStart, { once: true });
   recorder.addEventListener('dataavailable', ({ data }) => {
     if (data.size > 0) onChunk(data);
