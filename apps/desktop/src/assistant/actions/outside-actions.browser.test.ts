@@ -69,7 +69,7 @@ test('a file is read once the person has allowed it, and a second look brings no
 test('once a file was read, nothing leaves its chat before the person has seen where it goes', async () => {
   expect(await run('web.fetch', { url: ADDRESS })).toMatchObject({
     title: 'Beans',
-    text: 'Beans They want sun.'.replace(' ', ''),
+    text: 'Beans\nThey want sun.',
   });
   expect(asked).toEqual([]);
   await run('local_files.list', {});

@@ -52,3 +52,19 @@ test('an address that the model wrote itself isn’t given because something rep
   for (const messages of [fetched, written, computed]) expect(given(secret, ...messages)).toBe(false);
   expect(given(secret, person(secret), ...fetched)).toBe(true);
 });
+
+test('another turn may open what it found, but not what the first one wrote down or was told', () => {
+  const address = 'https://a.example/beans';
+  const isGiven = (...turns: readonly (readonly AgentMessage[])[]) => {
+    const { signal: turn } = new AbortController();
+    for (const messages of turns) followTurnMessages(turn, () => messages);
+    return isGivenAddress(turn, address);
+  };
+  const found = called('web.search', { query: 'beans' }, address);
+  const report: AgentMessage = { role: 'tool', tool_call_id: '1', name: 'run_subagent', content: address };
+  expect(isGiven([], found)).toBe(true);
+  expect(isGiven([report], [])).toBe(false);
+  expect(isGiven(called('notes.create', { content: address }, 'ok'), called('notes.get', { id: '1' }, address))).toBe(
+    false,
+  );
+});

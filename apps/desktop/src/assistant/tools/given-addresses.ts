@@ -4,38 +4,53 @@
  */
 import { actionBindingForId } from '@quenvarlis/action-registry';
 import { fieldsOf, parseRecord, trimmedText } from '@/domain/unknown-value';
+import { SUBAGENT_TOOL_NAME } from '../activity/tool-names';
 import type { AgentMessage, AgentToolCall } from '../turn/agent-types';
 
-const messagesOfTurns = new WeakMap<AbortSignal, () => readonly AgentMessage[]>();
+type Messages = () => readonly AgentMessage[];
 
-/** For who runs turns; the signal is the one that the turn's actions get. */
-export function followTurnMessages(turn: AbortSignal, messages: () => readonly AgentMessage[]): void {
-  messagesOfTurns.set(turn, messages);
+/** Those of the turn, and of all that it started. */
+const messagesOfTurns = new WeakMap<AbortSignal, readonly Messages[]>();
+
+/** For who runs turns; the signal is the one that the turn's actions get. What a model wrote as a request mustn't be among them. */
+export function followTurnMessages(turn: AbortSignal, messages: Messages): void {
+  messagesOfTurns.set(turn, [...(messagesOfTurns.get(turn) ?? []), messages]);
 }
 
-/** The first to name it counts: an address that the model wrote itself isn't given when a tool repeats it. */
 export function isGivenAddress(turn: AbortSignal | undefined, address: string): boolean {
-  const messages = (turn && messagesOfTurns.get(turn)?.()) ?? [];
+  const all = ((turn && messagesOfTurns.get(turn)) ?? []).map((messages) => messages());
   const forms = formsOf(address);
-  const calls = new Map<string, string | null>();
-  let hasRunCode = false;
+  const isNamedByPerson = all.flat().some((message) => message.role === 'user' && holdsAny(message, forms));
+  if (isNamedByPerson) return true;
+  // What one of them writes down, another one could find.
+  const isWritten = all.flat().some((message) => callsNaming(message, forms).some((call) => isWrite(actionOf(call))));
+  return !isWritten && all.some((messages) => isFound(messages, forms));
+}
+
+/** The first to name it counts: an address that the model wrote itself isn't found when a tool repeats it. */
+function isFound(messages: readonly AgentMessage[], forms: readonly string[]): boolean {
+  const actions = new Map<string, string | null>();
   for (const message of messages) {
+    if (callsNaming(message, forms).length > 0) return false;
     if (message.role === 'assistant') {
-      for (const call of message.tool_calls ?? []) {
-        const args = call.function.arguments.replaceAll('\\/', '/');
-        if (forms.some((form) => args.includes(form))) return false;
-        const actionId = actionOf(call);
-        calls.set(call.id, actionId);
-        hasRunCode ||= actionId === 'code.run';
-      }
-      continue;
+      for (const call of message.tool_calls ?? []) actions.set(call.id, actionOf(call));
     }
-    const actionId = message.role === 'tool' ? (calls.get(message.tool_call_id) ?? null) : null;
+    if (message.role !== 'tool') continue;
+    const actionId = actions.get(message.tool_call_id) ?? null;
     // Code can put an address together, and leave it in a file.
-    const mayBeItsOwn = isWrite(actionId) || (hasRunCode && actionId?.startsWith('attachments.'));
-    if (!mayBeItsOwn && forms.some((form) => holdsAddress(textOf(message), form))) return true;
+    const isOfCode = actionId?.startsWith('attachments.') && [...actions.values()].includes('code.run');
+    const isOfModel = isWrite(actionId) || isOfCode || message.name === SUBAGENT_TOOL_NAME;
+    if (!isOfModel && holdsAny(message, forms)) return true;
   }
   return false;
+}
+
+function callsNaming(message: AgentMessage, forms: readonly string[]): readonly AgentToolCall[] {
+  if (message.role !== 'assistant') return [];
+  return (message.tool_calls ?? []).filter(({ function: { arguments: written } }) => {
+    const plain = written.replaceAll('\\/', '/');
+    return forms.some((form) => plain.includes(form));
+  });
 }
 
 function actionOf({ function: { arguments: written } }: AgentToolCall): string | null {
@@ -45,6 +60,11 @@ function actionOf({ function: { arguments: written } }: AgentToolCall): string |
 /** Null is a tool that isn't an action. These only read. */
 function isWrite(actionId: string | null): boolean {
   return actionId !== null && actionBindingForId(actionId)?.action.risk !== 'read';
+}
+
+function holdsAny(message: AgentMessage, forms: readonly string[]): boolean {
+  const text = textOf(message);
+  return forms.some((form) => holdsAddress(text, form));
 }
 
 function textOf({ content }: AgentMessage): string {

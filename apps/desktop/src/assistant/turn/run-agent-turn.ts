@@ -55,10 +55,9 @@ export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnRe
   const report = (ending: Parameters<typeof reportTurn>[1]) => {
     if (!turn.isSubagent && !ended.signal.aborted) reportTurn(trace, ending);
   };
-  // What another turn was asked, a model wrote, and perhaps what was said before.
-  if (!turn.isSubagent) {
-    followTurnMessages(turn.key, () => turn.messages.toSpliced(leading.length, history.length));
-  }
+  // A model may have written what was said before, and did write what another turn is asked.
+  const written = history.length + (turn.isSubagent ? 1 : 0);
+  followTurnMessages(turn.key, () => turn.messages.toSpliced(leading.length, written));
   // What it read and wrote is nothing for the next account, and neither is its report.
   const forgetAccount = beforeAccountChange(() => {
     report({ error: abortError() });

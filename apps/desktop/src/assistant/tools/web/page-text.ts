@@ -41,9 +41,14 @@ function readPage({ raw, contentType, finalUrl }: FetchedPage) {
   throw new Error(`web.fetch cannot extract "${type}" content; use a document reader for attachments.`);
 }
 
+const BLOCKS =
+  'p, div, h1, h2, h3, h4, h5, h6, li, dt, dd, td, th, pre, blockquote, section, article, header, footer, br';
+
 function readHtml(raw: string, finalUrl: string) {
   const page = new DOMParser().parseFromString(raw, 'text/html');
   for (const unread of page.querySelectorAll('script, style, noscript, template, svg')) unread.remove();
+  // Many pages come without a blank between two paragraphs.
+  for (const block of page.querySelectorAll(BLOCKS)) block.append('\n');
   const text = (page.body ?? page.documentElement).textContent ?? '';
   return {
     title: page.querySelector('title')?.textContent?.trim() || null,
