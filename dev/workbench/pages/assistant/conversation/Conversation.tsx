@@ -1,11 +1,12 @@
 /** The assistant's panel: what one can ask, a line to write, and the turns with their steps. Stop is there as long as one runs. */
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useRef } from 'react';
 import { CONVERSATIONS } from '@dev/cloud/rest/assistant/conversations/list';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
 import { Files } from '../files/Files';
 import { say, stop, useConversation } from './conversation';
 import { useKeptMessages } from './keep';
+import { useDraft } from './use-draft';
 import { NoteSessions } from './NoteSessions';
 import { keptTurns } from './kept-turns';
 import { Turn } from './Turn';
@@ -46,7 +47,7 @@ export function Conversation() {
 }
 
 function Line({ isRunning }: { readonly isRunning: boolean }) {
-  const [text, setText] = useState('');
+  const [text, setText] = useDraft();
   const line = useRef<HTMLInputElement>(null);
   const asked = useConversation(({ timesAsked }) => timesAsked);
   useEffect(() => {

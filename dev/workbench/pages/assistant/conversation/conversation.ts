@@ -97,7 +97,7 @@ async function runTurn(request: string): Promise<void> {
     const message = personFacingMessage(failure);
     const files = madeFiles();
     change((shown) => ({ ...shown, answer: partial || shown.answer, failure: message, files, isRunning: false }));
-    kept.end({ text: partial || undefined, files, stopped: signal.aborted ? 'cancelled' : 'error' });
+    kept.end({ text: partial || undefined, files, message, stopped: signal.aborted ? 'cancelled' : 'error' });
   }
   // The next account has a conversation of its own.
   if (conversation().running !== running) return;

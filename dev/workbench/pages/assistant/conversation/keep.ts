@@ -2,6 +2,7 @@
  * Keeps what is said, with the note that is open or else in a chat of the workspace. Both go on after a restart and on other devices.
  */
 import {
+  ASSISTANT_FAILURE_NOTICE_PROVIDER,
   type AssistantMessage,
   type AssistantSession,
   clearMessageIncomplete,
@@ -32,7 +33,7 @@ import {
 } from '@/assistant/conversation/chats/workspace-chat';
 import { useSpacesStore } from '@/assistant/conversation/spaces-store';
 import { endTurnRecord, recordTurnStep } from '@/assistant/conversation/turn-record/record-turn';
-import { newTurnRecord } from '@/assistant/conversation/turn-record/turn-record';
+import { newTurnRecord, type TurnRecord } from '@/assistant/conversation/turn-record/turn-record';
 import type { AgentStep } from '@/assistant/turn/agent-types';
 import { reportError } from '@/foundation/failures/report-error';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
@@ -99,6 +100,8 @@ export interface KeptTurn {
   end(ending: {
     readonly text?: string | undefined;
     readonly files?: AssistantMessage['files'];
+    /** Why it stopped. */
+    readonly message?: string;
     readonly stopped?: NonNullable<AssistantMessage['incomplete']>['reason'];
   }): void;
 }
@@ -108,6 +111,7 @@ export async function keepRequest(text: string): Promise<KeptTurn> {
   const noteId = openNoteId();
   const { history, reply } = noteId === undefined ? await addToOpenChat(request) : addToNote(noteId, request);
   let turn = newTurnRecord();
+  let shown = '';
   return {
     requestId: request.id,
     isKept: reply !== undefined,
@@ -117,12 +121,24 @@ export async function keepRequest(text: string): Promise<KeptTurn> {
       const started = step.type === 'action_started' && turn.actions.at(-1);
       if (reply && started) followChange(started.callId, { noteId, messageId: reply.messageId, seq: started.seq });
     },
-    show: (answer) => reply?.tell(answer),
-    end({ text: answer, files, stopped }) {
+    show(answer) {
+      shown = answer;
+      reply?.tell(answer);
+    },
+    end({ text = shown, files, stopped, message = '' }) {
       const ended = endTurnRecord(turn, stopped === undefined ? 'done' : stopped === 'error' ? 'error' : 'interrupted');
-      reply?.end({ text: answer, files, turn: ended, ...(stopped && { incomplete: { reason: stopped } }) });
+      // What the turn did is kept, though it said nothing.
+      const notice = text.trim() === '' && message !== '' ? noticeOf(message, ended) : undefined;
+      reply?.end({ text, files, turn: ended, ...(stopped && { incomplete: { reason: stopped } }), ...notice });
     },
   };
+}
+
+function noticeOf(message: string, { actions }: TurnRecord): Partial<AssistantMessage> {
+  const writesVerified = actions.filter(({ receipt }) => receipt?.verified).length;
+  const writesPending = actions.filter(({ phase }) => phase === 'awaiting').length;
+  const failure = { detail: message, notice: true, writesVerified, writesPending };
+  return { text: message, provider: ASSISTANT_FAILURE_NOTICE_PROVIDER, failure };
 }
 
 interface Begun {

@@ -1,5 +1,5 @@
 /** Turns as they were kept, in the form in which the panel shows them. What this window knows of them besides goes along. */
-import type { AssistantMessage } from '@/assistant/conversation/note-chat/assistant-state';
+import { type AssistantMessage, isAssistantFailureNotice } from '@/assistant/conversation/note-chat/assistant-state';
 import type { TurnAction } from '@/assistant/conversation/turn-record/turn-record';
 import { newTurn, type ShownCall, type ShownTurn } from './shown-turn';
 
@@ -23,13 +23,15 @@ export function keptTurns(messages: readonly AssistantMessage[], own: readonly S
 
 const UNFINISHED = { length: 'There was no room for the rest.', cancelled: 'Cancelled.', error: 'It is unfinished.' };
 
-function withReply(turn: ShownTurn, { id, text, files, incomplete, turn: record }: AssistantMessage): ShownTurn {
+function withReply(turn: ShownTurn, message: AssistantMessage): ShownTurn {
+  const { id, text, files, incomplete, turn: record } = message;
+  const isNotice = isAssistantFailureNotice(message);
   return {
     ...turn,
     files: files ?? [],
     replyId: id,
-    answer: text,
-    failure: incomplete ? UNFINISHED[incomplete.reason] : '',
+    answer: isNotice ? '' : text,
+    failure: isNotice ? text : incomplete ? UNFINISHED[incomplete.reason] : '',
     ...(record && {
       calls: record.actions.map(callFrom),
       plan: record.plan,

@@ -11,6 +11,7 @@ import { type AssistantMessage, createAssistantMessage, newAssistantId } from '.
 import {
   clearAssistantLiveReplyFloor,
   readLiveReplyFloor,
+  recoverLiveReplyFloor,
   saveAssistantLiveReplyFloor,
 } from '../note-chat/live-reply-floor';
 import type { ComingReply } from '../note-chat/note-chat';
@@ -37,6 +38,7 @@ const floorOf = (chatId: string) => `chat:${chatId}`;
 
 /** A window ended while this reply came in. */
 async function addCutReply(chatId: string): Promise<void> {
+  await recoverLiveReplyFloor(floorOf(chatId));
   const floor = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloor(floorOf(chatId)));
   if (!floor || floor.text.trim() === '') return;
   const { messageId, text, speaker, provider } = floor;

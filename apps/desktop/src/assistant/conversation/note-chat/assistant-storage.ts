@@ -13,6 +13,7 @@ import {
   type AssistantState,
   createAssistantState,
 } from './assistant-state';
+import { copyForCrash, readCrashCopy } from './crash-copies';
 import { applyLiveReplyFloor, releaseLiveReplyFloor } from './live-reply-floor';
 import { mergeAssistantStates } from './merge-states';
 import { getAssistantStorageUserId, setDamagedAside, storageKey } from './storage-keys';
@@ -59,6 +60,18 @@ export function saveAssistantState(state: AssistantState): AssistantState {
   known.set(key, assistantStateText(state));
   if (isWhole && account === getAssistantStorageUserId()) releaseLiveReplyFloor(merged);
   return merged;
+}
+
+/** What local storage has lost with the browser, or never had room for. Null when that is nothing. */
+export async function recoverAssistantState(noteId: string): Promise<AssistantState | null> {
+  const account = getAssistantStorageUserId();
+  const key = storageKey(noteId, account);
+  const copy = await readCrashCopy(key);
+  const stored = localStorage.getItem(key);
+  const lost = copy === null || copy === stored ? undefined : parseRecord(copy);
+  if (!lost || account !== getAssistantStorageUserId()) return null;
+  const before = stored === null ? createAssistantState(noteId, account) : loadAssistantState(noteId);
+  return mergeAssistantStates(before, parseAssistantState(lost, noteId, account), normalizeSyncGuard(null)).state;
 }
 
 // Several windows
@@ -111,13 +124,16 @@ function writeWhatFits(key: string, state: AssistantState): boolean {
     reportError('assistant.saveState.quota', full, { message });
     return false;
   }
+  copyForCrash(key, assistantStateText(state));
   throw full;
 }
 
 /** Undefined once it is written. Any other failure is thrown. */
 function quotaFailure(key: string, state: AssistantState): unknown {
+  const text = assistantStateText(state);
   try {
-    localStorage.setItem(key, assistantStateText(state));
+    localStorage.setItem(key, text);
+    copyForCrash(key, text);
     return undefined;
   } catch (failure) {
     if (isQuotaError(failure)) return failure;

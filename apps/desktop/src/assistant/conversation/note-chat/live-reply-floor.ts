@@ -8,6 +8,7 @@ import { fieldsOf, textOrNull } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { type AssistantState, createAssistantMessage, updateAssistantMessage } from './assistant-state';
+import { copyForCrash, readCrashCopy } from './crash-copies';
 import { appendMessagesToSession } from './session-memory';
 import { liveReplyFloorKey, reportingFailure, setDamagedAside } from './storage-keys';
 import { loadAssistantSyncGuard } from './sync-guard';
@@ -23,12 +24,30 @@ export interface AssistantLiveReplyFloor {
 
 /** Throws when storage refuses it. */
 export function saveAssistantLiveReplyFloor(noteId: string, floor: AssistantLiveReplyFloor): void {
-  if (noteId !== '') localStorage.setItem(liveReplyFloorKey(noteId), JSON.stringify(floor));
+  if (noteId === '') return;
+  const text = JSON.stringify(floor);
+  copyForCrash(liveReplyFloorKey(noteId), text);
+  localStorage.setItem(liveReplyFloorKey(noteId), text);
 }
 
 export function clearAssistantLiveReplyFloor(noteId: string): void {
   if (noteId === '') return;
-  reportingFailure('assistant.liveFloor.clear', () => localStorage.removeItem(liveReplyFloorKey(noteId)));
+  reportingFailure('assistant.liveFloor.clear', () => removeFloor(noteId));
+}
+
+function removeFloor(noteId: string): void {
+  copyForCrash(liveReplyFloorKey(noteId), null);
+  localStorage.removeItem(liveReplyFloorKey(noteId));
+}
+
+/** Puts back what local storage has lost with the browser. False when it has lost nothing. */
+export async function recoverLiveReplyFloor(noteId: string): Promise<boolean> {
+  const key = liveReplyFloorKey(noteId);
+  const copy = await readCrashCopy(key);
+  const stored = localStorage.getItem(key);
+  if (copy === null || (stored?.length ?? 0) >= copy.length) return false;
+  localStorage.setItem(key, copy);
+  return true;
 }
 
 export function readLiveReplyFloor(noteId: string): AssistantLiveReplyFloor | null {
@@ -84,6 +103,6 @@ export function releaseLiveReplyFloor(state: AssistantState): void {
     const floor = readLiveReplyFloor(state.noteId);
     const session = floor && state.sessions.find(({ id }) => id === floor.sessionId);
     const message = session?.messages.find(({ id }) => id === floor?.messageId);
-    if (floor && message?.text === floor.text) localStorage.removeItem(liveReplyFloorKey(state.noteId));
+    if (floor && message?.text === floor.text) removeFloor(state.noteId);
   });
 }

@@ -12,6 +12,7 @@ const { clearSessionMessages, createAssistantMessage, deleteMessage, getActiveSe
   await import('./assistant-state');
 const { loadAssistantState, saveAssistantState } = await import('./assistant-storage');
 const { beginNoteReply, changeNoteChat, openNoteChat, syncNoteChat, useNoteChat } = await import('./note-chat');
+const { copyForCrash } = await import('./crash-copies');
 const { appendMessages } = await import('./session-memory');
 const { storageKey } = await import('./storage-keys');
 const { newTurnRecord } = await import('../turn-record/turn-record');
@@ -43,6 +44,7 @@ async function onAnotherDevice(act: () => void): Promise<void> {
   openNoteChat(null);
   const here = localStorage.getItem(storageKey(noteId)) ?? '';
   localStorage.removeItem(storageKey(noteId));
+  copyForCrash(storageKey(noteId), null);
   openNoteChat(noteId);
   await syncNoteChat(noteId);
   act();
@@ -67,6 +69,20 @@ test('a reply that a crash has cut is there afterwards, once and as unfinished, 
   openNoteChat(noteId);
   expect(shown()).toEqual(['Plan the party', 'First the cake, then', 'Go on']);
   await onAnotherDevice(() => expect(shown()).toEqual(['Plan the party', 'First the cake, then', 'Go on']));
+});
+
+test('what local storage loses with a browser that is killed comes back', async () => {
+  openNoteChat(noteId);
+  say('Plan the party');
+  const early = Object.entries(localStorage);
+  say('And the cake');
+  beginNoteReply(noteId, 'Assistant').tell('First the cake');
+  await syncNoteChat(noteId);
+  openNoteChat(null);
+  localStorage.clear();
+  for (const [key, value] of early) localStorage.setItem(key, value);
+  openNoteChat(noteId);
+  await vi.waitFor(() => expect(shown()).toEqual(['Plan the party', 'And the cake', 'First the cake']));
 });
 
 test('what was said, taken away or cleared on another device is so here, too', async () => {

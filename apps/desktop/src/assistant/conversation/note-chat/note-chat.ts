@@ -22,8 +22,13 @@ import {
   getActiveSession,
   newAssistantId,
 } from './assistant-state';
-import { loadAssistantState, saveAssistantState } from './assistant-storage';
-import { clearAssistantLiveReplyFloor, saveAssistantLiveReplyFloor } from './live-reply-floor';
+import { loadAssistantState, recoverAssistantState, saveAssistantState } from './assistant-storage';
+import {
+  applyLiveReplyFloor,
+  clearAssistantLiveReplyFloor,
+  recoverLiveReplyFloor,
+  saveAssistantLiveReplyFloor,
+} from './live-reply-floor';
 import { mergeAssistantStates } from './merge-states';
 import { followNote } from './note-renames';
 import { reserveAssistantSaveBack } from './save-back';
@@ -45,7 +50,18 @@ const openState = () => useNoteChat.getState().state;
 export function openNoteChat(noteId: string | null): void {
   if ((noteId ?? '') === (openState()?.noteId ?? '')) return;
   useNoteChat.setState({ state: noteId ? loadAssistantState(noteId) : null });
-  if (noteId) void syncNoteChat(noteId);
+  if (noteId) void recover(noteId).then(() => syncNoteChat(noteId));
+}
+
+/** Shows what the end of the browser has cost local storage. */
+async function recover(noteId: string): Promise<void> {
+  const isOurs = followAccount();
+  const lost = await recoverAssistantState(noteId);
+  if (lost && isOurs()) keep(lost);
+  const hasFloor = await recoverLiveReplyFloor(noteId);
+  const state = openState();
+  if (!hasFloor || !isOurs() || state?.noteId !== noteId) return;
+  useNoteChat.setState({ state: applyLiveReplyFloor(state) });
 }
 
 const stateOf = (noteId: string) => {

@@ -6,6 +6,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { useSpacesStore } from '../spaces-store';
+import { copyForCrash } from './crash-copies';
 import { assistantDraftKey, liveReplyFloorKey, storageKey, syncGuardKey } from './storage-keys';
 
 /** A note under the id that it has now. */
@@ -52,11 +53,11 @@ function moveItem(
   // There may be no room for both.
   localStorage.removeItem(from);
   if (localStorage.getItem(to) !== null) return;
+  const moved = stored.replaceAll(JSON.stringify(oldId), () => JSON.stringify(newId));
+  copyForCrash(from, null);
+  copyForCrash(to, moved);
   try {
-    localStorage.setItem(
-      to,
-      stored.replaceAll(JSON.stringify(oldId), () => JSON.stringify(newId)),
-    );
+    localStorage.setItem(to, moved);
   } catch (failure) {
     localStorage.setItem(from, stored);
     throw failure;

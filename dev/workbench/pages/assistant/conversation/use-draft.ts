@@ -1,0 +1,30 @@
+/** What the person is writing and hasn't sent. It waits with the note that is open, also for another day. */
+import { useSyncExternalStore } from 'react';
+import { assistantDraftKey } from '@/assistant/conversation/note-chat/storage-keys';
+import { tryStorage } from '@/foundation/storage/try-storage';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
+
+const listeners = new Set<() => void>();
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** By key. Writing goes on where storage takes nothing. */
+const drafts = new Map<string, string>();
+
+function readDraft(key: string): string {
+  return drafts.get(key) ?? tryStorage(() => localStorage.getItem(key)) ?? '';
+}
+
+export function useDraft(): readonly [text: string, write: (text: string) => void] {
+  const noteId = useDocumentsStore(({ currentDocument }) => currentDocument?.id);
+  const key = assistantDraftKey(noteId ?? 'workbench');
+  const write = (text: string) => {
+    drafts.set(key, text);
+    tryStorage(() => (text === '' ? localStorage.removeItem(key) : localStorage.setItem(key, text)));
+    for (const listener of listeners) listener();
+  };
+  return [useSyncExternalStore(subscribe, () => readDraft(key)), write];
+}
