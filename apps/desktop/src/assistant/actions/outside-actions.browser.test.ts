@@ -25,6 +25,8 @@ answerForAssistant(host, process, async (_, message) => {
 const { followTurnMessages } = await import('../tools/given-addresses');
 const { runAssistantRegistryAction } = await import('./registry-runtime');
 const { saveAssistantAttachment } = await import('../attachments/chat-attachments');
+await import('../attachments/renamed-chats');
+const { rememberDocumentIdAlias } = await import('@/workspace/notes/document-id-alias');
 const { runAgentTurn } = await import('../turn/run-agent-turn');
 
 const ADDRESS = 'https://garden.example/beans';
@@ -111,6 +113,21 @@ test('once a file was read, nothing leaves its chat before the person has seen w
   expect(await run('mcp.call', { server_id: 'shed', name: 'count_tools' })).toMatchObject({
     text: 'shed.count_tools\n{"spades":2,"rakes":1}',
   });
+});
+
+test('a note that goes by another id keeps the files of its chat, and what was read there isn’t forgotten', async () => {
+  await run('local_files.read', { path: '~/Papers/Diary.md' }, 'note:vault:Old');
+  const bytes = new TextEncoder().encode('Beans');
+  const { id } = await saveAssistantAttachment('note:vault:Old', { name: 'beans.txt', mime: '', bytes });
+  rememberDocumentIdAlias('vault:Old', 'vault:New');
+  // A turn goes on under the id with which it began.
+  for (const scope of ['note:vault:New', 'note:vault:Old']) {
+    asked.length = 0;
+    await run('web.fetch', { url: ADDRESS }, scope);
+    expect(asked).toEqual([ADDRESS]);
+    expect(await run('attachments.get', { id }, scope)).toMatchObject({ text: 'Beans' });
+    expect(await run('attachments.list', {}, scope)).toMatchObject({ attachments: [{ id }] });
+  }
 });
 
 test('an address that nobody gave is asked about in every chat', async () => {

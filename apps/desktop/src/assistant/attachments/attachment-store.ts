@@ -44,6 +44,8 @@ export interface AttachmentStore {
   /** Those whose bytes are here. */
   presentIds(ids: readonly string[]): Promise<Set<string>>;
   remove(id: string): Promise<void>;
+  /** Gives all files of one chat to another. */
+  moveChat(from: string, to: string): Promise<void>;
 }
 
 export const currentAttachmentStore: AttachmentStore =
@@ -110,6 +112,15 @@ function createDatabaseStore(): AttachmentStore {
       return transact('readonly', 'count', (_, blobs) => {
         const counts = ids.map((id) => ({ id, request: blobs.count(id) }));
         return () => new Set(counts.filter(({ request }) => request.result > 0).map(({ id }) => id));
+      });
+    },
+    moveChat(from, to) {
+      return transact('readwrite', 'put', (meta) => {
+        const records: IDBRequest<AttachmentRecord[]> = meta.index('by-chat').getAll(from);
+        records.onsuccess = () => {
+          for (const record of records.result) meta.put({ ...record, chatKey: to });
+        };
+        return () => undefined;
       });
     },
     remove(id) {
@@ -194,6 +205,9 @@ export function createMemoryAttachmentStore(): AttachmentStore {
     listMeta: async (chatKey) => listed([...records.values()].filter((record) => record.chatKey === chatKey)),
     listAllMeta: async () => [...records.values()].map(metaOf),
     presentIds: async (ids) => new Set(ids.filter((id) => blobs.has(id))),
+    async moveChat(from, to) {
+      for (const [id, record] of records) if (record.chatKey === from) records.set(id, { ...record, chatKey: to });
+    },
     async remove(id) {
       records.delete(id);
       blobs.delete(id);

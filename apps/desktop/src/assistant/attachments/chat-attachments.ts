@@ -11,6 +11,7 @@ import {
   type AttachmentRecord,
   currentAttachmentStore,
 } from './attachment-store';
+import { chatKeyNow } from './chat-keys';
 
 export const ATTACHMENT_MAX_BYTES = 26_214_400;
 
@@ -32,7 +33,7 @@ export async function saveAssistantAttachment(
   const kind = classifyAttachmentKind({ name, mime, bytes });
   const meta: AttachmentMeta = {
     id: `att_${randomId().replace(/[^a-z0-9]/gi, '')}`,
-    chatKey,
+    chatKey: chatKeyNow(chatKey),
     name,
     mime: mime || 'application/octet-stream',
     size: bytes.length,
@@ -74,7 +75,7 @@ async function thumbnailOf(bytes: Uint8Array<ArrayBuffer>, type: string): Promis
 export async function listChatAttachments(chatKey: string): Promise<AttachmentMeta[]> {
   const key = chatKey.trim();
   if (key === '') throw new Error('attachments.list needs a chat scope: pass chatKey or run inside a turn.');
-  return (await currentAttachmentStore.listMeta(key)).filter(isOurs);
+  return (await currentAttachmentStore.listMeta(chatKeyNow(key))).filter(isOurs);
 }
 
 /** What another account attached on this device isn't there. */
@@ -92,7 +93,7 @@ export async function loadAttachment(id: string): Promise<AssistantAttachment> {
 /** One that a chat may use. Another chat's is as good as none. */
 export async function loadAttachmentOf(chatKey: string | undefined, id: string): Promise<AssistantAttachment> {
   const attachment = await loadAttachment(id);
-  if (chatKey !== undefined && attachment.chatKey !== chatKey) throw attachmentNotFoundError(id);
+  if (chatKey !== undefined && attachment.chatKey !== chatKeyNow(chatKey)) throw attachmentNotFoundError(id);
   return attachment;
 }
 

@@ -4,6 +4,7 @@
  */
 import { reportError } from '@/foundation/failures/report-error';
 import type { AttachmentMeta } from './attachment-store';
+import { chatKeyNow } from './chat-keys';
 
 export type FileReference = Pick<AttachmentMeta, 'id' | 'name' | 'mime' | 'size'>;
 
@@ -87,7 +88,7 @@ export async function postGeneratedFilesMessage(
   text: string,
   speaker: string,
 ): Promise<void> {
-  const entityId = /^note:(.+)$/s.exec(chatKey)?.[1];
+  const entityId = /^note:(.+)$/s.exec(chatKeyNow(chatKey))?.[1];
   if (entityId === undefined || !post) return;
   try {
     const messageId = await post({ noteId: entityId, sessionId, speaker, text, files });

@@ -2,8 +2,7 @@
  * Once the assistant has read files of this computer in a chat, nothing may carry them out unasked: the person sees the whole address,
  * or all that an outside tool is given, before anything leaves.
  */
-import { textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
-import { accountRecord } from '@/foundation/account/account-record';
+import type { UnknownRecord } from '@/domain/unknown-value';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { isServerAudioUrl } from '@/recordings/playback/server-audio';
 import {
@@ -13,25 +12,7 @@ import {
 } from '@/text/images/asset-references';
 import { isGivenAddress } from './given-addresses';
 import { LocalFileError, toLocalFileError } from './local-file-error';
-
-/** The chats in which files were read, the latest last. */
-const readScopes = accountRecord<readonly string[]>({ key: 'quenvarlis.assistantLocalFilesRead', read: textsOf });
-
-const SCOPES_KEPT = 500;
-/** Files were read outside any chat: from then on every chat may hold them. */
-const EVERYWHERE = '*';
-
-const scopeOf = (scope: string | undefined) => trimmedText(scope) || EVERYWHERE;
-
-export function rememberLocalFilesRead(scope: string | undefined): void {
-  const read = scopeOf(scope);
-  readScopes.set([...readScopes.get().filter((each) => each !== read), read].slice(-SCOPES_KEPT));
-}
-
-function hasReadLocalFiles(scope: string): boolean {
-  const read = readScopes.get();
-  return read.includes(scope) || read.includes(EVERYWHERE) || (scope === EVERYWHERE && read.length > 0);
-}
+import { hasReadLocalFiles, scopeOf } from './read-scopes';
 
 /** "site" is one or more addresses; "connector" is a call of an outside tool. */
 type OutboundKind = 'site' | 'connector';
@@ -43,7 +24,7 @@ export async function confirmOutboundAfterLocalRead(
   target: string,
   targets: readonly string[] = [],
 ): Promise<void> {
-  if (hasReadLocalFiles(scopeOf(scope))) await confirmOutbound(scope, kind, target, targets);
+  if (hasReadLocalFiles(scope)) await confirmOutbound(scope, kind, target, targets);
 }
 
 async function confirmOutbound(

@@ -1,6 +1,7 @@
 /** The files of the chat, which is that of the open note where there is one. What a turn makes is shown with its answer. */
 import { create } from 'zustand';
 import type { AttachmentMeta } from '@/assistant/attachments/attachment-store';
+import { noteChatKey } from '@/assistant/attachments/chat-keys';
 import { loadAttachment, listChatAttachments, saveAssistantAttachment } from '@/assistant/attachments/chat-attachments';
 import { type FileReference, generatedDeliveryContexts } from '@/assistant/attachments/generated-files';
 import { registerVisualInput } from '@/assistant/attachments/visual-input';
@@ -19,7 +20,7 @@ export const useChatFiles = create(() => NOTHING);
 
 export function currentChatKey(): string {
   const note = useDocumentsStore.getState().currentDocument;
-  return note ? `note:${note.id}` : 'workbench';
+  return note ? noteChatKey(note.id) : 'workbench';
 }
 
 export async function showChatFiles(): Promise<void> {

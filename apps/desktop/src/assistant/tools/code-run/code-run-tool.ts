@@ -4,6 +4,7 @@ import { followAccount } from '@/foundation/account/account-action';
 import { isAbortError } from '@/foundation/failures/abort';
 import type { PageActionContext } from '../../actions/page-actions';
 import type { NamedBytes } from '../../attachments/attachment-kind';
+import { chatKeyNow } from '../../attachments/chat-keys';
 import { getAssistantAttachment, loadAttachmentOf, saveAssistantAttachment } from '../../attachments/chat-attachments';
 import { deliverGeneratedFiles, type FileReference } from '../../attachments/generated-files';
 import { cancelledRun, runCodeInWorker } from './run-code';
@@ -106,7 +107,7 @@ async function saveOne(chatKey: string, file: NamedBytes): Promise<FileReference
   const { id, name, mime, size } = await saveAssistantAttachment(chatKey, file, { generatedBy: 'code.run' });
   const stored = await getAssistantAttachment(id);
   const isSame =
-    stored.chatKey === chatKey &&
+    stored.chatKey === chatKeyNow(chatKey) &&
     stored.bytes.length === file.bytes.length &&
     stored.bytes.every((byte, index) => byte === file.bytes[index]);
   if (!isSame) throw new Error(`code.run output verification failed for ${quoted(name)}: re-read mismatch.`);
