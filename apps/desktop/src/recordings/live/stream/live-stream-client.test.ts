@@ -215,19 +215,23 @@ const anyStep = fc.record({
   event: fc.constantFrom(...Object.keys(EVENTS), 'return', 'resume', 'return', 'resume'),
 });
 
-test.each(walkedSeeds(1, 2))('whatever happens to the line, no word is lost in silence (seed %i)', async (seed) => {
-  const run = await stream({ channels: 1 + (seed % 2) });
-  for (const { seconds, silence, event } of fc.sample(anyStep, { numRuns: walkedSteps(20), seed })) {
-    await sound.speak(seconds);
-    void EVENTS[event]?.(run);
-    await sound.speak(silence, { volume: 0 });
-  }
-  // A line that fell silent without breaking is found out by nobody.
-  sound.setNetwork(false);
-  await sound.speak(1);
-  sound.setNetwork(true);
-  await run.client.resumeTransmission();
-  await sound.speak(15);
-  await expectNothingLost(run);
-  expect(run.written().at(-1)?.[0]).toBeGreaterThan(Math.max(...sound.said.keys()) - 2);
-});
+// All of these have found a fault once.
+test.each(walkedSeeds(4, 332, 371))(
+  'whatever happens to the line, no word is lost in silence (seed %i)',
+  async (seed) => {
+    const run = await stream({ channels: 1 + (seed % 2) });
+    for (const { seconds, silence, event } of fc.sample(anyStep, { numRuns: walkedSteps(12), seed })) {
+      await sound.speak(seconds);
+      void EVENTS[event]?.(run);
+      await sound.speak(silence, { volume: 0 });
+    }
+    // A line that fell silent without breaking is found out by nobody.
+    sound.setNetwork(false);
+    await sound.speak(1);
+    sound.setNetwork(true);
+    await run.client.resumeTransmission();
+    await sound.speak(15);
+    await expectNothingLost(run);
+    expect(run.written().at(-1)?.[0]).toBeGreaterThan(Math.max(...sound.said.keys()) - 2);
+  },
+);

@@ -178,7 +178,7 @@ export class LiveStreamClient {
   async pauseTransmission(kind: TransmissionPause = 'presence'): Promise<void> {
     if (this.#isStopped || this.#pause === 'presence') return;
     const pausedAt = this.capturedMs;
-    const wasPaused = this.#pause !== undefined;
+    const wasPaused = this.#pause !== undefined && !this.#closing;
     const isTextMissing = kind === 'presence' || (kind === 'absent' && this.#isAnybodyTalking());
     this.#pause = kind;
     this.#pausedSound.restart();
@@ -200,10 +200,12 @@ export class LiveStreamClient {
   }
 
   async resumeTransmission(): Promise<void> {
+    const lifted = this.#pause;
     this.#willResume = true;
     await this.#closing;
     this.#willResume = false;
-    if (this.#isStopped || !this.#pause) return;
+    // Another reason may have come meanwhile.
+    if (this.#isStopped || !lifted || this.#pause !== lifted) return;
     this.#pause = undefined;
     this.#activity?.reset();
     this.#connect();
