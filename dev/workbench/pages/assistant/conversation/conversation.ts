@@ -19,7 +19,7 @@ import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { showCard, tellCards } from '../card-store';
-import { currentChatKey, newPicturesOf, openDelivery, withoutSight } from '../files/chat-files';
+import { chatKeyOfRequest, newPicturesOf, openDelivery, withoutSight } from '../files/chat-files';
 import { useModel } from '../model';
 import { instructionsKey, keepRequest, type KeptTurn } from './keep';
 import { newTurn, type ShownTurn, withStep } from './shown-turn';
@@ -77,7 +77,7 @@ async function runTurn(request: string): Promise<void> {
   const { tell, change } = showTurn(turn, kept);
   const source = useDocumentsStore.getState().currentDocument?.id;
   tellTurnNotes(signal, { source, asksForOthers: useModel.getState().asksForOthers });
-  const chatKey = currentChatKey();
+  const chatKey = await chatKeyOfRequest();
   const madeFiles = openDelivery(chatKey);
   try {
     const { attachments = [], ...options } = optionsFor(request, kept.history);

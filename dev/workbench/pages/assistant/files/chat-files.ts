@@ -1,9 +1,10 @@
-/** The files of the chat, which is that of the open note where there is one. What a turn makes is shown with its answer. */
+/** The files of the chat, which is that of the open note where there is one, or else one of the workspace. What a turn makes is shown with its answer. */
 import { create } from 'zustand';
-import type { AttachmentMeta } from '@/assistant/attachments/attachment-store';
+import { type AttachmentMeta, currentAttachmentStore } from '@/assistant/attachments/attachment-store';
 import { noteChatKey } from '@/assistant/attachments/chat-keys';
 import { loadAttachment, listChatAttachments, saveAssistantAttachment } from '@/assistant/attachments/chat-attachments';
 import { type FileReference, generatedDeliveryContexts } from '@/assistant/attachments/generated-files';
+import { useSpacesStore } from '@/assistant/conversation/spaces-store';
 import { registerVisualInput } from '@/assistant/attachments/visual-input';
 import { saveForNow } from '@/editor/plugins/attachments/download-attachment';
 import { registerAccountSteps } from '@/foundation/account/account-session';
@@ -18,9 +19,24 @@ const NOTHING = {
 
 export const useChatFiles = create(() => NOTHING);
 
-export function currentChatKey(): string {
+/** For a chat that begins with the next request. */
+const NEW_CHAT = 'new';
+
+function currentChatKey(): string {
   const note = useDocumentsStore.getState().currentDocument;
-  return note ? noteChatKey(note.id) : 'workbench';
+  const { activeChatId } = useSpacesStore.getState();
+  if (note) return noteChatKey(note.id);
+  return activeChatId === null ? NEW_CHAT : `chat:${activeChatId}`;
+}
+
+/** Once a request is in its chat. What was attached before there was one comes along. */
+export async function chatKeyOfRequest(): Promise<string> {
+  const chatKey = currentChatKey();
+  if (chatKey.startsWith('chat:')) {
+    const report = (failure: unknown) => reportError('workbench.assistant.attach', failure);
+    await currentAttachmentStore.moveChat(NEW_CHAT, chatKey).catch(report);
+  }
+  return chatKey;
 }
 
 export async function showChatFiles(): Promise<void> {
@@ -85,5 +101,8 @@ export async function withoutSight(chatKey: string): Promise<null> {
 
 useDocumentsStore.subscribe(({ currentDocument }, before) => {
   if (currentDocument?.id !== before.currentDocument?.id) void showChatFiles();
+});
+useSpacesStore.subscribe(({ activeChatId }, before) => {
+  if (activeChatId !== before.activeChatId) void showChatFiles();
 });
 registerAccountSteps({ reset: () => useChatFiles.setState(NOTHING), recall: showChatFiles });
