@@ -10,6 +10,7 @@ import { getLiveBackendClient } from '@/foundation/cloud/backend/live-client';
 import type { Mail } from '../cloud/auth';
 import type { LoggedRequest } from '../cloud/cloud';
 import type { Fault } from '../cloud/faults';
+import type { LiveOrder } from '../cloud/live/live-line';
 
 export async function connectToCloud() {
   const url = await commands.startCloud();
@@ -32,6 +33,8 @@ export async function connectToCloud() {
       return ownerId;
     },
     order: (fault: Fault) => control('faults', JSON.stringify(fault)),
+    /** What happens to the lines over which somebody speaks. */
+    orderLive: (order: LiveOrder) => control('live', JSON.stringify(order)),
     /** The mails that the cloud would have sent, the latest last. */
     mails: async (): Promise<readonly Mail[]> => (await control('mails')).json(),
     /** The link with which the web site opens the app for somebody who signed in there. */

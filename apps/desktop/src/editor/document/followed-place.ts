@@ -25,8 +25,11 @@ function follow(tr: Transaction, places: ReadonlyMap<symbol, number>): ReadonlyM
   return next;
 }
 
-export function followedPlaces(state: EditorState): readonly number[] {
-  return [...(KEY.getState(state)?.values() ?? [])];
+/** What is on its way there. Pictures are announced in the note meanwhile. */
+type Arrival = 'text' | 'picture';
+
+export function followedPlaces(state: EditorState, arrival: Arrival): readonly number[] {
+  return Array.from(KEY.getState(state) ?? []).flatMap(([id, place]) => (id.description === arrival ? [place] : []));
 }
 
 /** Null once the note is closed, or another one is shown by the same editor. */
@@ -37,8 +40,9 @@ export async function followPlace<Result>(
   view: EditorView,
   position: number,
   work: (now: FollowedPlace) => Promise<Result>,
+  arrival: Arrival = 'text',
 ): Promise<Result> {
-  const id = Symbol('place');
+  const id = Symbol(arrival);
   const tell = (place: number | null) => {
     view.dispatch(view.state.tr.setMeta(KEY, [id, place] satisfies Change).setMeta('addToHistory', false));
   };

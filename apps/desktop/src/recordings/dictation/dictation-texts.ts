@@ -48,7 +48,7 @@ export const dictationTexts = {
   ],
 
   // Text that doesn't come
-  'dictation.recordingKept': ['What you said is kept: try again.', 'Lo que dijiste está guardado: inténtalo de nuevo.'],
+  'dictation.recordingKept': ['What you said is kept.', 'Lo que dijiste está guardado.'],
   'dictationShield.stillProcessing': [
     'Your dictation is still being written down. Try again in a moment.',
     'Tu dictado aún se está escribiendo. Inténtalo de nuevo en un momento.',

@@ -3,7 +3,7 @@ import { Fragment, type Node, type ResolvedPos, Slice } from '@milkdown/kit/pros
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import { clamp } from '@/domain/numbers';
 import type { TextRange } from '@/domain/text-ranges';
-import { noteTypes } from '@/text/note-schema/note-types';
+import { isNode, noteTypes } from '@/text/note-schema/note-types';
 
 export interface InsertedDictation {
   readonly tr: Transaction;
@@ -55,21 +55,25 @@ export function findTextInsertEnd(doc: Node): number {
 }
 
 function liveTextSeparator({ parent, parentOffset }: ResolvedPos, text: string): string {
-  const before = parent.textBetween(Math.max(0, parentOffset - 1), parentOffset, undefined, '\ufffc');
+  const before = parent.textBetween(Math.max(0, parentOffset - 1), parentOffset, undefined, leafText);
   return /[^\s([{¿¡«“‘]/.test(before) && !/^[,.;:!?)]/.test(text) ? ' ' : '';
 }
 
 function needsBlankAfter({ parent, parentOffset }: ResolvedPos): boolean {
-  const after = parent.textBetween(parentOffset, Math.min(parentOffset + 1, parent.content.size), undefined, '\ufffc');
+  const after = parent.textBetween(parentOffset, Math.min(parentOffset + 1, parent.content.size), undefined, leafText);
   return /[\p{L}\p{N}\ufffc]/u.test(after);
 }
+
+/** A picture gets a line of its own; a link to another note is a word among others. */
+const leafText = (leaf: Node) => (isNode(leaf, 'image') ? ' ' : '\ufffc');
 
 function wordsIn(doc: Node, { from, to }: TextRange): TextRange[] {
   const words: TextRange[] = [];
   doc.nodesBetween(from, to, ({ text }, position) => {
     for (const { 0: word, index } of text?.matchAll(/\S+/g) ?? []) {
       const start = position + index;
-      if (start + word.length > from && start < to) words.push({ from: start, to: start + word.length });
+      const own = { from: Math.max(from, start), to: Math.min(to, start + word.length) };
+      if (own.from < own.to) words.push(own);
     }
   });
   return words;

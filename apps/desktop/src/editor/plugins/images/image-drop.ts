@@ -6,7 +6,7 @@ import { translateNow } from '@/foundation/i18n/translate';
 import { readClipboardSliceId } from '@/text/clipboard/slice-store';
 import { imageFilesFromTransfer } from '@/text/images/image-kinds';
 import { parseHtml } from '@/text/note-text/parse-html';
-import { followedPlaces, followPlace } from '../../document/followed-place';
+import { type FollowedPlace, followedPlaces, followPlace } from '../../document/followed-place';
 import { imageStorageOf, reportImageError } from './image-services';
 
 export const imageDropPlugin = $prose(
@@ -40,7 +40,7 @@ export const imageDropPlugin = $prose(
 
 /** Storing a picture can take a while: until it is there, a line below the place says so. */
 function showArriving(state: EditorState): DecorationSet | null {
-  const places = followedPlaces(state);
+  const places = followedPlaces(state, 'picture');
   if (places.length === 0) return null;
   const lines = places.map((place) => {
     const $place = state.doc.resolve(place);
@@ -77,10 +77,13 @@ export function dropFilesIntoNote(view: EditorView, files: readonly File[], targ
   if (files.length === 0) return false;
   // Another note may be on screen by the time that they are read.
   const storage = imageStorageOf(view);
-  followPlace(view, positionOf(view, target), async (place) => {
+  const takeIn = async (place: FollowedPlace) => {
     const { takeFiles } = await import('./take-files');
     await takeFiles(view, files, place, storage);
-  }).catch((failure: unknown) => reportImageError(view, failure));
+  };
+  followPlace(view, positionOf(view, target), takeIn, 'picture').catch((failure: unknown) =>
+    reportImageError(view, failure),
+  );
   return true;
 }
 

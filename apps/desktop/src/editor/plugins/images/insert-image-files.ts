@@ -39,7 +39,7 @@ export async function insertImageFiles(
   options: ImageOptions = {},
 ): Promise<boolean> {
   if (typeof position === 'number') {
-    return followPlace(view, position, (now) => insertImageFiles(view, files, now, options));
+    return followPlace(view, position, (now) => insertImageFiles(view, files, now, options), 'picture');
   }
   const images = (await Promise.all(files.map((file) => storedImage(view, file, options)))).filter(
     (one) => one !== null,

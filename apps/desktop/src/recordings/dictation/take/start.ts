@@ -88,7 +88,6 @@ export async function startTake(
     return null;
   } finally {
     watchdog.disarm();
-    show(ports, take, { isStarting: false });
   }
 }
 
@@ -201,7 +200,7 @@ function failStart(ports: TakePorts, { take, actions, startedAt, step }: Start, 
   take.capture?.finish();
   discardRecoveryStream(recoveryId);
   process.fail(message);
-  show(ports, take, { status: 'error', error: message });
+  show(ports, take, { status: 'error', isStarting: false, error: message });
   const again = () => {
     // Whoever waits for the text goes on waiting for that of the next try.
     ports.shelf.open.delete(take);

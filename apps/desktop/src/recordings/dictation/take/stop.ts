@@ -9,13 +9,17 @@ import { countTakeOutcome } from './outcome';
 import { stopWatchingMicrophone } from './record-with';
 import { type DictationTake, giveUpTake, show, type TakePorts } from './take';
 
+const SHORTEST_TAKE_MS = 500;
+
 export async function stopTake(ports: TakePorts): Promise<void> {
   const take = ports.shelf.current;
   if (!take || take.isStopping || take.end.signal.aborted) return;
   if (take.parts.length === 0) return take.end.abort(abortError());
+  // Nobody says anything between two presses of a button.
+  if (Date.now() - take.startedAt < SHORTEST_TAKE_MS) return cancelTake(ports);
   take.isStopping = true;
   stopWatchingMicrophone();
-  show(ports, take, { status: 'processing' });
+  show(ports, take, { status: 'processing', isStarting: false });
   take.process.stage('processes.stageDictationTranscribing');
   const { updateDock } = useProcessesStore.getState();
   updateDock(take.process.id, { status: 'finishing', canStop: false, canCancel: false });

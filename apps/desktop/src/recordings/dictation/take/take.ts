@@ -36,6 +36,7 @@ export interface DictationTake {
   readonly recoveryId: string;
   /** Whose words these are. */
   readonly owner: string | null;
+  readonly startedAt: number;
   /** Aborted once nobody wants its text any more. */
   readonly end: AbortController;
   /** One for each microphone, in their order. */
@@ -94,6 +95,7 @@ export function openTake(
     }),
     recoveryId: `editor-${Date.now().toString(36)}-${crypto.randomUUID().slice(-10)}`,
     owner: currentApiTokenOwner(),
+    startedAt: Date.now(),
     end: new AbortController(),
     parts: [],
     pieces: [],

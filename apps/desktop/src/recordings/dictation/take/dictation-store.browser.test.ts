@@ -1,0 +1,205 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { commands, userEvent } from 'vitest/browser';
+import { answerForCaptures } from '@dev/host/captures';
+import { answerFromProcess, hostProcess } from '@dev/host/process';
+import { recordingHost } from '@dev/host/recording-host';
+import { connectToCloud } from '@dev/testing/cloud-page';
+import { type PretendedMicrophone, type PretendedMicrophones, pretendMicrophones } from '@dev/testing/microphones';
+
+const disk = await commands.startVaults(location.origin);
+afterAll(() => commands.stopVaults(disk.url));
+const host = recordingHost();
+answerFromProcess(host, hostProcess(disk.url));
+const shell = answerForCaptures(host, 'this-computer');
+Object.assign(window, { quenvarlis: host.bridge });
+vi.stubEnv('VITE_REALTIME_STREAM', 'true');
+const cloud = await connectToCloud();
+const { useDictationStore } = await import('./dictation-store');
+const { useSettingsStore } = await import('@/foundation/settings/settings-store');
+const { useProcessesStore } = await import('@/workspace/processes/processes-store');
+const { runDocumentsFlushHooks } = await import('@/foundation/storage/documents-flush');
+const { listRecoveryRecordings, transcribeRecordedTake } = await import('../recorded-take');
+
+const dictation = useDictationStore.getState;
+let microphones: PretendedMicrophones;
+let desk: PretendedMicrophone;
+
+// Sound runs only on a page that somebody has touched.
+beforeAll(() => userEvent.click(document.body));
+beforeEach(async () => {
+  await cloud.signIn('ana@example.org');
+  microphones = pretendMicrophones();
+  desk = microphones.add('Desk', { speech: true });
+  useSettingsStore.setState({ audioDevice: null, premiumRealtimeEnabled: false });
+});
+afterEach(async () => {
+  await dictation().reset();
+  microphones.remove();
+});
+
+const seconds = (count: number) => new Promise((resolve) => setTimeout(resolve, count * 1000));
+const whenStatus = (...meant: string[]) => vi.waitFor(() => expect(meant).toContain(dictation().status));
+
+/** The texts that takes gave, in the order in which they began; null for one that gives none. */
+let texts: (string | null | undefined)[] = [];
+beforeEach(() => void (texts = []));
+
+/** Ends when the microphone is open. Gives the id of the process. */
+async function begin(): Promise<string | null> {
+  const at = texts.push(undefined) - 1;
+  const id = await dictation().start({ onEnd: (text) => void (texts[at] = text) });
+  await whenStatus('recording');
+  return id;
+}
+
+async function say(spoken: number): Promise<void> {
+  await begin();
+  await seconds(spoken);
+  dictation().stop();
+}
+
+let seen = 0;
+/** The ids under which sound was sent since the last time. */
+async function sentIds(): Promise<string[]> {
+  const all = await cloud.requests();
+  const fresh = all.slice(seen).filter(({ path, method }) => path === '/v1/dictate' && method === 'POST');
+  seen = all.length;
+  return fresh.map(({ body }) => /name="request_id"\s+(\S+)/.exec(body)?.[1] ?? '');
+}
+
+test('two sentences in quick succession both arrive, each with who began it', async () => {
+  await cloud.order({ call: '/v1/dictate', delayMs: 1_500 });
+  await say(1.4);
+  await say(1.4);
+  await vi.waitFor(() => expect(texts).toEqual([expect.stringMatching(/^zero/), expect.stringMatching(/\w/)]));
+  expect(texts[0]).not.toBe(texts[1]);
+  expect(dictation()).toMatchObject({ status: 'done', text: texts[1] });
+  const told = host.calls.filter(({ member }) => member === 'reportNoteDictationFinal');
+  expect(new Set(told.map(({ input }) => input[0]))).toEqual(new Set(texts));
+});
+
+test('where nobody speaks nothing is sent, and the person may want it all the same', async () => {
+  await sentIds();
+  desk.setSilent(true);
+  await say(0.6);
+  await whenStatus('error');
+  expect(dictation()).toMatchObject({ voiceIssue: { kind: 'silent', saved: true }, text: '' });
+  expect(dictation().error).toContain('only silence');
+  desk.setSilent(false);
+  desk.give({ decibels: -20 });
+  await say(0.6);
+  await whenStatus('error');
+  expect(dictation().error).toContain('no voice');
+  expect(await sentIds()).toEqual([]);
+
+  await cloud.order({ call: '/v1/dictate', status: 200, body: { text: 'one' } });
+  await dictation().transcribeSaved();
+  expect(dictation()).toMatchObject({ status: 'done', text: 'one', voiceIssue: null });
+  expect(texts).toEqual([undefined, 'one']);
+});
+
+test('what is said into three microphones becomes one text', async () => {
+  const headset = microphones.add('Headset', { speech: true });
+  await sentIds();
+  await begin();
+  for (const { id } of [headset, desk]) {
+    await seconds(1.4);
+    await dictation().switchMicrophone(id);
+  }
+  await seconds(1.4);
+  dictation().stop();
+  await whenStatus('done');
+  expect(texts[0]?.match(/zero/g)).toHaveLength(3);
+  const [first, second, last] = await sentIds();
+  expect([first, second]).toEqual([`${last}:part-1`, `${last}:part-2`]);
+  expect(microphones.open()).toEqual([]);
+});
+
+test('a text whose answers were lost comes without sending the sound again', async () => {
+  await cloud.order({ call: '/v1/dictate', cutAfterBytes: 0, times: 6 });
+  await sentIds();
+  await say(1.2);
+  const { setTimeout: wait } = window;
+  vi.stubGlobal('setTimeout', (run: () => void, ms = 0) => wait(run, ms < 1_000 ? ms : 0));
+  await whenStatus('error');
+  vi.unstubAllGlobals();
+  expect(new Set(await sentIds()).size).toBe(1);
+  expect(dictation()).toMatchObject({ failedTake: { saved: true }, error: expect.stringContaining('is kept') });
+  await dictation().retryFailed();
+  expect(texts).toEqual([expect.stringMatching(/^zero/)]);
+  expect(await sentIds()).toEqual([]);
+});
+
+test('who stops before the microphone is open leaves nothing behind, however often they press', async () => {
+  microphones.setPermission('asks');
+  const starting = dictation().start({ onEnd: (text) => texts.push(text) });
+  await vi.waitFor(() => expect(microphones.requests).toHaveLength(1));
+  dictation().stop();
+  expect(await starting).toBeNull();
+  microphones.setPermission('granted');
+  expect(useProcessesStore.getState().localProcesses[0]).toMatchObject({ type: 'dictation', status: 'canceled' });
+  for (let press = 0; press < 10; press += 1) {
+    if (dictation().isStarting || dictation().status === 'recording') dictation().stop();
+    else void dictation().start({ onEnd: (text) => texts.push(text) });
+    await seconds(0.05);
+  }
+  await vi.waitFor(() =>
+    expect([dictation().status, dictation().isStarting, microphones.open()]).toEqual(['idle', false, []]),
+  );
+  expect(new Set(texts)).toEqual(new Set([null]));
+});
+
+test('a locked screen pauses the dictation, and the rest follows when the person is back', async () => {
+  await begin();
+  await seconds(1.4);
+  shell.setPower({ locked: true });
+  expect(dictation().status).toBe('paused');
+  await dictation().resume();
+  expect(dictation().status).toBe('paused');
+  shell.setPower({ locked: false });
+  await dictation().resume();
+  await seconds(1.4);
+  dictation().stop();
+  await whenStatus('done');
+  expect(texts[0]?.split(' ').length).toBeGreaterThanOrEqual(2);
+});
+
+test('words show while they are spoken, and what a broken line has lost comes from the recording', async () => {
+  useSettingsStore.setState({ premiumRealtimeEnabled: true });
+  await sentIds();
+  await begin();
+  await vi.waitFor(() => expect(dictation().text).toBe('zero one'));
+  dictation().stop();
+  await whenStatus('done');
+  expect(texts[0]).toMatch(/^zero one/);
+  expect(await sentIds()).toEqual([]);
+
+  await begin();
+  await vi.waitFor(() => expect(dictation().text).toBe('zero one'));
+  await cloud.orderLive({ kind: 'cut' });
+  await seconds(1.5);
+  dictation().stop();
+  await whenStatus('done');
+  expect(texts[1]).toMatch(/^zero one two/);
+  expect(await sentIds()).toHaveLength(1);
+});
+
+test('an app that quits, and one in which somebody else signs in, leave the recording to its owner', async () => {
+  const kept = async () => (await listRecoveryRecordings()).map(({ name }) => name);
+  const before = new Set(await kept());
+  await begin();
+  await seconds(1.2);
+  await runDocumentsFlushHooks({ exporting: true });
+  expect(dictation().status).toBe('done');
+
+  await cloud.order({ call: '/v1/dictate', delayMs: 800 });
+  await say(1.2);
+  await cloud.signIn('ben@example.org');
+  await seconds(1);
+  expect(dictation()).toMatchObject({ status: 'idle', text: '' });
+  expect(texts).toEqual([null, null]);
+  await cloud.signIn('ana@example.org');
+  const recordings = (await listRecoveryRecordings()).filter(({ name }) => !before.has(name));
+  expect(recordings.length).toBeGreaterThanOrEqual(2);
+  for (const recording of recordings) await expect(transcribeRecordedTake(recording)).resolves.toMatch(/^zero/);
+});
