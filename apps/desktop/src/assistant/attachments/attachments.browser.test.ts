@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import numbers from '@dev/sound/numbers.wav?url';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import { recordingHost } from '@dev/host/recording-host';
 import type { PageActionContext } from '../actions/page-actions';
@@ -178,6 +179,16 @@ test('who asks for a file that is being read waits for that, and its text is kep
   expect(read).toHaveBeenCalledTimes(1);
   await extractAttachmentText(id, undefined, { force: true });
   expect(read).toHaveBeenCalledTimes(2);
+});
+
+test('what is said in a recording or a film is written down', async () => {
+  const sound = new Uint8Array(await (await fetch(numbers)).arrayBuffer());
+  const recording = await attach('counting.wav', sound, 'audio/wav');
+  const { text, via } = await extractAttachmentText(recording.id);
+  expect([text, via]).toEqual([expect.stringMatching(/^zero one two/), 'api-dictate']);
+  host.answers.set('media.extractFile', { bytes: sound });
+  const film = await attach('counting.mp4', Uint8Array.of(0, 1));
+  expect(await extractAttachmentText(film.id)).toMatchObject({ text, via: 'local-audio-extract-plus-api-dictate' });
 });
 
 test('files of the first version of the database are taken over', async () => {
