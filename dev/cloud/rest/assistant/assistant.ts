@@ -11,14 +11,15 @@ import { memory, refuse, type RestFamily } from '../family';
 import { faultInMessages } from './check-messages';
 import { type Conversation, type ModelRequest, type PlayedRound, readModelRequest } from './conversation';
 import { CONVERSATIONS } from './conversations/list';
+import { playScript, scriptFor } from './long/play-script';
 import { plainAnswer } from './plain-answers';
 import { countPrompt, tokensIn } from './tokens';
 
 /** How much the model takes in at once, in tokens. */
 const WINDOW = 200_000;
 
-/** Of each turn that runs, by the id of its run. */
-const turnsOf = memory(() => new Map<string, { readonly conversation: Conversation | undefined; next: number }>());
+/** Of each turn that runs, by the id of its run: what the model says next. */
+const turnsOf = memory(() => new Map<string, (request: ModelRequest) => PlayedRound>());
 /** The log of requests has what was told of them. */
 const reportedTurns = memory(() => new Set<string>());
 
@@ -64,18 +65,29 @@ export const assistant: RestFamily = {
 };
 
 /** A turn that another one started is asked last, behind all that it should know. */
-function conversationFor(asked = ''): Conversation | undefined {
-  const request = asked.split('\nGOAL\n').at(-1)?.trim();
-  return CONVERSATIONS.find((each) => each.request === request);
+function requestIn(asked = ''): string {
+  return asked.split('\nGOAL\n').at(-1)?.trim() ?? '';
+}
+
+function conversationFor(asked?: string): Conversation | undefined {
+  return CONVERSATIONS.find((each) => each.request === requestIn(asked));
 }
 
 function nextRound(cloud: Cloud, request: ModelRequest): PlayedRound {
   const run = nonEmptyTextOr(request.body['diagnostic_run_id'], randomUUID());
-  const turn = turnsOf(cloud).get(run) ?? { conversation: conversationFor(request.asked), next: 0 };
-  turnsOf(cloud).set(run, turn);
-  if (!turn.conversation) return { text: request.messages.at(-1)?.text ?? '' };
-  turn.next += 1;
-  return playRound(turn.conversation, turn.next - 1, request);
+  const next = turnsOf(cloud).get(run) ?? modelFor(request);
+  turnsOf(cloud).set(run, next);
+  return next(request);
+}
+
+function modelFor(first: ModelRequest): (request: ModelRequest) => PlayedRound {
+  const { asked } = first;
+  const script = scriptFor(requestIn(asked), first);
+  if (script) return playScript(script);
+  const conversation = conversationFor(asked);
+  if (!conversation) return ({ messages }) => ({ text: messages.at(-1)?.text ?? '' });
+  let next = 0;
+  return (request) => playRound(conversation, next++, request);
 }
 
 function playRound({ rounds, request: asked }: Conversation, index: number, request: ModelRequest): PlayedRound {

@@ -60,7 +60,7 @@ export interface SentMessage {
   readonly role: string;
   readonly text: string;
   readonly images: number;
-  readonly calls: readonly { readonly id: string; readonly name: string }[];
+  readonly calls: readonly { readonly id: string; readonly name: string; readonly arguments: string }[];
   /** Of the call that a result answers. */
   readonly callId: string;
 }
@@ -100,7 +100,8 @@ function readMessage(message: unknown): SentMessage {
     images: parts.filter(({ type }) => type === 'image_url').length,
     calls: listOf(calls).map((each) => {
       const { id, function: called } = fieldsOf(each);
-      return { id: nonEmptyTextOr(id, ''), name: String(fieldsOf(called)['name']) };
+      const { name, arguments: args } = fieldsOf(called);
+      return { id: nonEmptyTextOr(id, ''), name: String(name), arguments: String(args) };
     }),
     callId: nonEmptyTextOr(callId, ''),
   };

@@ -1,0 +1,56 @@
+/**
+ * Plays a long part, and watches what the agent tells in each round. However much it leaves out, the request and the end of the latest
+ * writes have to be there, and no request is larger than a turn may make it.
+ */
+import type { ModelRequest, PlayedRound } from '../conversation';
+import { LONG_CONVERSATIONS, reader } from './conversations';
+import type { Script } from './script';
+
+export function scriptFor(request: string, first: ModelRequest): Script | undefined {
+  const conversation = LONG_CONVERSATIONS.find((each) => each.request === request);
+  if (conversation) return conversation.play(first);
+  return request.startsWith('Read the note ') ? reader(request) : undefined;
+}
+
+export function playScript(script: Script): (request: ModelRequest) => PlayedRound {
+  const watch = createWatch();
+  return (request) => {
+    try {
+      watch(request);
+      const { value, done } = script.next(request);
+      if (done && !value) throw new Error('The script has ended.');
+      return value;
+    } catch (failure) {
+      return { error: { status: 500, code: 'script_failed', message: String(failure) } };
+    }
+  };
+}
+
+const MOST_ADDED_BYTES = 240_000;
+const LATEST_WRITES = 30;
+const OUTCOME = /EJECUTADA\.|SIN CAMBIOS\.|APLICADA SIN|RESULTADO INCIERTO|"approved":\s*true/;
+const LOGGED = /^- [a-z_]+\.[a-z_]+(?: ".*")?: (?:verified|unverified)$/gm;
+
+/** Throws what a real model would miss. */
+function createWatch(): (request: ModelRequest) => void {
+  const written = new Set<string>();
+  let first: { readonly asked: string; readonly bytes: number } | undefined;
+  return ({ body, messages, asked, tools }) => {
+    const bytes = Buffer.byteLength(JSON.stringify([body['system'], body['messages'], body['tools']]));
+    first ??= { asked, bytes };
+    const { asked: request } = first;
+    if (bytes > first.bytes + MOST_ADDED_BYTES) throw new Error(`The request has ${bytes} bytes.`);
+    if (!messages.some(({ role, text }) => role === 'user' && text === request))
+      throw new Error('The request is gone.');
+    if (tools.length === 0) return;
+
+    const told = new Set(
+      messages.filter(({ text, callId }) => callId && OUTCOME.test(text)).map(({ callId }) => callId),
+    );
+    for (const id of told) written.add(id);
+    const missing = [...written].slice(-LATEST_WRITES).filter((id) => !told.has(id));
+    const logged = messages.flatMap(({ role, text }) => (role === 'user' ? (text.match(LOGGED) ?? []) : []));
+    if (missing.length > logged.length)
+      throw new Error(`${missing.length} writes are gone, and ${logged.length} in the log.`);
+  };
+}
