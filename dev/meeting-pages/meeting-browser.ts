@@ -2,11 +2,12 @@
  * Opens the stand-in pages under the meetings' real host names, in a Chromium that has the built add-on installed and
  * whose camera, microphone and network are all made up.
  */
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
+import { numbersRecording } from '../sound/recording';
 import { copyAddOn, type FramePort, listenForPorts } from './add-on';
 import { makeIdentity } from './certificate';
 import { writeFilm } from './film';
@@ -14,6 +15,8 @@ import type { NativePort } from './native-port';
 import { servePages } from './page-server';
 
 export interface MeetingBrowser {
+  /** Its other tabs can record what the meeting plays: a request for a screen is answered with the page that looks like Meet. */
+  readonly context: BrowserContext;
   /** Opens a meeting page in place of the one before. */
   open(address: string): Promise<Meeting>;
   close(): Promise<void>;
@@ -33,20 +36,29 @@ export async function openMeetingBrowser(): Promise<MeetingBrowser> {
   const identity = makeIdentity();
   const addOn = join(folder, 'add-on');
   const film = join(folder, 'camera.y4m');
-  const [server] = await Promise.all([servePages(identity), copyAddOn(addOn, identity.publicKey), writeFilm(film)]);
+  const voice = join(folder, 'microphone.wav');
+  const [server] = await Promise.all([
+    servePages(identity),
+    copyAddOn(addOn, identity.publicKey),
+    writeFilm(film),
+    writeFile(voice, numbersRecording({ seconds: 8 })),
+  ]);
   const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
     executablePath: findChromium(),
     ignoreHTTPSErrors: true,
-    ignoreDefaultArgs: ['--disable-extensions'],
+    ignoreDefaultArgs: ['--disable-extensions', '--mute-audio'],
+    permissions: ['camera', 'microphone'],
     viewport: { width: 412, height: 780 },
     args: [
       ...CHROMIUM_FLAGS,
       `--disable-extensions-except=${addOn}`,
       `--load-extension=${addOn}`,
-      `--host-resolver-rules=MAP * 127.0.0.1:${server.port}`,
-      '--use-fake-ui-for-media-stream',
+      `--host-resolver-rules=MAP * 127.0.0.1:${server.port}, EXCLUDE 127.0.0.1, EXCLUDE localhost, EXCLUDE *.localhost`,
+      // Without the made-up answers of "use-fake-ui", which would share a made-up sound.
+      '--auto-select-tab-capture-source-by-title=Meet-like',
       '--use-fake-device-for-media-stream',
       `--use-file-for-fake-video-capture=${film}`,
+      `--use-file-for-fake-audio-capture=${voice}`,
       '--autoplay-policy=no-user-gesture-required',
       '--allow-loopback-in-peer-connection',
       '--disable-features=WebRtcHideLocalIpsWithMdns',
@@ -62,6 +74,7 @@ export async function openMeetingBrowser(): Promise<MeetingBrowser> {
   let last: Page | undefined;
 
   return {
+    context,
     async open(address) {
       await last?.close();
       const page = await context.newPage();

@@ -4,6 +4,7 @@ import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { transformWithOxc } from 'vite';
+import { numbersRecording } from '../sound/recording';
 import type { Identity } from './certificate';
 
 interface PageServer {
@@ -22,10 +23,16 @@ export async function servePages(identity: Identity): Promise<PageServer> {
     readFile(join(PAGES, 'zoom.html')),
   ]);
 
-  const server = createServer({ key: identity.key, cert: identity.cert }, (request, response) => {
-    const isScript = request.url === `/${SCRIPT}.js`;
-    response.setHeader('content-type', isScript ? 'text/javascript' : 'text/html; charset=utf-8');
-    response.end(isScript ? code : request.headers.host?.includes('meet') ? meet : zoom);
+  const files = new Map<string | undefined, readonly [type: string, content: string | Uint8Array]>([
+    [`/${SCRIPT}.js`, ['text/javascript', code]],
+    ['/numbers.wav', ['audio/wav', numbersRecording({ seconds: 8, first: 8 })]],
+  ]);
+
+  const server = createServer({ key: identity.key, cert: identity.cert }, ({ url, headers }, response) => {
+    const page = headers.host?.includes('meet') ? meet : zoom;
+    const [type, content] = files.get(url) ?? ['text/html; charset=utf-8', page];
+    response.setHeader('content-type', type);
+    response.end(content);
   });
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   const { port } = server.address() as AddressInfo;

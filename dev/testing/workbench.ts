@@ -4,6 +4,7 @@ import { createServer } from 'vite';
 import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
 import type { Cloud } from '../cloud/cloud';
 import { startCloud } from '../cloud/server';
+import type { HostProcess } from '../host/server';
 import { workbenchWithCloud } from '../workbench/server';
 
 export interface Device {
@@ -11,38 +12,55 @@ export interface Device {
   readonly page: Page;
 }
 
-export interface Workbench {
-  readonly cloud: Cloud;
-  readonly address: string;
+export interface Workbench extends ServedWorkbench {
   /** A new one, on which Ana is signed in. */
   device(): Promise<Device>;
-  close(): Promise<void>;
 }
 
 /** For what goes to the cloud and comes back. */
 export const SOON = { timeout: 20_000 };
 
-export async function openWorkbench(name: string): Promise<Workbench> {
+interface ServedWorkbench {
+  readonly cloud: Cloud;
+  readonly address: string;
+  close(): Promise<void>;
+}
+
+/** The page can have a desktop host when a process keeps files for it. */
+export async function serveWorkbench(name: string, hostProcess?: HostProcess): Promise<ServedWorkbench> {
   const cloud = await startCloud();
   const cacheDir = `node_modules/.vite/workbench-${name.toLowerCase()}-test`;
-  const server = await createServer({ ...workbenchWithCloud(cloud.url), cacheDir, server: { port: 0, hmr: false } });
+  const config = workbenchWithCloud(cloud.url, hostProcess);
+  const server = await createServer({ ...config, cacheDir, server: { port: 0, hmr: false } });
   await server.listen();
-  const browser: Browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
   const address = `${server.resolvedUrls?.local[0]}#${name}`;
+  hostProcess?.admit(new URL(address).origin);
   return {
     cloud,
     address,
+    async close() {
+      await server.close();
+      await hostProcess?.close();
+      await cloud.close();
+    },
+  };
+}
+
+export async function openWorkbench(name: string): Promise<Workbench> {
+  const served = await serveWorkbench(name);
+  const browser: Browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+  return {
+    ...served,
     async device() {
       const context = await browser.newContext();
       const page = await context.newPage();
-      await page.goto(address);
+      await page.goto(served.address);
       await signIn(page, 'Ana');
       return { context, page };
     },
     async close() {
       await browser.close();
-      await server.close();
-      await cloud.close();
+      await served.close();
     },
   };
 }

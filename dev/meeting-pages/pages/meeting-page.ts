@@ -112,7 +112,7 @@ function swapLabel(button: HTMLElement): void {
   button.setAttribute('aria-label', other);
 }
 
-/** The person at one end, all the others at the other: they send a tone and watch the camera. */
+/** The person at one end, all the others at the other: they are heard and watch the camera. */
 async function connect(stream: MediaStream): Promise<Call> {
   const frame = document.createElement('iframe');
   byId('call-view', HTMLElement).append(frame);
@@ -131,8 +131,8 @@ async function connect(stream: MediaStream): Promise<Call> {
     if (track.kind === 'video') seen.srcObject = new others.MediaStream([track]);
   };
 
-  const { tone, volume } = makeTone(new others.AudioContext());
-  tone.getTracks().forEach((track) => far.addTrack(track, tone));
+  const { voice, volume } = await speak(new others.AudioContext());
+  voice.getTracks().forEach((track) => far.addTrack(track, voice));
   const senders = stream.getTracks().map((track) => near.addTrack(track, stream));
   byId('self-view', HTMLVideoElement).srcObject = stream;
 
@@ -156,13 +156,21 @@ async function connect(stream: MediaStream): Promise<Call> {
   return { camera: track, sender, seen, volume };
 }
 
-function makeTone(context: AudioContext): { readonly tone: MediaStream; readonly volume: AudioParam } {
-  const oscillator = new OscillatorNode(context, { frequency: TONE_HZ });
+/** A tone, or the numbers from eight on where the address asks for "others=count". */
+async function speak(context: AudioContext): Promise<{ readonly voice: MediaStream; readonly volume: AudioParam }> {
+  const source = location.search.includes('others=count')
+    ? new AudioBufferSourceNode(context, { buffer: await numbers(context), loop: true })
+    : new OscillatorNode(context, { frequency: TONE_HZ });
   const gain = new GainNode(context, { gain: 0.5 });
   const end = context.createMediaStreamDestination();
-  oscillator.connect(gain).connect(end);
-  oscillator.start();
-  return { tone: end.stream, volume: gain.gain };
+  source.connect(gain).connect(end);
+  source.start();
+  return { voice: end.stream, volume: gain.gain };
+}
+
+async function numbers(context: AudioContext): Promise<AudioBuffer> {
+  const answer = await fetch('/numbers.wav');
+  return context.decodeAudioData(await answer.arrayBuffer());
 }
 
 /** One page plays what it receives in an element, the other mixes it itself and needs a muted one to let it flow. */

@@ -1,0 +1,46 @@
+/**
+ * For end-to-end tests: the workbench in one tab, with a desktop host and Ana signed in, and a call in the next. The person says the
+ * numbers up to seven into the microphone, the others the rest, and whoever asks for the computer's sound gets that of the call.
+ */
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import type { Cloud } from '../cloud/cloud';
+import { startHostProcess } from '../host/server';
+import { type Meeting, openMeetingBrowser } from '../meeting-pages/meeting-browser';
+import { serveWorkbench, signIn } from './workbench';
+
+export interface RealCall {
+  readonly page: Page;
+  readonly call: Meeting;
+  readonly cloud: Cloud;
+  /** Where the host keeps recordings. */
+  readonly recordings: string;
+  close(): Promise<void>;
+}
+
+const CALL = 'https://meet.google.com/abc-defg-hij?others=count';
+
+export async function openRealCall(pageName: string): Promise<RealCall> {
+  const folder = await mkdtemp(join(tmpdir(), 'call-'));
+  const workbench = await serveWorkbench(pageName, await startHostProcess(folder));
+  const browser = await openMeetingBrowser();
+  const call = await browser.open(CALL);
+  await call.enter();
+  const page = await browser.context.newPage();
+  await page.addInitScript(() => localStorage.setItem('workbench.host', 'on'));
+  await page.goto(workbench.address);
+  await signIn(page, 'Ana');
+  return {
+    page,
+    call,
+    cloud: workbench.cloud,
+    recordings: join(folder, '.app/recordings'),
+    async close() {
+      await browser.close();
+      await workbench.close();
+      await rm(folder, { recursive: true });
+    },
+  };
+}
