@@ -16,6 +16,8 @@ export const KEPT_MEMBERS = [
   'quitFlush.saveCopy',
   'listRecoveryRecordings',
   'readRecoveryRecording',
+  'media.meetingRange',
+  'media.prepareMeeting',
 ] as const satisfies readonly HostMember[];
 
 export type KeptMember = (typeof KEPT_MEMBERS)[number];

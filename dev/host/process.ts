@@ -40,12 +40,17 @@ export function hostProcess(url: string): HostProcessLine {
 }
 
 /** Lets the process answer for all that is kept, besides vaults. */
-export function answerFromProcess({ answers }: RecordingHost, process: HostProcessLine): void {
+export function answerFromProcess({ answers, calls }: RecordingHost, process: HostProcessLine): void {
   // What answers at once makes the page wait for the process.
   for (const member of KEPT_MEMBERS) {
     const call = member === 'transcriptionCheckpoint' ? process.callNow : process.call;
     answers.set(member, (...input: unknown[]) => call(member, input));
   }
+  answers.set('streamLiveChunk', (slice: unknown) => {
+    // The list of calls would hold hours of sound.
+    calls.pop();
+    return process.call('streamLiveChunk', [slice]);
+  });
 }
 
 function read(text: string, isFine: boolean, status: number): unknown {

@@ -11,6 +11,7 @@ import { join } from 'node:path';
 import { assistantMembers } from './assistant/members';
 import type { KeptMember } from './kept-members';
 import { jobLogMembers } from './job-log';
+import { meetingMembers } from './media/meetings';
 import { mediaMembers } from './media/members';
 import { recordingMembers } from './recordings';
 import { vaultMembers } from './vault/members';
@@ -43,12 +44,17 @@ export async function startHostProcess(folder: string): Promise<HostProcess> {
   const vaults = vaultMembers(folder, () => watched.follow(vaults.mounted));
   const own = join(folder, '.app');
   const recordings = recordingMembers(join(own, 'recordings'));
-  const kept: Readonly<Record<KeptMember, HostCall>> = { ...jobLogMembers(join(own, 'logs')), ...recordings.calls };
+  const media = mediaMembers(join(own, 'media'));
+  const kept: Readonly<Record<KeptMember, HostCall>> = {
+    ...jobLogMembers(join(own, 'logs')),
+    ...recordings.calls,
+    ...meetingMembers(recordings.calls, media),
+  };
   const calls = new Map<string, HostCall>([
     ...Object.entries(vaults.calls).map(([name, call]) => [`vault.${name}`, call] as const),
     ...Object.entries(kept),
     ['setRecordingTrouble', recordings.setTrouble],
-    ...Object.entries<HostCall>(mediaMembers(join(own, 'media'))),
+    ...Object.entries<HostCall>(media),
     ...Object.entries<HostCall>(assistantMembers(folder)),
   ]);
 

@@ -7,7 +7,6 @@ import { answerForAssistant } from '../host/assistant/bridge';
 import { answerForCaptures } from '../host/captures';
 import { recordingHost } from '../host/recording-host';
 import { answerForMedia, type SpeechEngine, speechEngineIn } from '../host/media/bridge';
-import { answerForMeetings } from '../host/media/meetings';
 import { answerForOwnEngine } from '../host/own-engine';
 import { type HostProcessLine, answerFromProcess, hostProcess } from '../host/process';
 import { vaultBridge } from '../host/vault/bridge';
@@ -43,10 +42,7 @@ const { VITE_HOST_PROCESS: url, VITE_VAULT_FOLDER: folder } = import.meta.env;
 /** The process that keeps files, when one runs. */
 export const files = host && url ? hostProcess(url) : undefined;
 
-if (host && files) {
-  answerFromProcess(host, files);
-  answerForMeetings(host, files);
-}
+if (host && files) answerFromProcess(host, files);
 
 /** Lets the next file that the assistant reads fail. */
 export const breakNextFile =

@@ -54,7 +54,7 @@ export function answerForMedia(host: RecordingHost, process: HostProcessLine, en
   return tellEngine;
 }
 
-export const RATE = 16_000;
+const RATE = 16_000;
 
 async function wholeFile(process: HostProcessLine, id: string): Promise<Blob> {
   const parts: BlobPart[] = [];
@@ -67,7 +67,7 @@ async function wholeFile(process: HostProcessLine, id: string): Promise<Blob> {
 }
 
 /** One channel of 16,000 samples a second. */
-export async function decode(recording: Blob): Promise<Int16Array> {
+async function decode(recording: Blob): Promise<Int16Array> {
   let sound: AudioBuffer;
   try {
     sound = await new OfflineAudioContext(1, 1, RATE).decodeAudioData(await recording.arrayBuffer());

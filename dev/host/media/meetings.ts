@@ -1,13 +1,16 @@
 /**
- * The page's end of what the shell does with recorded meetings: it decodes the recordings that its process keeps, and hands that one a
- * WAV file of the part that is asked for.
+ * What the shell does with the recordings of meetings, also of those that still grow: the part that is asked for becomes a file of its
+ * own, to be transcribed like any other.
  */
-import { fieldsOf, listOf } from '@/domain/unknown-value';
+import { readFile } from 'node:fs/promises';
+import { basename, extname } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { soundIn, type SoundPiece } from '../../sound/decode';
+import { RECORDING_RATE } from '../../sound/recording';
 import { wavOf } from '../../sound/wav';
 import { fileNameOf, LIVE_PREFIX } from '../file-name';
-import type { HostProcessLine } from '../process';
-import type { RecordingHost } from '../recording-host';
-import { decode, RATE } from './bridge';
+import type { recordingMembers } from '../recordings';
+import type { mediaMembers } from './members';
 
 interface Range {
   readonly sessionId: string;
@@ -15,37 +18,65 @@ interface Range {
   readonly endMs: number;
 }
 
-export function answerForMeetings({ answers }: RecordingHost, process: HostProcessLine): void {
+type Recordings = Pick<ReturnType<typeof recordingMembers>['calls'], 'listRecoveryRecordings'>;
+
+export function meetingMembers(recordings: Recordings, media: ReturnType<typeof mediaMembers>) {
+  const read = async (sessionId: string) => {
+    const names = [fileNameOf(sessionId), LIVE_PREFIX + fileNameOf(sessionId)];
+    const all = await recordings.listRecoveryRecordings();
+    const own = all.find(({ name }) => names.includes(basename(name, extname(name))));
+    if (!own) throw new Error('MEETING_TAKES_NOT_HERE');
+    return readFile(own.path);
+  };
   const keep = async (name: string, samples: Int16Array) => {
-    const wav = wavOf([samples], RATE);
-    const source = await process.call('media.stageSource', [{ name, size: wav.length, lastModified: 0 }]);
-    await process.call('media.stageSourcePart', [{ id: fieldsOf(source)['id'], offset: 0 }, wav]);
+    const wav = wavOf([samples], RECORDING_RATE);
+    const source = await media['media.stageSource']({ name, size: wav.length, lastModified: 0 });
+    await media['media.stageSourcePart']({ id: source.id, offset: 0 }, wav);
     return source;
   };
-  answers.set('media.meetingRange', async ({ sessionId, startMs, endMs }: Range) => {
-    const samples = await soundOf(process, sessionId);
-    const [from, to] = [startMs, endMs].map((ms) => (ms / 1000) * RATE);
-    return keep(`${sessionId}.wav`, samples.subarray(from, to));
-  });
-  answers.set('media.prepareMeeting', async (sessionIds: readonly string[]) => {
-    const sounds: Int16Array[] = [];
-    for (const id of sessionIds) sounds.push(await soundOf(process, id));
-    const whole = new Int16Array(sounds.reduce((length, sound) => length + sound.length, 0));
-    let at = 0;
-    for (const sound of sounds) {
-      whole.set(sound, at);
-      at += sound.length;
-    }
-    const source = await keep('meeting.wav', whole);
-    return process.call('media.prepareSource', [fieldsOf(source)['id']]);
+
+  return {
+    'media.meetingRange': async ({ sessionId, startMs, endMs }: Range) =>
+      keep(`${sessionId}.wav`, await soundBetween(await read(sessionId), startMs, endMs)),
+    'media.prepareMeeting': async (sessionIds: readonly string[]) => {
+      const sounds: Int16Array[] = [];
+      for (const id of sessionIds) sounds.push(await soundBetween(await read(id)));
+      const { id } = await keep('meeting.wav', joined(sounds));
+      return media['media.prepareSource'](id);
+    },
+  };
+}
+
+/** All channels as one. Whatever is written meanwhile doesn't wait for hours to be read. */
+async function soundBetween(recording: Uint8Array, startMs = 0, endMs = Infinity): Promise<Int16Array> {
+  const [from, to] = [startMs, endMs].map((ms) => Math.round((ms / 1000) * RECORDING_RATE)) as [number, number];
+  const pieces: Int16Array[] = [];
+  let at = 0;
+  for await (const piece of soundIn(recording)) {
+    const samples = mixed(piece);
+    pieces.push(samples.subarray(Math.max(0, from - at), Math.max(0, to - at)));
+    at += samples.length;
+    if (at >= to) break;
+    await nextTurn();
+  }
+  return joined(pieces);
+}
+
+function mixed({ rate, channels }: SoundPiece): Int16Array {
+  const step = rate / RECORDING_RATE;
+  const length = Math.round((channels[0]?.length ?? 0) / step);
+  return Int16Array.from({ length }, (_, index) => {
+    const sum = channels.reduce((all, channel) => all + (channel[Math.floor(index * step)] ?? 0), 0);
+    return Math.max(-32_768, Math.min(32_767, Math.round((sum / channels.length) * 32_768)));
   });
 }
 
-async function soundOf(process: HostProcessLine, sessionId: string): Promise<Int16Array> {
-  const kept = listOf(await process.call('listRecoveryRecordings', [])).map(fieldsOf);
-  const names = [fileNameOf(sessionId), LIVE_PREFIX + fileNameOf(sessionId)];
-  const own = kept.find(({ name }) => names.includes(String(name).replace(/\.\w+$/, '')));
-  if (!own) throw new Error('MEETING_TAKES_NOT_HERE');
-  const { bytes } = fieldsOf(await process.call('readRecoveryRecording', [own['path']]));
-  return decode(new Blob([bytes as Uint8Array<ArrayBuffer>]));
+function joined(parts: readonly Int16Array[]): Int16Array {
+  const whole = new Int16Array(parts.reduce((length, part) => length + part.length, 0));
+  let at = 0;
+  for (const part of parts) {
+    whole.set(part, at);
+    at += part.length;
+  }
+  return whole;
 }

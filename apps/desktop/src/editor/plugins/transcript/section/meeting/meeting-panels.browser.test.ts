@@ -2,7 +2,6 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { commands, page, userEvent } from 'vitest/browser';
 import { answerForMedia } from '@dev/host/media/bridge';
-import { answerForMeetings } from '@dev/host/media/meetings';
 import { answerFromProcess, hostProcess } from '@dev/host/process';
 import { recordingHost } from '@dev/host/recording-host';
 import { seriousFaults } from '@dev/testing/accessibility';
@@ -25,7 +24,6 @@ const { url: hostUrl } = await commands.startVaults(location.origin);
 afterAll(() => commands.stopVaults(hostUrl));
 answerFromProcess(host, hostProcess(hostUrl));
 answerForMedia(host, hostProcess(hostUrl), { enabled: false, cloudFallback: false });
-answerForMeetings(host, hostProcess(hostUrl));
 Object.assign(window, { quenvarlis: host.bridge });
 
 const cloud = await connectToCloud();
