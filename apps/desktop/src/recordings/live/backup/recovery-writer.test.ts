@@ -3,7 +3,7 @@ import { recordingHost, type RecordingHost } from '@dev/host/recording-host';
 import { createRecoveryWriter, type RecoveryWriter } from './recovery-writer';
 
 /** The file, as the host has it. */
-let file: string[];
+let file: number[];
 let host: RecordingHost;
 let events: string[];
 let writer: RecoveryWriter;
@@ -29,10 +29,11 @@ afterEach(() => {
 });
 
 function write({ bytes, offset }: { readonly bytes: Uint8Array; readonly offset: number }) {
-  file.splice(offset, bytes.length, ...new TextDecoder().decode(bytes));
+  file.splice(offset, bytes.length, ...bytes);
   return { bytes: file.length };
 }
 
+const textOf = (bytes: readonly number[]) => new TextDecoder().decode(Uint8Array.from(bytes));
 const say = (text: string) => writer.add(new Blob([text]));
 
 test('a write without an answer is made again after 15 seconds and five more, and its late answer changes nothing', async () => {
@@ -52,7 +53,7 @@ test('a write without an answer is made again after 15 seconds and five more, an
   answers[0]?.();
   say('three');
   await writer.close();
-  expect([file.join(''), events]).toEqual(['one two three', ['failed', 'works again', 'over']]);
+  expect([textOf(file), events]).toEqual(['one two three', ['failed', 'works again', 'over']]);
 });
 
 test('a file that the host can’t finish is tried until it can, and works again only then', async () => {
@@ -78,7 +79,7 @@ test('the copy of a quit has each byte once, also of a write that was on its way
   host.answers.set('quitFlush.saveCopy', async ({ bytes, offset }: Parameters<typeof write>[0]) => {
     answerWrite();
     await vi.advanceTimersByTimeAsync(0);
-    copy = file.slice(0, offset).join('') + new TextDecoder().decode(bytes);
+    copy = textOf([...file.slice(0, offset), ...bytes]);
     return null;
   });
   await expect(writer.close({ exporting: true })).rejects.toThrow('Leave the app open');
@@ -86,7 +87,7 @@ test('the copy of a quit has each byte once, also of a write that was on its way
   host.answers.set('streamLiveChunk', write);
   answerWrite();
   await vi.advanceTimersByTimeAsync(5000);
-  expect([file.join(''), events]).toEqual(['one two', ['over']]);
+  expect([textOf(file), events]).toEqual(['one two', ['over']]);
 });
 
 test('what no longer fits into memory is left out, and the rest is written', async () => {
