@@ -50,6 +50,7 @@ export function Chats() {
         <input
           type="search"
           aria-label="Search chats"
+          placeholder="Search"
           value={search}
           onChange={({ target }) => setSearch(target.value)}
         />

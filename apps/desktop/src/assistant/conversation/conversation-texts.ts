@@ -2,6 +2,10 @@
 import type { TextTable } from '@/foundation/i18n/text-table';
 
 export const conversationTexts = {
+  'assistant.storageFull': [
+    'This device has no room left for conversations. Free some, so that they stay here, too.',
+    'En este dispositivo ya no queda espacio para las conversaciones. Libera un poco para que también sigan aquí.',
+  ],
   'teacher.note.title': ['Teacher review', 'Revisión del profesor'],
   'teacher.debate.intro': ['My dictated text was corrected.', 'Se corrigió el texto que dicté.'],
   'teacher.debate.original': ['What I said: {text}', 'Lo que dije: {text}'],

@@ -5,10 +5,14 @@ import { newTurn, type ShownCall, type ShownTurn } from './shown-turn';
 
 export function keptTurns(messages: readonly AssistantMessage[], own: readonly ShownTurn[]): readonly ShownTurn[] {
   const turns: ShownTurn[] = [];
+  const times = new Map(messages.map(({ id, createdAt }) => [id, createdAt]));
   for (const message of messages) {
-    const last = turns.at(-1);
+    // Two windows may ask at the same time.
+    const begun = message.turn?.startedAt ?? message.createdAt;
+    const asked = turns.findLastIndex(({ id, replyId }) => replyId === undefined && (times.get(id) ?? 0) <= begun);
+    const request = turns[asked];
     if (message.role === 'user') turns.push({ ...newTurn(message.text, message.id), isRunning: false });
-    else if (last && last.replyId === undefined) turns.splice(-1, 1, withReply(last, message));
+    else if (request) turns[asked] = withReply(request, message);
     else turns.push(withReply({ ...newTurn('', message.id), isRunning: false }, message));
   }
   const known = new Set(turns.map(({ id }) => id));

@@ -15,7 +15,7 @@ import {
   saveAssistantLiveReplyFloor,
 } from '../note-chat/live-reply-floor';
 import type { ComingReply } from '../note-chat/note-chat';
-import { reportingFailure } from '../note-chat/storage-keys';
+import { reportingFailure } from '../note-chat/storage-failures';
 import { useSpacesStore } from '../spaces-store';
 import { assistantChatsBackend } from './assistant-chats-backend';
 import type { AssistantChat } from './chat-records';

@@ -2,7 +2,7 @@
  * Keeps the conversation of each note on this device. Several windows write the same one: whoever finds another text there than it
  * knows of puts both together first.
  */
-import { fieldsOf, parseRecord } from '@/domain/unknown-value';
+import { parseRecord } from '@/domain/unknown-value';
 import { describeError } from '@/foundation/failures/technical-text';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
@@ -16,7 +16,8 @@ import {
 import { copyForCrash, readCrashCopy } from './crash-copies';
 import { applyLiveReplyFloor, releaseLiveReplyFloor } from './live-reply-floor';
 import { mergeAssistantStates } from './merge-states';
-import { getAssistantStorageUserId, setDamagedAside, storageKey } from './storage-keys';
+import { isQuotaError, reportFullStorage, setDamagedAside, storageHasRoom } from './storage-failures';
+import { getAssistantStorageUserId, storageKey } from './storage-keys';
 import { assistantStateText, parseAssistantState } from './stored-state';
 import { normalizeSyncGuard } from './sync-guard';
 
@@ -117,11 +118,14 @@ function write(key: string, state: AssistantState, taken: string | null): boolea
 
 function writeWhatFits(key: string, state: AssistantState): boolean {
   const full = quotaFailure(key, state);
-  if (full === undefined) return true;
+  if (full === undefined) {
+    storageHasRoom();
+    return true;
+  }
   for (const kept of KEPT_TURNS) {
     if (quotaFailure(key, stripTurnRecords(state, kept)) !== undefined) continue;
     const message = `Local storage is full: the chat was saved keeping turn records only on its ${kept} newest replies. ${describeError(full)}`;
-    reportError('assistant.saveState.quota', full, { message });
+    reportFullStorage(full, message);
     return false;
   }
   copyForCrash(key, assistantStateText(state));
@@ -139,12 +143,6 @@ function quotaFailure(key: string, state: AssistantState): unknown {
     if (isQuotaError(failure)) return failure;
     throw failure;
   }
-}
-
-const QUOTA_ERRORS = ['QuotaExceededError', 'NS_ERROR_DOM_QUOTA_REACHED'];
-
-export function isQuotaError(failure: unknown): boolean {
-  return QUOTA_ERRORS.some((name) => name === fieldsOf(failure)['name']);
 }
 
 function stripTurnRecords(state: AssistantState, keep: number): AssistantState {

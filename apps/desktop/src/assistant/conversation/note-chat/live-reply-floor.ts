@@ -10,7 +10,8 @@ import { tryStorage } from '@/foundation/storage/try-storage';
 import { type AssistantState, createAssistantMessage, updateAssistantMessage } from './assistant-state';
 import { copyForCrash, readCrashCopy } from './crash-copies';
 import { appendMessagesToSession } from './session-memory';
-import { liveReplyFloorKey, reportingFailure, setDamagedAside } from './storage-keys';
+import { reportingFailure, setDamagedAside } from './storage-failures';
+import { liveReplyFloorKey } from './storage-keys';
 import { loadAssistantSyncGuard } from './sync-guard';
 
 export interface AssistantLiveReplyFloor {

@@ -33,6 +33,7 @@ import { mergeAssistantStates } from './merge-states';
 import { followNote } from './note-renames';
 import { reserveAssistantSaveBack } from './save-back';
 import { appendMessagesToSession } from './session-memory';
+import { reportingFailure, reportStorageFailure } from './storage-failures';
 import { storageKey } from './storage-keys';
 import { assistantStateText, parseAssistantState } from './stored-state';
 import {
@@ -75,7 +76,7 @@ function keep(state: AssistantState): void {
   try {
     kept = saveAssistantState(state);
   } catch (failure) {
-    reportError('assistant.saveState', failure);
+    reportStorageFailure('assistant.saveState', failure);
   }
   if (openState()?.noteId === state.noteId) useNoteChat.setState({ state: kept });
 }
@@ -113,18 +114,14 @@ export function beginNoteReply(noteId: string, speaker: string): ComingReply {
   const sessionId = getActiveSession(stateOf(noteId)).id;
   const messageId = newAssistantId('debate-msg');
   let told = '';
-  let isFloorRefused = false;
   const reply: ComingReply = {
     messageId,
     tell(text) {
       if (!replies.has(reply) || text === told) return;
       told = text;
-      try {
-        saveAssistantLiveReplyFloor(note.noteId, { sessionId, messageId, text, speaker, provider: 'internal' });
-      } catch (failure) {
-        if (!isFloorRefused) reportError('assistant.liveFloor.save', failure);
-        isFloorRefused = true;
-      }
+      reportingFailure('assistant.liveFloor.save', () =>
+        saveAssistantLiveReplyFloor(note.noteId, { sessionId, messageId, text, speaker, provider: 'internal' }),
+      );
     },
     end({ text = told, provider = 'internal', incomplete, ...fields }) {
       if (!replies.delete(reply)) return;

@@ -1,7 +1,6 @@
 /** Where this device keeps the conversation of each note, and whose they are. */
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { registerAccountSteps } from '@/foundation/account/account-session';
-import { reportError } from '@/foundation/failures/report-error';
 
 let storageUserId: string | null = getAccountLocalOwner();
 
@@ -27,22 +26,4 @@ export const liveReplyFloorKey = keyOf('quenvarlis-assistant-live-floor-v1');
 /** Of a message that the person hasn't sent yet. */
 export function assistantDraftKey(draftId: string, userId = storageUserId): string {
   return `quenvarlis-assistant-draft-v1:${userId ?? 'local'}:${draftId}`;
-}
-
-/** Keeps what can't be read beside its place, once: whoever comes back to a damaged note shall not fill the storage with it. */
-export function setDamagedAside(key: string, text: string): void {
-  const aside = `${key}.corrupt-`;
-  const names = Object.keys(localStorage).filter((name) => name.startsWith(aside));
-  if (names.some((name) => localStorage.getItem(name) === text)) return;
-  localStorage.setItem(aside + Date.now(), text);
-}
-
-/** Runs a step without which the conversation goes on. What fails is reported under the context. */
-export function reportingFailure<Result>(context: string, run: () => Result): Result | undefined {
-  try {
-    return run();
-  } catch (failure) {
-    reportError(context, failure);
-    return undefined;
-  }
 }

@@ -4,7 +4,8 @@
  */
 import { fieldsOf, oneOf, parseRecord, textsOf } from '@/domain/unknown-value';
 import { INCOMPLETE_REASONS, type IncompleteReason } from './assistant-state';
-import { reportingFailure, syncGuardKey } from './storage-keys';
+import { reportingFailure } from './storage-failures';
+import { syncGuardKey } from './storage-keys';
 
 export interface AssistantSyncGuard {
   /** By message. */
