@@ -10,8 +10,10 @@ import { runDocumentsFlushHooks } from '@/foundation/storage/documents-flush';
 import { useMeetingNoticesStore } from '@/recordings/audio/meeting-notices';
 import {
   beginLiveRecoveryRecording,
+  consolidateUnlinkedRecordings,
   currentLiveBackupTake,
   isLiveAudioSaved,
+  keepCurrentBackupSession,
   liveBackupSessions,
   resetLiveBackupSessions,
   startLiveAudioBackup,
@@ -120,10 +122,15 @@ test('a recorder that gives up in the middle is followed by another one', async 
   if (more) stream.addTrack(more);
   await vi.waitFor(() => expect(currentLiveBackupTake()?.sessionId).not.toBe(sessionId));
   await seconds(1.3);
+  keepCurrentBackupSession();
   await stopLiveAudioBackup();
   const files = liveBackupSessions();
   expect(files).toHaveLength(2);
   for (const file of files) expect((await wordsIn(file)).length).toBeGreaterThan(0);
+  // Of the second one text will be made.
+  await consolidateUnlinkedRecordings();
+  const left = JSON.stringify(await disk.call('listRecoveryRecordings', [null]));
+  expect(files.map((file) => left.includes(file))).toEqual([false, true]);
 
   stream.getTracks().forEach((track) => track.stop());
   expect(await startLiveAudioBackup(stream)).toEqual({ ok: false, reason: 'no-audio' });

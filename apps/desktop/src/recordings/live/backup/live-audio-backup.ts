@@ -89,9 +89,12 @@ async function start(stream: MediaStream, givenId?: string, successorOf?: Take):
     if (successorOf && successorOf !== current) return { result: { ok: true } };
     try {
       const sessionId = givenId ?? (await within(beginLiveRecoveryRecording(), HOST_ANSWER_MS, HOST_IS_SILENT));
-      const earlier = await endTake();
+      if (!hasLiveAudioTrack(stream)) return { result: NO_AUDIO };
+      const earlier = current;
+      const result = record(stream, sessionId);
+      await endTake(earlier);
       void earlier?.writer.close();
-      return { result: hasLiveAudioTrack(stream) ? record(stream, sessionId) : NO_AUDIO };
+      return { result };
     } catch (failure) {
       // Whoever starts tells the person.
       logErrorOnly('live.recoveryStart', failure);
@@ -152,7 +155,8 @@ function record(stream: MediaStream, sessionId: string): Promise<BackupStart> {
 async function goOnInNewFile(take: Take): Promise<void> {
   while (current === take) {
     const started = await start(take.stream, undefined, take);
-    if (started.ok) return;
+    // What can't be written waits, and the person knows.
+    if (started.ok || started.reason === 'write-failed') return;
     const message = translateNow('liveNotice.saveAllAudioFailed');
     reportError('live.recoveryRestart', new Error(started.reason), { message });
     await abortableDelay(undefined, NEXT_FILE_MS);
@@ -161,19 +165,23 @@ async function goOnInNewFile(take: Take): Promise<void> {
 
 /** Waits for one try to save all of it. What fails is tried again by itself. */
 export async function stopLiveAudioBackup({ onDelivered, ...options }: BackupStop = {}): Promise<void> {
-  const take = await inTurn(endTake);
+  const take = await inTurn(endCurrentTake);
   onDelivered?.();
   await take?.writer.close(options);
 }
 
-/** Gives what was recorded, once its writer has all the sound. */
-async function endTake(): Promise<Take | undefined> {
+async function endCurrentTake(): Promise<Take | undefined> {
   const take = current;
   current = undefined;
+  await endTake(take);
+  return take;
+}
+
+/** Settles once the writer has all the sound. */
+async function endTake(take: Take | undefined): Promise<void> {
   if (take && take.recorder.state !== 'inactive') take.recorder.stop();
   await take?.stopped;
   take?.settleStart(NO_AUDIO);
-  return take;
 }
 
 /** Starts and stops, one after another. None waits for the disk. */
@@ -186,7 +194,7 @@ function inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
 }
 
 registerDocumentsFlushHook(async (options) => {
-  await inTurn(endTake);
+  await inTurn(endCurrentTake);
   const ends = await Promise.allSettled([...writers.values()].map((writer) => writer.close(options)));
   for (const end of ends) if (end.status === 'rejected') throw end.reason;
   if (writers.size > 0) throw new PersonFacingError(translateNow('liveNotice.savePendingMeetingAudio'));
