@@ -4,18 +4,19 @@ import { api } from '@/foundation/cloud/api/api';
 import { isAbortError, raceAbort, throwIfAborted } from '@/foundation/failures/abort';
 import type { IsGiven } from '../activity/calls/given-texts';
 import { countTurnChanges } from '../approval/turn-write-outcomes';
+import {
+  isContextExhaustedError,
+  isContextLengthError,
+  isImageBudgetUnverifiableError,
+  isRequestRejectedError,
+  isVisionUnsupportedError,
+} from '../conversation/history/assistant-context-budget';
 import { translateNow } from '../translate';
 import { followStream, type ModelAnswer, readModelAnswer } from './agent-stream';
 import type { AgentMessage } from './agent-types';
-import { contextBudgetAfterError, estimateRequestBytes, isContextLengthError } from './context-budget';
+import { contextBudgetAfterError, estimateRequestBytes } from './context-budget';
 import { fitAgentMessages } from './fit-messages';
-import {
-  hasImages,
-  IMAGE_NOTES,
-  isRequestRejectedError,
-  isVisionUnsupportedError,
-  withoutImages,
-} from './image-fallback';
+import { hasImages, IMAGE_NOTES, withoutImages } from './image-fallback';
 import { derivedRunId } from './run-id';
 import type { Turn } from './turn-state';
 import type { FunctionTool } from './turn-types';
@@ -45,7 +46,8 @@ export async function askService(turn: Turn, request: Request): Promise<ModelAns
     throwIfAborted(signal);
     if (isAbortError(failure) || request.isShortened) throw failure;
     if (await mendRequest(turn, failure)) return askService(turn, request);
-    if (!isContextLengthError(failure) || !shortenRequest(turn, failure)) throw failure;
+    const isTooLong = isContextLengthError(failure) || isContextExhaustedError(failure);
+    if (!isTooLong || !shortenRequest(turn, failure)) throw failure;
     return askService(turn, { ...request, isShortened: true });
   }
 }
@@ -94,7 +96,7 @@ async function mendRequest(turn: Turn, failure: unknown): Promise<boolean> {
     turn.emit({ type: 'status', text: translateNow('assistant.status.imagesRejected') });
     return true;
   }
-  if (!isVisionUnsupportedError(failure)) return false;
+  if (!isVisionUnsupportedError(failure) && !isImageBudgetUnverifiableError(failure)) return false;
   const extraction = await raceAbort(Promise.resolve(turn.options.onVisionFallback?.()), turn.signal);
   if (!extraction?.trim()) return false;
   leaveOutImages(turn, IMAGE_NOTES.vision, extraction);

@@ -1,5 +1,5 @@
 /** How large a request is, and how its messages become smaller without a model that forgets the request or repeats a write. */
-import { ApiError, utf8Bytes } from '@quenvarlis/api-client';
+import { utf8Bytes } from '@quenvarlis/api-client';
 import { wholeCharacters } from '@/domain/whole-characters';
 import { writeHasRun, writeOutcomeLabel } from '../actions/write-outcome';
 import { NOT_VERIFIED_CODE } from '../approval/unverified-write';
@@ -44,16 +44,6 @@ export function jsonBytes(part: object): number {
 /** Services count a picture by its size on the screen. */
 function withoutPictures(key: string, value: unknown): unknown {
   return key === 'url' && typeof value === 'string' && /^data:/i.test(value) ? 'data:image/*;base64:scrubbed' : value;
-}
-
-const TOO_LONG = /context length|context window|too many tokens|maximum context|prompt is too long|token limit/i;
-
-/** Whether the service refused a request because the model can't take in so much. */
-export function isContextLengthError(failure: unknown): boolean {
-  if (!(failure instanceof Error)) return false;
-  const isExhausted =
-    failure instanceof ApiError && failure.status === 422 && /context_exhausted/.test(failure.message);
-  return isExhausted || TOO_LONG.test(failure.message);
 }
 
 /** A service that names the size of the window counts in tokens. Taken as bytes it leaves room for the answer. */

@@ -1,6 +1,4 @@
 /** What becomes of a turn's pictures when the service refuses one of them, or when the model can't see. */
-import { ApiError } from '@quenvarlis/api-client';
-import { causeChain } from '@/domain/unknown-value';
 import type { AgentMessage, VisionFallback } from './agent-types';
 
 export const IMAGE_NOTES = {
@@ -9,14 +7,6 @@ export const IMAGE_NOTES = {
   rejected:
     'IMAGES NOT SENT: the AI service rejected one of the attached images, so this request carries no images. They stay in the note as references (image:N). Answer from the text and never claim you saw them.',
 } as const;
-
-export function isRequestRejectedError(failure: unknown): boolean {
-  return causeChain(failure).some((link) => link instanceof ApiError && link.code === 'assistant_request_rejected');
-}
-
-export function isVisionUnsupportedError(failure: unknown): boolean {
-  return failure instanceof ApiError && failure.status === 422 && failure.message.includes('vision_not_supported');
-}
 
 export function hasImages(messages: readonly AgentMessage[]): boolean {
   return messages.some(
