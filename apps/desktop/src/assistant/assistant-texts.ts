@@ -3,6 +3,7 @@ import { activityTexts } from './activity/activity-texts';
 import { screenTexts } from './activity/screen/screen-texts';
 import { openNoteTexts } from './tools/open-note-texts';
 import { actionTexts } from './actions/action-texts';
+import { handlerTexts } from './actions/handlers/handler-texts';
 import { approvalTexts } from './approval/approval-texts';
 import { conversationTexts } from './conversation/conversation-texts';
 import { turnTexts } from './turn/turn-texts';
@@ -13,6 +14,7 @@ export const ASSISTANT_TEXTS = {
   screen: screenTexts,
   openNote: openNoteTexts,
   action: actionTexts,
+  handler: handlerTexts,
   approval: approvalTexts,
   turn: turnTexts,
   conversation: conversationTexts,

@@ -9,6 +9,7 @@ const { listAssistantRegistryActions } = await import('./registry-runtime');
 const gateway = await import('./gateway');
 const { registerActionRules } = await import('../approval/action-rules');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
+const { createNoteBookmark } = await import('@/workspace/bookmarks/backend');
 const { tagsBackend } = await import('@/workspace/folders/tags-backend');
 
 await cloud.signIn('ana@example.org');
@@ -20,8 +21,13 @@ test(
     const { id } = await documentsBackend.create({ title: 'Plan', content: 'Peas' });
     const [red, blue] = [await tagsBackend.create('red', 'rose'), await tagsBackend.create('blue', 'sky')];
     const url = 'https://example.org/a.mp3';
+    const words = { quote: 'Peas', prefix: '', suffix: '', hint: 0 };
+    const bookmark = { bookmark_id: fieldsOf(await createNoteBookmark(id, words))['id'] };
     const more: Readonly<Record<string, UnknownRecord>> = {
       'flow_cards.bulk_update': { ids: ['a', 'b'], patch: { stage: 'won' } },
+      'note_bookmarks.create': { passage: 'Peas' },
+      'note_bookmarks.delete': bookmark,
+      'note_bookmarks.update': { ...bookmark, name: 'Green' },
       'notes.combine': { sourceIds: [id, id] },
       'notes.insert_image': { source: { kind: 'url', url } },
       'preferences.set_appearance': { theme: 'dark' },
@@ -48,7 +54,10 @@ test(
     const idsOf = (actions: readonly { readonly actionId: string }[]) => actions.map(({ actionId }) => actionId);
 
     const [asked, read] = [await endsIn('ask'), await endsIn('readonly')];
-    expect(idsOf(asked.filter(({ kind }) => kind !== 'proposed'))).toEqual(['code.run', 'files.create']);
+    const isOnScreen = (actionId: string) =>
+      /^note_transcriptions\.(?:separate|rename|transcribe|retranscribe)/.test(actionId);
+    const others = asked.filter(({ kind, actionId }) => kind !== 'proposed' && !isOnScreen(actionId));
+    expect(idsOf(others)).toEqual(['code.run', 'files.create']);
     expect(asked.filter((each) => each.kind === 'proposed' && !each.action.previewSufficient)).toEqual([]);
     expect(read.filter(({ text }) => !text.startsWith('Read-only access is on. '))).toEqual([]);
 

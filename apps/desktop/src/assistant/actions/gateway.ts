@@ -43,6 +43,8 @@ import {
   writeOutcomeText,
   writeReceiptConfirms,
 } from './write-outcome';
+// What features say before their actions run.
+import './handlers/notes/note-rules';
 
 // What there is
 

@@ -12,8 +12,8 @@ export const approvalTexts = {
     'Todavía se está escribiendo algo en esta nota, así que su texto quedó como estaba. Pide el cambio de nuevo cuando termine.',
   ],
   'assistant.noteTranscription.refused': [
-    'This can’t be done with the transcription right now.',
-    'Esto no se puede hacer ahora con la transcripción.',
+    'This can’t be done in the note right now.',
+    'Esto no se puede hacer ahora en la nota.',
   ],
   'assistant.flow.noSuchStage': ['The flow has no stage “{stage}”.', 'El flujo no tiene la etapa «{stage}».'],
   'assistant.task.notLinked': [

@@ -1,13 +1,21 @@
 /** The actions that run in this page, and what the assistant asks before anything leaves it. Loaded with the runtime that runs them. */
 import { confirmOutboundAfterLocalRead, confirmOutboundAssets } from '../../tools/outbound-confirmation';
 import { registerOutboundChecks, registerPageActions } from '../page-actions';
+import { applyAssistantAppearance } from './appearance';
 import { attachmentActions } from './attachments';
+import { noteActions } from './notes/note-actions';
 import { outsideActions } from './outside';
 import { vaultDocumentActions } from './vault-documents';
 // It takes the files that a turn leaves behind.
 import '../../conversation/note-chat/note-chat';
 
-registerPageActions({ ...vaultDocumentActions, ...attachmentActions, ...outsideActions });
+registerPageActions({
+  ...vaultDocumentActions,
+  ...attachmentActions,
+  ...outsideActions,
+  ...noteActions,
+  quenvarlis_set_appearance: { run: async (input) => applyAssistantAppearance(input) },
+});
 registerOutboundChecks({
   confirmAddress: (scope, url) => confirmOutboundAfterLocalRead(scope, 'site', url),
   confirmAssets: confirmOutboundAssets,
