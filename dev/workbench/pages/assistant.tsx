@@ -37,7 +37,7 @@ export default function AssistantPage() {
 }
 
 function Access() {
-  const { mode, asksForOthers, writes } = useModel();
+  const { mode, asksForOthers, editsNote, writes } = useModel();
   const changes = writes.filter(({ changed }) => changed).length;
   return (
     <div className="buttons">
@@ -53,6 +53,11 @@ function Access() {
         label="Ask before notes change that aren’t open"
         checked={asksForOthers}
         onChange={(asks) => useModel.setState({ asksForOthers: asks })}
+      />
+      <Checkbox
+        label="Work on the open note, for my review"
+        checked={editsNote}
+        onChange={(edits) => useModel.setState({ editsNote: edits })}
       />
       <span role="status">Changes in this turn: {changes}</span>
     </div>

@@ -75,14 +75,13 @@ function conversationFor(asked?: string): Conversation | undefined {
 
 function nextRound(cloud: Cloud, request: ModelRequest): PlayedRound {
   const run = nonEmptyTextOr(request.body['diagnostic_run_id'], randomUUID());
-  const next = turnsOf(cloud).get(run) ?? modelFor(request);
+  const next = turnsOf(cloud).get(run) ?? modelFor(request.asked);
   turnsOf(cloud).set(run, next);
   return next(request);
 }
 
-function modelFor(first: ModelRequest): (request: ModelRequest) => PlayedRound {
-  const { asked } = first;
-  const script = scriptFor(requestIn(asked), first);
+function modelFor(asked: string): (request: ModelRequest) => PlayedRound {
+  const script = scriptFor(requestIn(asked));
   if (script) return playScript(script);
   const conversation = conversationFor(asked);
   if (!conversation) return ({ messages }) => ({ text: messages.at(-1)?.text ?? '' });

@@ -41,6 +41,8 @@ export const useModel = create(() => ({
   tool: 'run' as keyof typeof TOOLS,
   mode: 'ask' as ApprovalMode,
   asksForOthers: false,
+  /** The assistant works on a copy of the open note, whose changes the person reviews. */
+  editsNote: false,
   actionId: 'notes.list',
   input: '{}',
   turn: newTurn(),

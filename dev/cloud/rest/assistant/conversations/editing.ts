@@ -1,10 +1,15 @@
 /** Works on one note with tools of its own: changes it once, and then only reads it again until somebody ends that. */
-import { call, type Conversation } from '../conversation';
+import { call, type Conversation, dataOf } from '../conversation';
+
+const tidied = (text: string) => text.replaceAll(' and ', ' as well as ').replace(/[.\s]*$/, ', and all is tidy.');
 
 export const rereads: Conversation = {
   request: 'Tidy this note up.',
   rounds: [
-    () => ({ calls: [call('write_document', { text: 'Tidy.' })] }),
+    () => ({ calls: [call('read_document')] }),
+    ({ results: [result] }) => ({
+      calls: [call('write_document', { text: tidied(String(dataOf(result)['document'])) })],
+    }),
     ...Array.from({ length: 8 }, () => ({ tools }: { readonly tools: readonly string[] }) => ({
       calls: tools.includes('read_document') ? [call('read_document')] : [call('finish', { summary: 'It is tidy.' })],
     })),

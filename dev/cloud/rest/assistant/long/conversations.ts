@@ -161,21 +161,14 @@ export const adding: LongConversation = {
 
 const ERRANDS = ['Buy seeds', 'Sharpen the spade', 'Call the neighbour'];
 
-/** Goes on from an earlier attempt, and asks again for whatever may not have happened. */
+/** Short enough to be ended at each of its steps. */
 export const errands: LongConversation = {
   request: 'Write down my three errands.',
   workspace: [],
-  *play({ messages }) {
-    const calls = messages.flatMap(({ calls: made }) => made);
-    const isDone = (errand: string) =>
-      calls.some(({ id, arguments: args }) => {
-        const result = messages.find(({ callId }) => callId === id)?.text ?? '';
-        return args.includes(errand) && /EJECUTADA|"approved":true/.test(result);
-      });
+  *play() {
     yield* titlesOf('notes');
-    for (const title of ERRANDS.filter((errand) => !isDone(errand))) {
-      yield* carelessHand('tasks:create')('tasks.create', { title, body: title });
-    }
+    const write = carelessHand('tasks:create');
+    for (const title of ERRANDS) yield* write('tasks.create', { title, body: title });
     return { text: 'They are on your list.' };
   },
 };

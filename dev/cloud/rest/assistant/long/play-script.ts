@@ -6,23 +6,45 @@ import type { ModelRequest, PlayedRound } from '../conversation';
 import { LONG_CONVERSATIONS, reader } from './conversations';
 import type { Script } from './script';
 
-export function scriptFor(request: string, first: ModelRequest): Script | undefined {
+export function scriptFor(request: string): Script | undefined {
   const conversation = LONG_CONVERSATIONS.find((each) => each.request === request);
-  if (conversation) return conversation.play(first);
+  if (conversation) return conversation.play();
   return request.startsWith('Read the note ') ? reader(request) : undefined;
 }
 
 export function playScript(script: Script): (request: ModelRequest) => PlayedRound {
   const watch = createWatch();
+  let recall: ReturnType<typeof earlierResults> | undefined;
   return (request) => {
     try {
       watch(request);
-      const { value, done } = script.next(request);
-      if (done && !value) throw new Error('The script has ended.');
+      recall ??= earlierResults(request);
+      let { value } = script.next(request);
+      // It goes on where an earlier attempt ended.
+      for (let results = recall(value); results; results = recall(value)) {
+        ({ value } = script.next({ ...request, results }));
+      }
+      if (!value) throw new Error('The script has ended.');
       return value;
     } catch (failure) {
       return { error: { status: 500, code: 'script_failed', message: String(failure) } };
     }
+  };
+}
+
+/** Finds the results of a round in what a turn begins with. Undefined when they have to be asked for. */
+function earlierResults({ messages }: ModelRequest): (round?: PlayedRound) => readonly string[] | undefined {
+  const keyOf = (name: string, args: string) => `${name} ${args.replace(/,"request_id":"[^"]*"/, '')}`;
+  const known = new Map<string, string[]>();
+  for (const { id, name, arguments: args } of messages.flatMap(({ calls }) => calls)) {
+    const result = messages.find(({ callId }) => callId === id)?.text ?? '';
+    if (!result.includes('result_not_saved'))
+      known.set(keyOf(name, args), [...(known.get(keyOf(name, args)) ?? []), result]);
+  }
+  return (round) => {
+    const { calls = [] } = round ?? {};
+    const results = calls.map((call) => known.get(keyOf(call.name, JSON.stringify(call.arguments)))?.shift());
+    return calls.length > 0 && results.every((result) => result !== undefined) ? results : undefined;
   };
 }
 

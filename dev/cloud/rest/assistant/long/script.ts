@@ -8,8 +8,7 @@ import type { PlayedRound } from '../conversation';
 export type Script<Result = PlayedRound> = Generator<PlayedRound, Result, ModelRequest>;
 
 export interface LongConversation extends Pick<Conversation, 'request'> {
-  /** Gets the request with which the turn begins, which may tell of an earlier attempt. */
-  readonly play: (first: ModelRequest) => Script;
+  readonly play: () => Script;
   /** What is there before: actions of the catalog, one after another. */
   readonly workspace: readonly SetUp[];
 }

@@ -1,12 +1,14 @@
 /** The assistant's panel: what one can ask, a line to write, and the turns with their steps. Stop is there as long as one runs. */
 import { type FormEvent, useEffect, useRef } from 'react';
 import { CONVERSATIONS } from '@dev/cloud/rest/assistant/conversations/list';
+import { TEXT_ENGINE_REQUESTS } from '@dev/host/text-engine';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
 import { Files } from '../files/Files';
 import { say, stop, useConversation } from './conversation';
 import { useKeptMessages } from './keep';
 import { useDraft } from './use-draft';
+import { LongTasks } from './LongTasks';
 import { NoteSessions } from './NoteSessions';
 import { keptTurns } from './kept-turns';
 import { Turn } from './Turn';
@@ -23,13 +25,14 @@ export function Conversation() {
       <details>
         <summary>What the played model has an answer to</summary>
         <div className="buttons">
-          {CONVERSATIONS.map(({ request }) => (
+          {[...CONVERSATIONS.map(({ request }) => request), ...TEXT_ENGINE_REQUESTS].map((request) => (
             <Button key={request} variant="outline" size="xs" onClick={() => say(request)}>
               {request}
             </Button>
           ))}
         </div>
       </details>
+      <LongTasks />
       <ol className="turns">
         {keptTurns(messages, turns).map((turn) => (
           <Turn key={turn.id} turn={turn} />

@@ -37,7 +37,7 @@ export function KeptTurnButtons({ turn }: { readonly turn: ShownTurn }) {
   if (isRunning || openNoteId() === undefined) return null;
   const goOn = () => {
     if (replyId !== undefined) markContinued(replyId);
-    say('Go on where you stopped.');
+    say('Go on where you stopped.', id);
   };
   return (
     <>

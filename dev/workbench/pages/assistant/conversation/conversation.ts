@@ -9,7 +9,7 @@ import { UI_ACTIONS_GUIDE } from '@/assistant/activity/screen/ui-actions';
 import { tellTurnNotes } from '@/assistant/approval/turn-notes';
 import { registryWritePolicy } from '@/assistant/approval/write-policy';
 import { createAssistantCompletion, preferredAssistantEngine } from '@/assistant/engine/engine-completion';
-import type { AgentMessage, AgentStep, AgentTurnOptions } from '@/assistant/turn/agent-types';
+import type { AgentMessage, AgentStep, AgentTurnOptions, ProposedAction } from '@/assistant/turn/agent-types';
 import { openNoteActionsBlock } from '@/assistant/turn/open-note-actions';
 import { runAgentTurn } from '@/assistant/turn/run-agent-turn';
 import { registerSteeringSource } from '@/assistant/turn/steering';
@@ -22,6 +22,8 @@ import { showCard, tellCards } from '../card-store';
 import { chatKeyOfRequest, newPicturesOf, openDelivery, withoutSight } from '../files/chat-files';
 import { useModel } from '../model';
 import { instructionsKey, keepRequest, type KeptTurn } from './keep';
+import { keepTrace, unfinishedTurn } from './kept-trace';
+import { workOnCopy } from './note-copy';
 import { newTurn, type ShownTurn, withStep } from './shown-turn';
 
 interface Conversation {
@@ -41,12 +43,12 @@ const NOTHING: Conversation = { turns: [], running: null, added: [], pictures: [
 export const useConversation = create(() => NOTHING);
 const conversation = useConversation.getState;
 
-/** A new request, or a word more for the turn that runs. */
-export function say(text: string): void {
+/** A new request, or a word more for the turn that runs. `goesOn` names an unfinished turn with which it goes on. */
+export function say(text: string, goesOn?: string): void {
   const { running, added } = conversation();
   if (text.trim() === '') return;
   if (running) useConversation.setState({ added: [...added, text] });
-  else void runTurn(text);
+  else void runTurn(text, goesOn);
 }
 
 export function stop(): void {
@@ -66,7 +68,7 @@ registerSteeringSource((signal) => {
   return added;
 });
 
-async function runTurn(request: string): Promise<void> {
+async function runTurn(request: string, goesOn = ''): Promise<void> {
   const running = new AbortController();
   const { signal } = running;
   useConversation.setState({ running });
@@ -80,7 +82,9 @@ async function runTurn(request: string): Promise<void> {
   const chatKey = await chatKeyOfRequest();
   const madeFiles = openDelivery(chatKey);
   try {
-    const { attachments = [], ...options } = optionsFor(request, kept.history);
+    const earlier = unfinishedTurn(goesOn);
+    const asked = earlier?.request ?? request;
+    const { attachments = [], history = [], ...options } = optionsFor(asked, kept.history);
     const answer = await ask({
       ...options,
       attachments: [...attachments, ...(await newPicturesOf(chatKey))],
@@ -88,6 +92,8 @@ async function runTurn(request: string): Promise<void> {
       attachmentScope: chatKey,
       signal,
       onStep: tell,
+      onTrace: keepTrace(kept.requestId, asked),
+      history: [...history, ...(earlier?.history ?? [])],
     });
     const files = madeFiles();
     change((shown) => ({ ...shown, ...answer, files, isRunning: false }));
@@ -135,9 +141,19 @@ function showTurn(turn: ShownTurn, kept: KeptTurn) {
 async function ask(options: AgentTurnOptions): Promise<Partial<ShownTurn>> {
   const engine = preferredAssistantEngine('normal');
   if (engine !== 'normal' && engine !== 'deep') {
-    const { system, instruction, signal, onStep } = options;
-    const complete = createAssistantCompletion(engine, { datedContext: true, signal, onStep });
-    return { answer: (await complete(system, instruction)).text };
+    const { system, instruction, signal, onStep, approvalMode } = options;
+    let waiting: readonly ProposedAction[] = [];
+    const complete = createAssistantCompletion(engine, {
+      datedContext: true,
+      tools: true,
+      approvalMode,
+      signal,
+      onStep,
+      onProposedActions: (proposals) => void (waiting = proposals),
+    });
+    const { text } = await complete(system, instruction);
+    for (const proposal of waiting) showCard(proposal);
+    return { answer: text };
   }
   const { text, providerResponses, proposedActions } = await runAgentTurn({ ...options, engine });
   // With full access some changes wait all the same.
@@ -151,7 +167,7 @@ const RULES =
 
 /** What stays the same stands first: the rules, the open note, what was said before, and the request at the end. */
 function optionsFor(instruction: string, history: string): AgentTurnOptions {
-  const { mode: approvalMode } = useModel.getState();
+  const { mode: approvalMode, editsNote } = useModel.getState();
   const { currentDocument: note } = useDocumentsStore.getState();
   const { pictures } = conversation();
   const scope = note && { module: 'notes', aggregatorId: note.folder_id };
@@ -170,6 +186,7 @@ function optionsFor(instruction: string, history: string): AgentTurnOptions {
     instruction,
     attachments: pictures,
     approvalMode,
+    ...(note && editsNote && workOnCopy(note)),
   };
 }
 

@@ -1,0 +1,34 @@
+/** What the turn that runs has done so far, for when the window ends in the middle of it. */
+import { resumeHistoryFromTrace } from '@/assistant/turn/turn-trace';
+import type { AgentMessage } from '@/assistant/turn/agent-types';
+import { fieldsOf, listOf, nonEmptyTextOr } from '@/domain/unknown-value';
+import { accountRecord } from '@/foundation/account/account-record';
+
+interface KeptTrace {
+  readonly turnId: string;
+  readonly request: string;
+  readonly messages: readonly AgentMessage[];
+}
+
+const latest = accountRecord<KeptTrace>({
+  key: 'workbench.assistant-trace',
+  read(stored) {
+    const { turnId, request, messages } = fieldsOf(stored);
+    return {
+      turnId: nonEmptyTextOr(turnId, ''),
+      request: nonEmptyTextOr(request, ''),
+      // Only this page writes it.
+      messages: listOf(messages) as readonly AgentMessage[],
+    };
+  },
+});
+
+export function keepTrace(turnId: string, request: string) {
+  return (messages: readonly AgentMessage[]): void => void latest.set({ turnId, request, messages });
+}
+
+/** The request of an unfinished turn, and the history with which a new one goes on. Undefined for a turn that had done nothing. */
+export function unfinishedTurn(turnId: string) {
+  const { messages, request, turnId: kept } = latest.get();
+  return kept === turnId && messages.length > 0 ? { request, history: resumeHistoryFromTrace(messages) } : undefined;
+}

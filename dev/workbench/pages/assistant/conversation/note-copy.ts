@@ -1,0 +1,50 @@
+/**
+ * Tools with which the assistant works on a copy of the open note. What it changed there shows as a review in the note, where the person
+ * decides on each change.
+ */
+import { object, text } from '@quenvarlis/action-registry';
+import { propose } from '@dev/testing/proposal';
+import { functionTool } from '@/assistant/tools/function-tool';
+import type { AgentTool, AgentTurnOptions } from '@/assistant/turn/agent-types';
+import { refused } from '@/assistant/turn/tool-refusal';
+import { trimmedText } from '@/domain/unknown-value';
+import type { DocumentRow } from '@/workspace/notes/rows/document-row';
+import { findOpenNoteEditor } from '@/workspace/open-editors/note-editors';
+
+export function workOnCopy({ id, content }: Pick<DocumentRow, 'id' | 'content'>): Partial<AgentTurnOptions> {
+  let copy = content;
+  let revision = 0;
+  const tools: readonly AgentTool[] = [
+    {
+      schema: functionTool('read_document', 'The text of the open note, as you have changed it.', object({})),
+      execute: () => JSON.stringify({ revision, from: 0, to: copy.length, document: copy }),
+    },
+    {
+      schema: functionTool(
+        'write_document',
+        'Writes the whole text of the note anew. The person decides on each change afterwards.',
+        object({ text: text(1) }, ['text']),
+      ),
+      execute(args) {
+        copy = String(args['text']);
+        revision += 1;
+        return JSON.stringify({ revision });
+      },
+    },
+    {
+      schema: functionTool(
+        'finish',
+        'Shows your changes to the person. The summary is your answer.',
+        object({ summary: text(1) }, ['summary']),
+      ),
+      execute({ summary }) {
+        const editor = findOpenNoteEditor(id);
+        if (!editor) return JSON.stringify(refused('note_closed', 'The note isn’t open any more.'));
+        propose(editor.view, content, copy);
+        return trimmedText(summary);
+      },
+      completesTurn: (result) => !result.startsWith('{'),
+    },
+  ];
+  return { profile: 'editorial', tools, includeDefaultTools: true, editorialSubjectId: id };
+}
