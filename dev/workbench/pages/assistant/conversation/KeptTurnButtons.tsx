@@ -5,6 +5,7 @@ import { Button } from '@/ui/Button';
 import { takeBack } from '../take-back';
 import { say } from './conversation';
 import { forgetMessages, markContinued, openNoteId } from './keep';
+import { unfinishedTurn } from './kept-trace';
 import { keepUndone } from './kept-decisions';
 import type { ShownCall, ShownTurn } from './shown-turn';
 
@@ -34,21 +35,24 @@ export function KeptActionButton({ call: { kept, state }, replyId }: OfCall) {
 
 export function KeptTurnButtons({ turn }: { readonly turn: ShownTurn }) {
   const { id, replyId, failure, isRunning } = turn;
-  if (isRunning || openNoteId() === undefined) return null;
+  if (isRunning) return null;
+  const isUnfinished = (failure && replyId !== undefined) || unfinishedTurn(id) !== undefined;
   const goOn = () => {
     if (replyId !== undefined) markContinued(replyId);
     say('Go on where you stopped.', id);
   };
   return (
     <>
-      {failure && replyId !== undefined && (
+      {isUnfinished && (
         <Button size="sm" onClick={goOn}>
           Go on
         </Button>
       )}
-      <Button variant="ghost" size="sm" onClick={() => forgetMessages(replyId === undefined ? [id] : [id, replyId])}>
-        Take away
-      </Button>
+      {openNoteId() !== undefined && (
+        <Button variant="ghost" size="sm" onClick={() => forgetMessages(replyId === undefined ? [id] : [id, replyId])}>
+          Take away
+        </Button>
+      )}
     </>
   );
 }

@@ -22,7 +22,7 @@ import { showCard, tellCards } from '../card-store';
 import { chatKeyOfRequest, newPicturesOf, openDelivery, withoutSight } from '../files/chat-files';
 import { useModel } from '../model';
 import { instructionsKey, keepRequest, type KeptTurn } from './keep';
-import { keepTrace, unfinishedTurn } from './kept-trace';
+import { forgetTrace, keepTrace, unfinishedTurn } from './kept-trace';
 import { workOnCopy } from './note-copy';
 import { newTurn, type ShownTurn, withStep } from './shown-turn';
 
@@ -98,6 +98,7 @@ async function runTurn(request: string, goesOn = ''): Promise<void> {
     const files = madeFiles();
     change((shown) => ({ ...shown, ...answer, files, isRunning: false }));
     kept.end({ text: answer.answer, files });
+    forgetTrace();
   } catch (failure) {
     const partial = failure instanceof PartialAnswerError ? failure.partial : '';
     const message = personFacingMessage(failure);

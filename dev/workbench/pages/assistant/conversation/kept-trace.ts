@@ -27,6 +27,11 @@ export function keepTrace(turnId: string, request: string) {
   return (messages: readonly AgentMessage[]): void => void latest.set({ turnId, request, messages });
 }
 
+/** For a turn that has its answer. */
+export function forgetTrace(): void {
+  latest.set({ turnId: '', request: '', messages: [] });
+}
+
 /** The request of an unfinished turn, and the history with which a new one goes on. Undefined for a turn that had done nothing. */
 export function unfinishedTurn(turnId: string) {
   const { messages, request, turnId: kept } = latest.get();
