@@ -106,8 +106,9 @@ export async function feedSound(): Promise<FedSound> {
     async speak(seconds, { volume = 1, isSlow = false } = {}) {
       const samples = samplesOf(seconds, volume);
       for (let from = 0; from < samples.length; from += BLOCK) {
-        feed(samples.subarray(from, from + BLOCK));
-        await pass((BLOCK / RECORDING_RATE) * 1000);
+        const block = samples.subarray(from, from + BLOCK);
+        feed(block);
+        await pass((block.length / RECORDING_RATE) * 1000);
         // However busy this machine is, a line opens within a block.
         while (!isSlow && opening.size > 0) await pass(1);
       }

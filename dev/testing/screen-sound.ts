@@ -1,7 +1,8 @@
 /**
- * Answers a page that asks for a screen and its sound, as the desktop host does without a question: the computer plays a tone, on its
- * default output or on another one. Headless Chromium would share the sound of the microphone instead.
+ * Answers a page that asks for a screen and its sound, as the desktop host does without a question: the computer plays a tone or spoken
+ * numbers, on its default output or on another one. Headless Chromium would share the sound of the microphone instead.
  */
+import numbersUrl from '../sound/numbers.wav?url';
 
 /** How a request for the screen ends. */
 export const SCREEN_ANSWERS = ['sound', 'no sound', 'refused', 'failed', 'asks', 'ended'] as const;
@@ -25,7 +26,10 @@ export interface PretendedScreen {
   readonly remove: () => void;
 }
 
-export function pretendScreen({ frequency = 1000, decibels = -20 } = {}): PretendedScreen {
+/** Where the numbers begin, so that two people who count never say the same. */
+const SPEECH_FROM_SECOND = 8;
+
+export function pretendScreen({ frequency = 1000, decibels = -20, speech = false } = {}): PretendedScreen {
   const context = new AudioContext();
   const tracks = new Map<MediaStreamTrack, string>();
   const volumes = new Map<GainNode, Loopback>();
@@ -36,7 +40,7 @@ export function pretendScreen({ frequency = 1000, decibels = -20 } = {}): Preten
   let tellAnswer = (): void => undefined;
 
   // The root mean square of a sine is 3 dB under its peak.
-  const loudness = 10 ** ((decibels + 3.01) / 20);
+  const loudness = speech ? 1 : 10 ** ((decibels + 3.01) / 20);
   const loudnessOf = (of: Loopback) => {
     const isHeard = output === 'default' || (output === 'another' && of === 'loopbackAllDevices');
     return isHeard ? loudness : 0;
@@ -58,18 +62,30 @@ export function pretendScreen({ frequency = 1000, decibels = -20 } = {}): Preten
     };
   };
 
+  const numbers = speech
+    ? fetch(numbersUrl).then(async (file) => context.decodeAudioData(await file.arrayBuffer()))
+    : undefined;
+  const playInto = async (volume: GainNode) => {
+    const buffer = await numbers;
+    const source = buffer
+      ? new AudioBufferSourceNode(context, { buffer, loop: true })
+      : new OscillatorNode(context, { frequency });
+    source.connect(volume);
+    if (source instanceof AudioBufferSourceNode) source.start(0, SPEECH_FROM_SECOND);
+    else source.start();
+  };
+
   const sound = (shared: Loopback): MediaStreamTrack[] => {
     const destination = new MediaStreamAudioDestinationNode(context);
     const volume = new GainNode(context, { gain: loudnessOf(shared) });
-    const tone = new OscillatorNode(context, { frequency });
-    tone.connect(volume).connect(destination);
-    tone.start();
+    volume.connect(destination);
+    void playInto(volume);
     volumes.set(volume, shared);
     const made = destination.stream.getAudioTracks();
     for (const track of made) {
       handOut(track, shared, () => {
         volumes.delete(volume);
-        tone.disconnect();
+        volume.disconnect();
       });
       Object.defineProperty(track, 'label', { value: 'System Audio' });
       track.getSettings = () => ({ deviceId: shared });

@@ -21,7 +21,7 @@ export default function MeetingPage() {
   const [computer, setComputer] = useState<PretendedComputer>();
   useEffect(() => {
     if (!isPretending) return undefined;
-    const starting = earlierIsOff.then(() => startComputer(false));
+    const starting = earlierIsOff.then(() => startComputer(false, { speech: true }));
     void starting.then(setComputer);
     return () => {
       setComputer(undefined);

@@ -1,4 +1,4 @@
-/** A computer that plays a tone and has two microphones, which count aloud. */
+/** A computer that plays a tone, or `speech`, and has two microphones, which count aloud. */
 import { answerForLinuxAudio, type PretendedLinuxAudio } from '../../../host/linux-audio';
 import { answerForScreenSound } from '../../../host/system-audio-scope';
 import { type PretendedMicrophones, pretendMicrophones } from '../../../testing/microphones';
@@ -13,11 +13,11 @@ export interface PretendedComputer {
   readonly switchOff: () => void;
 }
 
-export function startComputer(hasLinux: boolean): PretendedComputer {
+export function startComputer(hasLinux: boolean, { speech = false } = {}): PretendedComputer {
   const microphones = pretendMicrophones();
   microphones.add('Desk', { speech: true });
   const headset = microphones.add('Headset', { speech: true });
-  const screen = pretendScreen();
+  const screen = pretendScreen({ speech });
   const platform = host?.answers.get('platform');
   host?.answers.set('platform', 'win32');
   if (host) answerForScreenSound(host, screen);

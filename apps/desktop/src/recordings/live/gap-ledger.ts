@@ -7,8 +7,11 @@ import type { LiveBackupTake } from './backup/live-audio-backup';
 import type { AudioGapEnd, AudioGapStart } from './stream/audio-gaps';
 
 export interface GapLedger {
-  /** `take` is the file that grows now. Without one nobody could ever make the text. */
-  readonly open: (gap: AudioGapStart, take: LiveBackupTake | null) => void;
+  /**
+   * `take` is the file that grows now; without one nobody could ever make the text. `heardAt` is when the latest sound was heard, on
+   * the monotonic clock.
+   */
+  readonly open: (gap: AudioGapStart, take: LiveBackupTake | null, heardAt?: number) => void;
   readonly close: (gap: AudioGapEnd, take: LiveBackupTake | null) => void;
   /** The text of the gap comes in the place of this segment. It is the gap that is open, or else the last one. */
   readonly supersede: (segmentId: string) => void;
@@ -24,8 +27,9 @@ const SHORTEST_MS = 300;
 interface OpenGap {
   /** On the monotonic clock, as that of the takes. */
   readonly from: number;
+  readonly audioMs: number;
   readonly timelineMs: number | undefined;
-  readonly wallMs: number;
+  readonly startedAt: number;
   /** The files that have a part of it. */
   readonly takes: LiveBackupTake[];
   readonly supersedes: string[];
@@ -40,19 +44,22 @@ export function createGapLedger(): GapLedger {
     if (take && !gap.takes.some(({ sessionId }) => sessionId === take.sessionId)) gap.takes.push(take);
   };
   return {
-    open({ audioMs, pumpStartedAt, timelineMs, wallMs }, take) {
+    open({ audioMs, timelineMs, wallMs }, take, heardAt = performance.now()) {
       if (opened) return;
       lastSupersedes = undefined;
-      opened = { from: pumpStartedAt + audioMs, timelineMs, wallMs, takes: [], supersedes: [] };
+      // Sound that was counted for hours has drifted away from the clock by which the files go.
+      const from = heardAt - (Date.now() - wallMs);
+      const startedAt = Date.now() - (performance.now() - from);
+      opened = { from, audioMs, timelineMs, startedAt, takes: [], supersedes: [] };
       noteTake(opened, take);
     },
-    close({ audioMs, pumpStartedAt }, take) {
+    close({ audioMs }, take) {
       if (!opened) return;
       const gap = opened;
       opened = undefined;
       // The disk may have been full in between, and the recording has begun another file.
       noteTake(gap, take);
-      const pieces = piecesOf(gap, pumpStartedAt + audioMs);
+      const pieces = piecesOf(gap, gap.from + audioMs - gap.audioMs);
       if (pieces.length > 0) lastSupersedes = gap.supersedes;
       gaps = [...gaps, ...pieces];
     },
@@ -68,18 +75,18 @@ export function createGapLedger(): GapLedger {
 }
 
 /** One for each file. */
-function piecesOf({ from, timelineMs, wallMs, takes, supersedes }: OpenGap, to: number): GapToFill[] {
-  return takes.flatMap(({ sessionId, startedAt }, index) => {
-    const begin = Math.max(from, startedAt);
+function piecesOf({ from, timelineMs, startedAt, takes, supersedes }: OpenGap, to: number): GapToFill[] {
+  return takes.flatMap(({ sessionId, startedAt: fileBegin }, index) => {
+    const begin = Math.max(from, fileBegin);
     const end = Math.min(to, takes[index + 1]?.startedAt ?? to);
     if (Math.round(end - begin) < SHORTEST_MS) return [];
     const passed = begin - from;
     return {
       sessionId,
-      fileStartMs: Math.round(begin - startedAt),
-      fileEndMs: Math.round(end - startedAt),
+      fileStartMs: Math.round(begin - fileBegin),
+      fileEndMs: Math.round(end - fileBegin),
       ...(timelineMs !== undefined && { timelineStartMs: Math.max(0, Math.round(timelineMs + passed)) }),
-      startedAt: Math.round(wallMs + passed),
+      startedAt: Math.round(startedAt + passed),
       supersedes,
     };
   });

@@ -69,7 +69,8 @@ async function close(machine: LiveMachine, run: LiveRun, kind: CloseKind, end: L
 }
 
 /** Gives whether all of its text has come. */
-async function endSound({ stretch, guard }: LiveRun, isPause: boolean): Promise<boolean> {
+async function endSound(run: LiveRun, isPause: boolean): Promise<boolean> {
+  const { stretch, guard } = run;
   if (isPause) guard?.setCapturePaused(true);
   else guard?.dispose();
   stopMeetingInputHealth();
@@ -77,6 +78,8 @@ async function endSound({ stretch, guard }: LiveRun, isPause: boolean): Promise<
   // It was paused, or its start has failed.
   const wasClosed = stretch.closing !== undefined;
   const isWhole = await closeStretch(stretch, isPause ? 'pause' : 'stop');
+  // The server may still wait for the rest. What is said later would go on there, with the times of then.
+  if (!isWhole) run.textSessionId = crypto.randomUUID();
   return wasClosed || isWhole;
 }
 

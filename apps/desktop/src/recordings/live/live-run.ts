@@ -20,8 +20,10 @@ export interface LiveRun {
   readonly accountOwner: string | null;
   /** Writes for that account, also after another one has signed in. */
   readonly backend: BackendSession | null;
-  /** For the server and for other devices. */
+  /** For the account's other devices. */
   readonly sessionId: string;
+  /** For the server that writes it down. */
+  textSessionId: string;
   readonly gaps: GapLedger;
   /** Aborted when nobody can wait any longer for the text of its gaps. */
   readonly recovery: AbortController;
@@ -49,12 +51,14 @@ export interface SavedNote {
 let current: LiveRun | undefined;
 
 export function beginLiveRun(runId: number, processId: string): LiveRun {
+  const sessionId = crypto.randomUUID();
   current = {
     runId,
     processId,
     accountOwner: currentApiTokenOwner(),
     backend: captureBackendMutationSession(),
-    sessionId: crypto.randomUUID(),
+    sessionId,
+    textSessionId: sessionId,
     gaps: createGapLedger(),
     recovery: new AbortController(),
     textAt: -Infinity,

@@ -16,7 +16,7 @@ export function startLiveText(ports: LivePorts, run: LiveRun, stretch: LiveStret
   const isRealtime = translation?.enabled !== true && chooseRealtimeStream();
   const onAudioGap: OnAudioGap = (...told) => {
     const take = takeOf(stretch);
-    if (told[0] === 'open') run.gaps.open(told[1], take);
+    if (told[0] === 'open') run.gaps.open(told[1], take, stretch.endedAt);
     else run.gaps.close(told[1], take);
   };
   const routing = createLiveRouting(runId, ports, {
@@ -35,7 +35,7 @@ export function startLiveText(ports: LivePorts, run: LiveRun, stretch: LiveStret
     const { enabled = false, targetLanguage } = ports.get().translation ?? {};
     return enabled ? targetLanguage : undefined;
   };
-  const hooks = { sessionId: run.sessionId, translateTo, onEvent: routing.route, onAudioGap };
+  const hooks = { sessionId: run.textSessionId, translateTo, onEvent: routing.route, onAudioGap };
   stretch.client = openLiveClient(stretch, isRealtime, hooks);
   stretch.client.start(stream);
   warnWhenQuiet(ports, run, ending.signal);

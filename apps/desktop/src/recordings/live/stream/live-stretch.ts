@@ -47,6 +47,8 @@ export interface LiveStretch {
   client?: LiveClient;
   /** The file that grew last. */
   take: LiveBackupTake | null;
+  /** On the monotonic clock: no sound is heard after that. */
+  endedAt?: number;
   opening?: Promise<unknown>;
   closing?: Promise<boolean>;
 }
@@ -125,6 +127,7 @@ export function closeStretch(stretch: LiveStretch, mode: 'stop' | 'pause'): Prom
 
 async function close(stretch: LiveStretch, mode: 'stop' | 'pause'): Promise<boolean> {
   const { ending, route } = stretch;
+  stretch.endedAt = performance.now();
   const ended = stretch.client ? endLiveClient(stretch.client, mode) : Promise.resolve(true);
   takeOf(stretch);
   ending.abort(abortError('Audio capture canceled'));
