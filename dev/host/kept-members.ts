@@ -18,6 +18,9 @@ export const KEPT_MEMBERS = [
   'readRecoveryRecording',
   'media.meetingRange',
   'media.prepareMeeting',
+  'meetingJournal.append',
+  'meetingJournal.read',
+  'meetingJournal.remove',
 ] as const satisfies readonly HostMember[];
 
 export type KeptMember = (typeof KEPT_MEMBERS)[number];

@@ -8,6 +8,7 @@ import { basename, extname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileNameOf, LIVE_PREFIX } from './file-name';
 import { liveRecordings } from './live-recordings';
+import { meetingJournals } from './meeting-journals';
 import type { RecordingTrouble } from './recording-trouble';
 import { writeWhole } from './write-whole';
 
@@ -86,6 +87,7 @@ export function recordingMembers(folder: string) {
       disk.emit('change');
     },
     calls: {
+      ...meetingJournals(join(folder, 'meetings'), taken),
       streamDictationChunk: async ({ sessionId, mimeType, bytes }: Sound & { readonly sessionId: string }) =>
         append(pathOf(sessionId, mimeType), bytes),
       finalizeDictationStream: async (sessionId: string) => {

@@ -1,4 +1,4 @@
-/** A conversation that is recorded without a note on the screen, while lines break, inputs are pulled and the computer sleeps. */
+/** A conversation that is recorded, with or without a note, while lines break, inputs are pulled and the computer sleeps. */
 import { useEffect, useState } from 'react';
 import '@/recordings/translate';
 import { useLiveStore } from '@/recordings/live/live-store';
@@ -9,6 +9,7 @@ import { MeetingNotices } from '../MeetingNotices';
 import { Notices } from '../Notices';
 import { type PretendedComputer, startComputer } from './call-sound/computer';
 import { Devices } from './call-sound/Devices';
+import { MeetingInNote } from './meeting/MeetingInNote';
 import { answerRecordingNotices } from './meeting/notice-answers';
 import { Recording } from './meeting/Recording';
 import { MissingText, Text } from './meeting/Text';
@@ -43,6 +44,8 @@ export default function MeetingPage() {
         in another tab, for one.
       </p>
       <Recording />
+      <h3>In a note</h3>
+      <MeetingInNote />
       <h3>Text</h3>
       <Text />
       <MissingText />

@@ -7,6 +7,7 @@ import { processingTexts } from './inline-processing/processing-texts';
 import { inputTexts } from './inputs/input-texts';
 import { backupTexts } from './live/backup/backup-texts';
 import { liveTexts } from './live/live-texts';
+import { meetingTexts } from './meeting/meeting-texts';
 import { readingTexts } from './reading/reading-texts';
 import { linkTexts } from './transcription/links/link-texts';
 import { mediaBatchTexts } from './transcription/media-batch-texts';
@@ -22,6 +23,7 @@ export const RECORDING_TEXTS = {
   link: linkTexts,
   live: liveTexts,
   mediaBatch: mediaBatchTexts,
+  meeting: meetingTexts,
   meetingAlert: meetingAlertTexts,
   processing: processingTexts,
   reading: readingTexts,

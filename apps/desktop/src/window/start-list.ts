@@ -24,6 +24,9 @@ import '@/assistant/attachments/renamed-chats';
 import '@/guide/discover-store';
 // Who chose a microphone for one meeting gets the one from before back, though the app was ended in the middle.
 import '@/recordings/inputs/mic-hold';
+// Meetings that broke off come back into their notes, and notifications lead there.
+import '@/recordings/meeting/recovery/meeting-rescue-actions';
+import '@/recordings/meeting/recovery/meeting-rescue-schedule';
 // Recordings go on becoming text that a closed window has left.
 import '@/recordings/transcription/jobs/transcription-store';
 // The steps that are owed to a transcript go along when its note gets another id.

@@ -1,4 +1,4 @@
-/** What the notices of the recording offer where no meeting stands above it. */
+/** What the notices of the recording offer, also where no meeting stands above it. */
 import {
   MEETING_PAUSED_NOTICE_ID,
   RETRY_AUDIO_NOTICE_ID,
@@ -7,11 +7,14 @@ import {
 } from '@/recordings/audio/meeting-notices';
 import { reopenMeetingCapture } from '@/recordings/inputs/meeting-input-store';
 import { useLiveStore } from '@/recordings/live/live-store';
+import { meetingNoVoiceActions } from '@/recordings/meeting/meeting-finish';
+import { useMeetingStore } from '@/recordings/meeting/meeting-store';
 
 /** Gives the function that ends it. */
 export function answerRecordingNotices(): () => void {
   const { resume, stop } = useLiveStore.getState();
   setNoticeActionResolver((id) => {
+    if (useMeetingStore.getState().active) return meetingNoVoiceActions(id);
     if (id === RETRY_AUDIO_NOTICE_ID) {
       const run = () => runSystemAudioRecovery(reopenMeetingCapture);
       return [{ labelKey: 'meetingSystemLost.retry', stays: true, run }];
@@ -22,5 +25,5 @@ export function answerRecordingNotices(): () => void {
       { labelKey: 'meetingNoVoice.end', run: () => stop() },
     ];
   });
-  return () => setNoticeActionResolver(() => undefined);
+  return () => setNoticeActionResolver(meetingNoVoiceActions);
 }

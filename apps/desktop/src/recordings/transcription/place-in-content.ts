@@ -21,18 +21,25 @@ export function placeTranscriptInContent(
   blockId: string,
   processId?: string | null,
 ): string {
-  const mark = `data-block-id="${escapeBlockAttribute(blockId)}"`;
-  if (content.includes(mark)) return content;
+  if (holdsTranscript(content, blockId)) return content;
   const body = normalizeIncomingBody(documentBodyText(content));
   const placed = replaceDocumentBody(content, placeInBody(body, section, processId));
   // Front matter that never ends leaves a note without a body.
-  if (!placed.includes(mark)) throw new PersonFacingError(translateNow('transcriptionNotice.positionUnavailable'));
+  if (!holdsTranscript(placed, blockId))
+    throw new PersonFacingError(translateNow('transcriptionNotice.positionUnavailable'));
   return placed;
 }
 
+export function holdsTranscript(content: string, blockId: string): boolean {
+  return content.includes(`data-block-id="${escapeBlockAttribute(blockId)}"`);
+}
+
+/** Emptied notes may keep a line break. */
+const BLANK = /^(?:\s|<br\s*\/?>)*$/i;
+
 function placeInBody(body: string, section: string, processId: string | null | undefined): string {
   const entry = processId ? useBackgroundProcessingStore.getState().entries.get(processId) : undefined;
-  if (body.trim() === '') return section;
+  if (BLANK.test(body)) return section;
   if (!entry || entry.appendAtEnd) return insertAt(body, body.length, section);
   const resolve = processingAnchorResolver(entry.processId);
   const resolved = resolve ? resolve(body, section) : null;

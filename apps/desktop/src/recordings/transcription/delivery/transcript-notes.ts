@@ -9,7 +9,7 @@ import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
 import { DocumentSaveConflictError } from '@/workspace/notes/cloud-documents';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
-import type { DocumentRow } from '@/workspace/notes/rows/document-row';
+import type { DocumentPatch, DocumentRow } from '@/workspace/notes/rows/document-row';
 import { openWithUnsent } from '@/workspace/notes/unsent-notes';
 import {
   applyExternalSnapshotToOpenEditors,
@@ -43,32 +43,49 @@ const refusal = (key: TextKey) => new PersonFacingError(translateNow(key));
 const MOST_TRIES = 4;
 
 /** Ends once the note has the section, and gives the id that it has then: a note in a vault may get another. */
-export async function writeIntoNote(
+export function writeIntoNote(noteId: string, transcript: WrittenTranscript, place: Place): Promise<string> {
+  const { jobId, audioUrl } = transcript;
+  return changeNoteText(noteId, (note) => contentWith(note, transcript, place), {
+    patch: { source_id: jobId, ...(audioUrl && { audio_url: audioUrl }) },
+    isWanted: place.isWanted,
+  });
+}
+
+interface TextChange {
+  /** What is saved with the text. */
+  readonly patch?: DocumentPatch;
+  /** False once nothing is to be written any more. */
+  readonly isWanted: () => boolean;
+}
+
+/**
+ * Puts a transcript into the text of a note, as `change` says, and never over an edit of somebody else. Ends once the note has it, and
+ * gives its id of then.
+ */
+export async function changeNoteText(
   noteId: string,
-  transcript: WrittenTranscript,
-  place: Place,
+  change: (note: DocumentRow) => string,
+  { patch = {}, isWanted }: TextChange,
   triesLeft = MOST_TRIES,
 ): Promise<string> {
   const note = await readNote(noteId);
-  const content = contentWith(note, transcript, place);
+  const content = change(note);
   // What waits on this device has no hash, and is sent with the next save.
   const isThere = content === note.content && (note.content_hash !== undefined || isVaultId(noteId));
-  if (isThere || !place.isWanted()) return noteId;
+  if (isThere || !isWanted()) return noteId;
   if (triesLeft === 0) throw refusal('transcriptionNotice.positionChanged');
 
-  const { jobId, audioUrl } = transcript;
-  const patch = { content, source_id: jobId, ...(audioUrl && { audio_url: audioUrl }) };
   let savedId = noteId;
   try {
     const saved = await useDocumentsStore
       .getState()
-      .updateDocument(noteId, { ...patch, based_on: note.content, content_origin: 'transcription' });
+      .updateDocument(noteId, { ...patch, content, based_on: note.content, content_origin: 'transcription' });
     savedId = saved?.id ?? noteId;
-    if (place.isWanted()) await syncOpenEditorsAfterDelivery(noteId, { ...note, id: savedId, content });
+    if (isWanted()) await syncOpenEditorsAfterDelivery(noteId, { ...note, id: savedId, content });
   } catch (failure) {
     if (!(failure instanceof DocumentSaveConflictError)) throw failure;
   }
-  return writeIntoNote(savedId, transcript, place, triesLeft - 1);
+  return changeNoteText(savedId, change, { patch, isWanted }, triesLeft - 1);
 }
 
 async function readNote(noteId: string): Promise<DocumentRow> {

@@ -1,0 +1,46 @@
+/** The block of a running meeting in its open note. It is no part of the note's text: it is neither saved nor undone. */
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
+import { noteTypes } from '@/text/note-schema/note-types';
+import { findRecordingBlockPos } from '@/text/transcript/shots/extract';
+import { placeForBlock } from './block-place';
+
+interface MeetingBlockPlace {
+  readonly pos: number;
+  readonly size: number;
+}
+
+export function findMeetingRecordingBlock({ state }: EditorView, recordingId: string): MeetingBlockPlace | null {
+  const pos = findRecordingBlockPos(state.doc, recordingId);
+  return pos === null ? null : { pos, size: state.doc.nodeAt(pos)?.nodeSize ?? 0 };
+}
+
+/** Gives its place, also when it was there before. Null when the note takes none. */
+export function insertMeetingRecordingBlock(view: EditorView, position: number, recordingId: string): number | null {
+  const present = findMeetingRecordingBlock(view, recordingId);
+  if (present) return present.pos;
+  const { doc, tr } = view.state;
+  const type = noteTypes(view.state).meeting_recording_block;
+  view.dispatch(
+    tr
+      .insert(placeForBlock(doc, position, type), type.create({ recordingId }))
+      .setMeta(TRANSIENT_ANCHOR_META, recordingId)
+      .setMeta('addToHistory', false)
+      .scrollIntoView(),
+  );
+  return findMeetingRecordingBlock(view, recordingId)?.pos ?? null;
+}
+
+/** Gives the position that the block had, or null when there was none or the note refused. */
+export function removeMeetingRecordingBlock(view: EditorView, recordingId: string): number | null {
+  const place = view.isDestroyed ? null : findMeetingRecordingBlock(view, recordingId);
+  if (!place) return null;
+  const { pos, size } = place;
+  view.dispatch(
+    view.state.tr
+      .delete(pos, pos + size)
+      .setMeta(TRANSIENT_ANCHOR_META, recordingId)
+      .setMeta('addToHistory', false),
+  );
+  return findMeetingRecordingBlock(view, recordingId) ? null : pos;
+}

@@ -1,0 +1,111 @@
+/** How a meeting ends whose note isn't open, and what the notices of a meeting offer. */
+import { personFacingMessage } from '@/foundation/failures/person-facing';
+import { reportError } from '@/foundation/failures/report-error';
+import {
+  MEETING_PAUSED_NOTICE_ID,
+  RETRY_AUDIO_NOTICE_ID,
+  runSystemAudioRecovery,
+} from '@/recordings/audio/meeting-notices';
+import { forgetLiveDeliveryEntry, liveDeliveryEntry } from '@/recordings/inline-processing/live-deliveries';
+import { snoozeNoVoice } from '@/recordings/inputs/meeting-input-health';
+import { reopenMeetingCapture } from '@/recordings/inputs/meeting-input-store';
+import { isOver } from '@/recordings/live/live-state';
+import { useLiveStore } from '@/recordings/live/live-store';
+import { translateNow } from '@/recordings/translate';
+import { confirmMeetingRecovery, meetingLeftNothing, meetingOwnsLiveCapture } from './meeting-snapshot';
+import { meetingOwner, type MeetingState, useMeetingStore } from './meeting-store';
+import { loadMeetingRecovery } from './recovery/meeting-recovery';
+import { openMeetingNoteActionId } from './recovery/meeting-rescue-actions';
+import { scheduleMeetingRescue } from './recovery/meeting-rescue-schedule';
+
+const meeting = useMeetingStore.getState;
+
+export function meetingIsClosing({ active, finalizing }: MeetingState = meeting()): boolean {
+  return active && finalizing;
+}
+
+/** Leaves a meeting to its rescue that couldn't be put into its note. Another one can begin then. */
+export function retireFailedMeeting(): boolean {
+  const state = meeting();
+  const { active, insertionProgress: progress, recordingId } = state;
+  const hasFailed = active && !meetingIsClosing() && progress?.stage === 'error' && progress.transcriptSaved;
+  if (!hasFailed || recordingId === null || !isOver(useLiveStore.getState())) return false;
+  leaveToRescue(recordingId);
+  return true;
+}
+
+function leaveToRescue(recordingId: string): void {
+  forgetLiveDeliveryEntry(recordingId);
+  meeting().endMeeting({ keepRecovery: true });
+  scheduleMeetingRescue();
+}
+
+/** False when its text can't be kept: then the meeting isn't over. */
+export async function handOffMeetingToItsNote(recordingId: string): Promise<boolean> {
+  const state = meeting();
+  const isRunning = () => meeting().active && meeting().recordingId === recordingId;
+  if (!isRunning()) return false;
+  const isKept =
+    (await confirmMeetingRecovery(recordingId)) ?? loadMeetingRecovery(meetingOwner(state), recordingId) ?? null;
+  if (!isRunning()) return false;
+  if (isKept) {
+    leaveToRescue(recordingId);
+    return true;
+  }
+  if (meetingLeftNothing()) {
+    forgetLiveDeliveryEntry(recordingId);
+    meeting().endMeeting();
+    return true;
+  }
+  const { targetType, ownerDocumentId } = state;
+  reportError('meeting.handOff', new Error(translateNow('editor.meeting.backupFailed')), {
+    message: translateNow('meetingRescue.openToRetry'),
+    mustSee: true,
+    ...(targetType === 'document' && ownerDocumentId && { actionId: openMeetingNoteActionId(ownerDocumentId) }),
+  });
+  return false;
+}
+
+/** Ends the meeting that runs. An open note gets its text at once, and any other one by the rescue. It never fails. */
+export async function finishMeetingAway(): Promise<void> {
+  const { active, recordingId } = meeting();
+  if (!active || recordingId === null) return;
+  const delivery = liveDeliveryEntry(recordingId);
+  if (delivery) return delivery.stop();
+  if (!meetingOwnsLiveCapture(meeting()) || !meeting().claimFinalization()) return;
+  try {
+    if (!isOver(useLiveStore.getState())) await useLiveStore.getState().stop();
+    await handOffMeetingToItsNote(recordingId);
+  } catch (failure) {
+    reportError('meeting.finishAway', failure, { message: personFacingMessage(failure) });
+  } finally {
+    if (meeting().recordingId === recordingId) meeting().releaseFinalization();
+  }
+}
+
+// Notices
+
+const NO_VOICE = 'meeting-no-voice:';
+
+/** What the notices of a meeting offer. Nothing for those of others. */
+export function meetingNoVoiceActions(actionId: string) {
+  const { active, recordingId } = meeting();
+  const { status, stopping } = useLiveStore.getState();
+  const isOpen = active && !meetingIsClosing();
+  const whileItRuns = (run: () => unknown) => () =>
+    meeting().active && meeting().recordingId === recordingId ? run() : undefined;
+  const end = { labelKey: 'meetingNoVoice.end', run: whileItRuns(finishMeetingAway) } as const;
+
+  if (actionId === RETRY_AUDIO_NOTICE_ID) {
+    if (!isOpen || status !== 'recording' || stopping) return [];
+    const run = whileItRuns(() => runSystemAudioRecovery(reopenMeetingCapture));
+    return [{ labelKey: 'meetingSystemLost.retry', stays: true, run } as const];
+  }
+  if (actionId === MEETING_PAUSED_NOTICE_ID) {
+    if (!isOpen || status !== 'paused') return [];
+    return [{ labelKey: 'meetingPaused.resume', run: whileItRuns(useLiveStore.getState().resume) } as const, end];
+  }
+  if (!actionId.startsWith(NO_VOICE)) return undefined;
+  if (!isOpen || actionId !== NO_VOICE + recordingId) return [];
+  return [end, { labelKey: 'meetingNoVoice.keep', run: whileItRuns(snoozeNoVoice) } as const];
+}

@@ -1,0 +1,139 @@
+/** Keeps the words of the meeting that runs, so that a crash takes nothing but the last moment: in its journal, or else in storage. */
+import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
+import { currentLiveBackupTake, liveBackupSessions } from '@/recordings/live/backup/live-audio-backup';
+import { currentCaptureRun, liveGapSnapshot } from '@/recordings/live/live-run';
+import { useLiveStore } from '@/recordings/live/live-store';
+import { parseMissingGaps } from '@/text/transcript/meeting-audio';
+import { meetingOwner, type MeetingState, useMeetingStore } from './meeting-store';
+import { appendMeetingJournal, meetingJournalHealthy, meetingJournalSettled } from './recovery/meeting-journal';
+import { loadMeetingRecovery, markMeetingRecoveryCancelled, storeMeetingRecovery } from './recovery/meeting-recovery';
+import { isWorthKeeping, type MeetingRecoverySnapshot, type MeetingSnapshot } from './recovery/snapshot';
+
+/** Whether the recording that runs, or was the last one, is still that of the meeting. */
+export function meetingOwnsLiveCapture({ captureRun: own }: Pick<MeetingState, 'captureRun'>): boolean {
+  if (!own) return true;
+  const now = currentCaptureRun();
+  return (
+    now !== null && own.runId === now.runId && own.processId === now.processId && own.accountOwner === now.accountOwner
+  );
+}
+
+export function meetingSnapshotOf(meeting: MeetingState): MeetingSnapshot {
+  const { recordingId, ownerDocumentId, targetType, startedAt, renames } = meeting;
+  const live = useLiveStore.getState();
+  const missingGaps = parseMissingGaps([...live.untranscribedGaps, ...liveGapSnapshot()]);
+  const take = currentLiveBackupTake();
+  return {
+    ...(recordingId !== null && { recordingId }),
+    targetType,
+    targetDocumentId: ownerDocumentId ?? live.targetDocumentId,
+    title: live.targetTitle,
+    startedAt,
+    renames: Object.fromEntries(renames),
+    source: live.source,
+    segments: live.segments,
+    interimText: live.interimText,
+    interimProvenance: live.interimProvenance,
+    translation: live.translation,
+    recoverySessions: liveBackupSessions(),
+    ...(take && { liveTake: { sessionId: take.sessionId, startedAt: wallClockStart(take) } }),
+    ...(missingGaps && { missingGaps }),
+  };
+}
+
+const starts = new Map<string, number>();
+
+/** The same at each call, though the two clocks drift apart. */
+function wallClockStart({ sessionId, startedAt }: { readonly sessionId: string; readonly startedAt: number }): number {
+  const start = starts.get(sessionId) ?? Math.round(Date.now() - (performance.now() - startedAt));
+  starts.set(sessionId, start);
+  return start;
+}
+
+/** Nothing was said, and no sound waits to be written down. */
+export function meetingLeftNothing(): boolean {
+  const { segments, interimText, untranscribedGaps } = useLiveStore.getState();
+  const gaps = untranscribedGaps.length + liveGapSnapshot().length;
+  return segments.length === 0 && interimText.trim() === '' && gaps === 0;
+}
+
+/** The meeting of an account that is being left, while its recording ends. */
+let leaving: MeetingState | null = null;
+
+/** Its last words still go to that account. Ends with the work. */
+export async function keepMeetingOfLeftAccount(meeting: MeetingState, work: Promise<unknown>): Promise<void> {
+  leaving = meeting;
+  await work.finally(() => {
+    if (leaving === meeting) leaving = null;
+  });
+}
+
+/** True when storage has the meeting that runs. */
+export function snapshotCurrentMeetingRecovery(): boolean {
+  const running = useMeetingStore.getState();
+  const meeting = running.active ? running : leaving;
+  if (!meeting) return false;
+  const { recordingId } = meeting;
+  const owner = meetingOwner(meeting);
+  if (!meetingOwnsLiveCapture(meeting)) return recordingId !== null && loadMeetingRecovery(owner, recordingId) !== null;
+  try {
+    return storeMeetingRecovery(meetingSnapshotOf(meeting), owner);
+  } catch (failure) {
+    const isOnDisk = recordingId !== null && meetingJournalHealthy(recordingId);
+    (isOnDisk ? logErrorOnly : reportError)('meeting.recoverySnapshot', failure);
+    return false;
+  }
+}
+
+/** Ends once all that was said outlives a crash, and gives it as it is kept. Null when there is nothing, or nothing can be kept. */
+export async function confirmMeetingRecovery(recordingId: string): Promise<MeetingRecoverySnapshot | null> {
+  const meeting = useMeetingStore.getState();
+  const owner = meetingOwner(meeting);
+  if (snapshotCurrentMeetingRecovery()) return loadMeetingRecovery(owner, recordingId);
+  if (!meeting.active || meeting.recordingId !== recordingId || !meetingOwnsLiveCapture(meeting)) return null;
+  const snapshot = meetingSnapshotOf(meeting);
+  if (!isWorthKeeping(snapshot)) return null;
+  appendMeetingJournal(snapshot, owner);
+  await meetingJournalSettled();
+  return meetingJournalHealthy(recordingId) ? { ...snapshot, version: 1, savedAt: Date.now() } : null;
+}
+
+/** False when it can't be kept. */
+export function cancelCurrentMeetingRecovery(): boolean {
+  const meeting = useMeetingStore.getState();
+  if (!meeting.active || !meetingOwnsLiveCapture(meeting)) return false;
+  return markMeetingRecoveryCancelled(meetingSnapshotOf(meeting), meetingOwner(meeting));
+}
+
+// The journal
+
+const JOURNAL_DELAY_MS = 1500;
+
+/** Writes what changes in the live store, a moment later. Gives the function that ends it. */
+export function journalMeetings(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const isDue = () => {
+    const meeting = useMeetingStore.getState();
+    return meeting.active && meetingOwnsLiveCapture(meeting);
+  };
+  const stop = useLiveStore.subscribe(() => {
+    if (timer !== undefined || !isDue()) return;
+    timer = setTimeout(() => {
+      timer = undefined;
+      if (isDue()) void writeJournal(useMeetingStore.getState());
+    }, JOURNAL_DELAY_MS);
+  });
+  return () => {
+    stop();
+    clearTimeout(timer);
+  };
+}
+
+async function writeJournal(meeting: MeetingState): Promise<void> {
+  const { recordingId } = meeting;
+  const isAsked = appendMeetingJournal(meetingSnapshotOf(meeting), meetingOwner(meeting));
+  if (isAsked) await meetingJournalSettled();
+  const isOver = useMeetingStore.getState().recordingId !== recordingId;
+  if (!isOver && !(isAsked && recordingId !== null && meetingJournalHealthy(recordingId)))
+    snapshotCurrentMeetingRecovery();
+}

@@ -1,0 +1,101 @@
+/**
+ * When meetings that broke off are brought back: at the sign-in, and then again and again, ever more rarely, as long as something is
+ * left. One pass runs at a time.
+ */
+import { registerAccountSteps } from '@/foundation/account/account-session';
+import { reportError } from '@/foundation/failures/report-error';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
+
+const BACK_OFF_MS = [15_000, 30_000, 60_000, 120_000];
+const LONGEST_MS = 300_000;
+
+interface RunningMeeting {
+  readonly active: boolean;
+  readonly recordingId: string | null;
+}
+
+let runningMeeting = (): RunningMeeting => ({ active: false, recordingId: null });
+
+/** For the meeting's session: the one that runs in this window. */
+export function setMeetingRescueState(state: () => RunningMeeting): void {
+  runningMeeting = state;
+}
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+let dueAt = Infinity;
+/** How many passes in a row have left something. */
+let step = 0;
+let holds = 0;
+let isAtWork = false;
+let isAskedAgain = false;
+
+/** Asks for a pass after so many milliseconds, unless one comes earlier. */
+export function scheduleMeetingRescue(delay = 0): void {
+  listen();
+  const at = Date.now() + delay;
+  if (dueAt <= at) return;
+  clearTimeout(timer);
+  dueAt = at;
+  timer = setTimeout(() => void run(), delay);
+}
+
+async function run(): Promise<void> {
+  dueAt = Infinity;
+  if (holds > 0) return;
+  if (isAtWork) {
+    isAskedAgain = true;
+    return;
+  }
+  isAtWork = true;
+  const isAnyLeft = await rescueAll();
+  isAtWork = false;
+  if (isAnyLeft) scheduleMeetingRescue(BACK_OFF_MS[step] ?? LONGEST_MS);
+  step = isAnyLeft ? step + 1 : 0;
+  if (isAskedAgain) scheduleMeetingRescue();
+  isAskedAgain = false;
+}
+
+async function rescueAll(): Promise<boolean> {
+  try {
+    // It is much to load, and no window waits for it.
+    const { recoverOrphanedMeetings } = await import('./meeting-rescue');
+    return (await recoverOrphanedMeetings(runningMeeting())) > 0;
+  } catch (failure) {
+    reportError('meeting.rescue', failure);
+    return true;
+  }
+}
+
+/** No pass begins until the function is called that this gives, or the time is over. */
+export function holdMeetingRescue(ms?: number): () => void {
+  holds += 1;
+  let isHeld = true;
+  const release = () => {
+    clearTimeout(limit);
+    if (!isHeld) return;
+    isHeld = false;
+    holds -= 1;
+    if (holds === 0) scheduleMeetingRescue();
+  };
+  const limit = ms === undefined ? undefined : setTimeout(release, ms);
+  return release;
+}
+
+let isListening = false;
+
+function listen(): void {
+  if (isListening) return;
+  isListening = true;
+  window.addEventListener('online', () => scheduleMeetingRescue());
+  useDocumentsStore.subscribe(({ currentDocument }, before) => {
+    // A meeting may wait for that note to be closed.
+    if (step > 0 && currentDocument?.id !== before.currentDocument?.id) scheduleMeetingRescue();
+  });
+}
+
+registerAccountSteps({
+  start() {
+    scheduleMeetingRescue();
+    return () => undefined;
+  },
+});

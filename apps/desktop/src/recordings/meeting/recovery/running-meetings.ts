@@ -1,0 +1,25 @@
+/** Which meetings some window records now. Nobody else may take them for broken off. */
+
+const PREFIX = 'quenvarlis-meeting:';
+
+/** Pages that weren't loaded over a secure connection have none. */
+const locks = navigator.locks as LockManager | undefined;
+
+/** Until the window ends, or the function is called that this gives. */
+export function holdRunningMeeting(recordingId: string): () => void {
+  const held = new AbortController();
+  const { signal } = held;
+  void locks?.request(PREFIX + recordingId, () => new Promise((end) => signal.addEventListener('abort', end)));
+  return () => held.abort();
+}
+
+export async function findRunningMeetings(): Promise<(recordingId: string) => boolean> {
+  const running = new Set((await locks?.query())?.held?.map(({ name }) => name));
+  return (recordingId) => running.has(PREFIX + recordingId);
+}
+
+/** One window at a time brings meetings back. Undefined when another one is at it. */
+export async function asOnlyRescuer<Result>(rescue: () => Promise<Result>): Promise<Result | undefined> {
+  if (!locks) return rescue();
+  return locks.request(`${PREFIX}rescue`, { ifAvailable: true }, (lock) => (lock ? rescue() : undefined));
+}

@@ -1,0 +1,76 @@
+/** All that is needed to put the text of a meeting into its note, should the meeting end without having done so. */
+import { isRecord } from '@/domain/unknown-value';
+import type { LiveState } from '@/recordings/live/live-state';
+import type { MeetingTranslation } from '@/recordings/live/meeting-translation';
+import type { MissingGap } from '@/text/transcript/meeting-audio';
+import type { LiveSegment } from '@/text/transcript/turns';
+
+/** What a meeting writes into: a note, a task or the card of a flow. */
+export type MeetingTarget = 'document' | 'task' | 'lead';
+
+/** A meeting as it is now. */
+export interface MeetingSnapshot {
+  readonly recordingId?: string;
+  /** A note by default. */
+  readonly targetType?: MeetingTarget;
+  readonly targetDocumentId: string | null;
+  readonly title: string | null;
+  readonly startedAt: number | null;
+  /** By the labels of the speakers: the names that the person gave them. */
+  readonly renames: Readonly<Record<string, string>>;
+  readonly source: 'system' | 'mic';
+  readonly segments: readonly LiveSegment[];
+  /** What isn't said to its end. */
+  readonly interimText: string;
+  readonly interimProvenance?: LiveState['interimProvenance'];
+  readonly translation?: MeetingTranslation | null;
+  /** The files of its sound. */
+  readonly recoverySessions: readonly string[];
+  /** The file that grew, and since when. */
+  readonly liveTake?: { readonly sessionId: string; readonly startedAt: number };
+  readonly missingGaps?: readonly MissingGap[];
+  /** When a recording that broke off last wrote any sound. */
+  readonly stoppedAt?: number;
+  /** The text is in the note, and only the record of it is missing. */
+  readonly bodyPersisted?: true;
+  /** The person doesn't want it, or nobody could put it back. */
+  readonly cancelledAt?: number;
+  /** It stays until the person deletes it. */
+  readonly keptAt?: number;
+  /** How often it couldn't be put back. */
+  readonly rescueFailures?: number;
+}
+
+export interface MeetingRecoverySnapshot extends MeetingSnapshot {
+  readonly version: 1;
+  readonly savedAt: number;
+}
+
+/** Two snapshots of one meeting have the same. */
+export function meetingRecoveryIdentity(snapshot: MeetingSnapshot): string {
+  const { recordingId, targetType = 'document', targetDocumentId, startedAt } = snapshot;
+  return recordingId ?? JSON.stringify([targetType, targetDocumentId, startedAt]);
+}
+
+/** Whether there is any text in it, or sound that could become one. */
+export function isWorthKeeping({ segments, interimText, missingGaps = [] }: MeetingSnapshot): boolean {
+  return segments.length > 0 || interimText.trim() !== '' || missingGaps.length > 0;
+}
+
+/** Null for what was damaged, or written by another version. */
+export function storedSnapshot(value: unknown): MeetingRecoverySnapshot | null {
+  const isWhole =
+    isRecord(value) && value['version'] === 1 && Array.isArray(value['segments']) && value['segments'].every(isRecord);
+  return isWhole ? ({ ...EMPTY, ...value } as unknown as MeetingRecoverySnapshot) : null;
+}
+
+const EMPTY = {
+  targetDocumentId: null,
+  title: null,
+  startedAt: null,
+  renames: {},
+  source: 'mic',
+  interimText: '',
+  recoverySessions: [],
+  savedAt: 0,
+};

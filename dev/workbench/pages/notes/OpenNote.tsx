@@ -1,0 +1,149 @@
+/** The open note in its editor. A text goes out whenever the writing pauses. */
+import { useEffect, useRef, useState } from 'react';
+import { isVaultId } from '@host-shared/vault-ids';
+import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle';
+import { EditorFrame } from '@/editor/session/EditorFrame';
+import { takeMeetings } from '@/recordings/meeting/meeting-panel';
+import { Button } from '@/ui/Button';
+import { documentsBackend } from '@/workspace/notes/documents-backend';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import type { DocumentPatch } from '@/workspace/notes/rows/document-row';
+import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
+import { openInternalReference } from '@/workspace/references/open-reference';
+import { ReadAloud } from '../../ReadAloud';
+import { takeTranscripts } from '../../transcribe/into-editor';
+import { Bookmarks } from './Bookmarks';
+import { useOpenEditor } from './open-editor';
+import { attempt, type Opening, openNote, useOpenedNote, useOpening } from './opening';
+import '../notes.css';
+
+const store = useDocumentsStore.getState;
+
+/** As the host's web view finds the files of a vault. */
+function vaultFileUrl(src: string): string {
+  const { VITE_HOST_PROCESS: host } = import.meta.env;
+  const [, path, query = ''] = /^qv-vault:\/\/([^?#]*)(\?[^#]*)?/.exec(src) ?? [];
+  if (path === undefined || !host) return src;
+  return `${host}/file/${new URLSearchParams(query).get('v') ?? ''}/${path}${query}`;
+}
+
+/** Nothing while none is open. */
+export function OpenNote() {
+  const opening = useOpenedNote();
+  return opening && <NoteInEditor key={opening.sessionId} opening={opening} />;
+}
+
+function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening: Opening }) {
+  const id = ids.at(-1) ?? note.id;
+  const [title, showTitle] = useState(note.title);
+  /** Null unless the person is writing it. */
+  const [newTitle, setNewTitle] = useState<string | null>(null);
+  const handle = useRef<EditorHandle>(null);
+
+  // What fails is told by the store, and waits on this device.
+  const save = (patch: DocumentPatch) =>
+    store()
+      .updateDocument(id, patch)
+      .catch(() => undefined);
+  const { content: shown, isLocked, heldBy, sending, saveNow, view, ...editor } = useOpenEditor(id, note, showTitle);
+  useEffect(() => (view ? takeTranscripts({ kind: 'note', id }, view, saveNow) : undefined), [id, view, saveNow]);
+  useEffect(() => {
+    const nameNow = () => store().currentDocument?.title ?? '';
+    return view ? takeMeetings({ targetType: 'document', id, title: nameNow, view, saveNow }) : undefined;
+  }, [id, view, saveNow]);
+  useEffect(
+    () => () => {
+      if (useOpening.getState().opening?.sessionId === sessionId) useOpening.setState({ opening: null });
+    },
+    [sessionId],
+  );
+  const leaveTitle = () => {
+    if (newTitle === null) return;
+    setNewTitle(null);
+    showTitle(newTitle);
+    if (newTitle !== store().currentDocument?.title) void save({ title: newTitle });
+  };
+  const saveText = async (content: string, basis: string) => {
+    const isSaved = sending(content);
+    if (await save({ content, based_on: basis, save_session_id: sessionId })) isSaved();
+  };
+  return (
+    <section className="open-note" aria-label="Open note">
+      <input
+        aria-label="Title"
+        value={newTitle ?? title}
+        onChange={({ target }) => setNewTitle(target.value)}
+        onBlur={leaveTitle}
+      />
+      <ReadAloud view={() => getHandleView(handle.current)} />
+      {heldBy && (
+        <p role="status">
+          The assistant is working with this note ({heldBy.reason}).{' '}
+          <Button variant="outline" size="xs" onClick={heldBy.release}>
+            Write all the same
+          </Button>
+        </p>
+      )}
+      <EditorFrame
+        ref={handle}
+        documentId={note.id}
+        content={shown}
+        readOnly={isLocked}
+        placeholder="Write something"
+        imageStorage={isVaultId(note.id) ? 'local' : 'cloud'}
+        imageDisplayResolver={vaultFileUrl}
+        onOpenInternalReference={openInternalReference}
+        onChange={(content, _words, basis) => void saveText(content, basis)}
+        {...editor}
+      />
+      <div className="buttons">
+        <Button variant="outline" size="sm" onClick={() => attempt(() => store().archiveDocument(id))}>
+          Archive
+        </Button>
+        <Button variant="danger" size="sm" onClick={() => attempt(() => store().deleteDocument(id))}>
+          Delete
+        </Button>
+      </div>
+      <Bookmarks noteId={id} view={view} attempt={attempt} />
+      <Versions noteId={id} />
+    </section>
+  );
+}
+
+function Versions({ noteId }: { readonly noteId: string }) {
+  const [looks, setLooks] = useState(0);
+  const [versions, setVersions] = useState<readonly DocumentVersionRow[]>([]);
+  useEffect(() => attempt(async () => setVersions(await documentsBackend.listVersions(noteId, true))), [noteId, looks]);
+  const restore = async (id: string) => {
+    // Nobody goes on with the text that is being replaced.
+    store().clearCurrent();
+    try {
+      await documentsBackend.restoreVersion(noteId, id);
+    } finally {
+      await Promise.all([openNote(noteId), store().fetchDocuments()]);
+    }
+  };
+  return (
+    <details open>
+      <summary>Versions</summary>
+      <Button variant="ghost" size="sm" onClick={() => setLooks(looks + 1)}>
+        Look again
+      </Button>
+      <table aria-label="Versions">
+        <tbody>
+          {versions.map(({ id, created_at: createdAt, content }) => (
+            <tr key={id}>
+              <td>{new Date(createdAt).toLocaleTimeString()}</td>
+              <td>{content.slice(0, 200)}</td>
+              <td>
+                <Button variant="outline" size="sm" onClick={() => attempt(() => restore(id))}>
+                  Restore
+                </Button>
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </details>
+  );
+}
