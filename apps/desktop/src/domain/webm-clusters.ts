@@ -3,12 +3,18 @@
  * front of it.
  */
 
-const PIECE_BYTES = 8_000_000;
+/** About a minute of speech. Longer pieces stop the page while it looks through them, and an hour takes hundreds of megabytes. */
+const PIECE_BYTES = 1_000_000;
 
 const EBML = [0x1a, 0x45, 0xdf, 0xa3];
 const CLUSTER = [0x1f, 0x43, 0xb6, 0x75];
 /** Every cluster begins with its time. */
 const TIMESTAMP = 0xe7;
+
+/** Looked through at once. */
+const STEP_BYTES = 4_000_000;
+/** The longest beginning of a cluster: its name, its size and the name of its time. */
+const BEGINNING_BYTES = 13;
 
 export interface WebmPieces {
   /** How long the header is, which every piece needs. */
@@ -18,11 +24,15 @@ export interface WebmPieces {
 }
 
 /** Null for another format, and where there is nothing to cut. */
-export function scanWebmClusters(bytes: Uint8Array, pieceBytes = PIECE_BYTES): WebmPieces | null {
-  if (!standsAt(bytes, 0, EBML)) return null;
+export async function scanWebmClusters(recording: Blob, pieceBytes = PIECE_BYTES): Promise<WebmPieces | null> {
   const clusters: number[] = [];
-  for (let at = bytes.indexOf(0x1f, 4); at >= 0; at = bytes.indexOf(0x1f, at + 1)) {
-    if (isClusterAt(bytes, at)) clusters.push(at);
+  for (let from = 0; from < recording.size; from += STEP_BYTES) {
+    const bytes = new Uint8Array(await recording.slice(from, from + STEP_BYTES + BEGINNING_BYTES).arrayBuffer());
+    if (from === 0 && !standsAt(bytes, 0, EBML)) return null;
+    for (let at = bytes.indexOf(0x1f); at >= 0 && at < STEP_BYTES; at = bytes.indexOf(0x1f, at + 1)) {
+      // Sound is full of the first byte.
+      if (bytes[at + 1] === CLUSTER[1] && isClusterAt(bytes, at)) clusters.push(from + at);
+    }
   }
   const [first] = clusters;
   if (first === undefined || clusters.length < 2) return null;
@@ -30,7 +40,7 @@ export function scanWebmClusters(bytes: Uint8Array, pieceBytes = PIECE_BYTES): W
   for (const at of clusters) {
     if (at - (starts.at(-1) ?? -Infinity) >= pieceBytes) starts.push(at);
   }
-  const ranges = starts.map((from, index) => ({ from, to: starts[index + 1] ?? bytes.length }));
+  const ranges = starts.map((from, index) => ({ from, to: starts[index + 1] ?? recording.size }));
   return { headerBytes: first, ranges };
 }
 

@@ -9,6 +9,7 @@ import { useAuthStore } from '@/foundation/account/auth-store';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { registerGuideNote } from '@/recordings/dictation/guide-note';
 import { clearReviewCheckpoint, loadReviewCheckpoint } from '@/workspace/notes/review-checkpoint';
 import { registerGuideProgress } from '@/workspace/preferences/cloud-preferences';
 import { landingIntentOf } from './landing-intent';
@@ -229,4 +230,8 @@ registerGuideProgress(({ onboarding, signupLanding, accountId }) => {
   const { applyRemote, applyLanding } = useOnboardingStore.getState();
   if (onboarding) applyRemote(onboarding, accountId);
   if (signupLanding !== null) applyLanding(signupLanding, accountId);
+});
+registerGuideNote((documentId) => {
+  const { visible, mission } = useOnboardingStore.getState();
+  return visible && mission?.noteId === documentId;
 });

@@ -103,8 +103,10 @@ export class CaptureGuard {
     this.#presentAt = Date.now();
   }
 
-  /** For a dictation whose host can't tell whether the screen is locked. */
+  /** For a dictation whose host can't tell whether the screen is locked, and again for each microphone. */
   watchVoice(stream: MediaStream): void {
+    this.#watcher?.stop();
+    this.#watcher = undefined;
     this.#stream = stream;
     this.#watchVoice();
   }

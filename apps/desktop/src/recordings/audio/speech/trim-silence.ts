@@ -79,7 +79,7 @@ function untouched(blob: Blob, originalSeconds: number, levelDbfs: number | null
 
 /** Each piece can be read by itself. */
 async function cutWebm(recording: Blob): Promise<readonly Blob[] | null> {
-  const found = scanWebmClusters(new Uint8Array(await recording.arrayBuffer()));
+  const found = await scanWebmClusters(recording);
   if (!found) return null;
   const header = recording.slice(0, found.headerBytes);
   return found.ranges.map(({ from, to }) => new Blob([header, recording.slice(from, to)]));

@@ -70,6 +70,7 @@ export const useDictationStore = create<DictationStore>()((set, get) => {
     async start(options = {}) {
       const { status, isStarting } = get();
       if (status === 'paused') {
+        options.onEnd?.(null);
         await get().resume();
         return shelf.current?.process.id ?? null;
       }

@@ -7,7 +7,6 @@
  *     │ nobody spoke, or no text came
  *   kept ── "Transcribe anyway", "Retry" ──> done
  */
-import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
 import { api } from '@/foundation/cloud/api/api';
 import { renewSessionBeforeCapture, waitForSessionRenewal } from '@/foundation/cloud/api/session-renewal';
@@ -15,6 +14,7 @@ import { throwIfAborted } from '@/foundation/failures/abort';
 import { reportError } from '@/foundation/failures/report-error';
 import { needsTranslation } from '@/foundation/i18n/guess';
 import { combineOutputText, translateSettingsOf } from '@/foundation/i18n/output-modes';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { EmptyTranscriptionError, NoSpeechDetectedError } from '../dictation-errors';
 import { prepareDictationAudio, type VoiceCheck } from '../dictation-flow';
 import { createDictationLatency, type DictationLatency } from '../dictation-latency';

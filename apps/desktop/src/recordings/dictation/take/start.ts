@@ -5,6 +5,7 @@
  *
  * A step that takes too long fails, unless the person is being asked something. Whoever stops on the way leaves nothing open.
  */
+import { PROCESS_INTERRUPTED_SENTINEL } from '@/domain/processes/process-record';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { isCancellation } from '@/foundation/failures/abort';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
@@ -25,6 +26,7 @@ import {
 import { acquireSharedMicrophone, type SharedMicLease } from '@/recordings/audio/shared-microphone';
 import { chooseRealtimeStream } from '@/recordings/live/stream-choice';
 import { localTranscriptionEnabled, refreshLocalTranscriptionStatus } from '@/recordings/transcription/media/local-stt';
+import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { type DictationCaptureHooks, openDictationCapture } from '../dictation-capture';
 import { countDictationStartFailure } from '../dictation-start-diagnostics';
 import { prewarmDictation } from '../dictation-warmup';
@@ -65,7 +67,8 @@ export async function startTake(
     prewarmDictation(localTranscriptionEnabled());
     // Whoever needs it at the end asks again, and tells.
     const engine = refreshLocalTranscriptionStatus().catch(() => undefined);
-    const capture = await openDictationCapture(take.recoveryId, captureHooks(ports, take, actions, watchdog), signal);
+    const opening = openDictationCapture(take.recoveryId, captureHooks(ports, take, actions, watchdog), signal);
+    const capture = await raceCaptureAbort(opening, signal, (late) => late.finish());
     take.capture = capture;
     start.step = 'backup';
     await raceCaptureAbort(beginRecovery(take, take.recoveryId), signal);
@@ -81,7 +84,8 @@ export async function startTake(
     awaitFirstSound(ports, start);
     return take.process.id;
   } catch (failure) {
-    if (!partAtWork(take)) microphone?.release();
+    if (partAtWork(take)) void partAtWork(take)?.end();
+    else microphone?.release();
     const reason: unknown = signal.aborted ? signal.reason : failure;
     if (signal.aborted && isCancellation(reason)) cancelStart(ports, take);
     else failStart(ports, start, reason);
@@ -131,7 +135,7 @@ function startWatchdog(start: Start) {
 function captureHooks(
   ports: TakePorts,
   take: DictationTake,
-  { stop, resume }: TakeActions,
+  { stop, resume, cancel }: TakeActions,
   watchdog: ReturnType<typeof startWatchdog>,
 ): DictationCaptureHooks {
   return {
@@ -142,14 +146,15 @@ function captureHooks(
     onPaused() {
       stopWatchingMicrophone();
       show(ports, take, { status: 'paused' });
-      take.process.stage('processes.stageDictationPaused');
-      take.process.setActions({ stop, resume });
+      useProcessesStore.getState().setStatus(take.process.id, 'paused', 'processes.stageDictationPaused');
+      take.process.setActions({ stop, resume, cancel });
     },
     async quit() {
       const { text } = take;
       take.end.abort();
       take.live?.stop();
       show(ports, take, { status: 'done' });
+      take.process.fail(PROCESS_INTERRUPTED_SENTINEL);
       const part = await partAtWork(take)?.end();
       await part?.saved;
       await take.finishing;

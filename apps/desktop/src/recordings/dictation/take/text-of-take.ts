@@ -37,6 +37,6 @@ export function deliverText(ports: TakePorts, take: DictationTake, text: string)
   show(ports, take, { status: 'done', text, error: null, voiceIssue: null, failedTake: null });
   previewText(take, text);
   countTakeOutcome(take, { kind: 'ok' });
-  take.process.complete();
+  take.process.complete('transcribe.completed');
   closeTake(ports, take, text);
 }
