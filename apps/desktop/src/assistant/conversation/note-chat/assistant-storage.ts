@@ -18,11 +18,11 @@ import { applyLiveReplyFloor, releaseLiveReplyFloor } from './live-reply-floor';
 import { mergeAssistantStates } from './merge-states';
 import { isQuotaError, reportFullStorage, setDamagedAside, storageHasRoom } from './storage-failures';
 import { getAssistantStorageUserId, storageKey } from './storage-keys';
-import { assistantStateText, parseAssistantState } from './stored-state';
+import { assistantMessageText, assistantStateText, parseAssistantState } from './stored-state';
 import { normalizeSyncGuard } from './sync-guard';
 
 /** By key: the text that this window knows of. */
-const known = new Map<string, string>();
+const knownTexts = new Map<string, string>();
 
 export function loadAssistantState(noteId: string): AssistantState {
   const account = getAssistantStorageUserId();
@@ -35,7 +35,7 @@ export function loadAssistantState(noteId: string): AssistantState {
     const value: unknown = JSON.parse(stored);
     if (value === null) throw new Error('The stored chat is empty.');
     const state = parseAssistantState(value, noteId, account);
-    known.set(key, stored);
+    knownTexts.set(key, stored);
     return applyLiveReplyFloor(state);
   } catch (failure) {
     tryStorage(() => setDamagedAside(key, stored));
@@ -51,14 +51,14 @@ export function saveAssistantState(state: AssistantState): AssistantState {
   const { noteId, account } = state;
   const key = storageKey(noteId, account);
   const stored = localStorage.getItem(key);
-  const before = parseRecord(known.get(key) ?? '');
-  const other = stored !== null && stored !== known.get(key) ? parseRecord(stored) : undefined;
+  const before = parseRecord(knownTexts.get(key) ?? '');
+  const other = stored !== null && stored !== knownTexts.get(key) ? parseRecord(stored) : undefined;
   const merged = other
     ? mergeWindows(state, parseAssistantState(other, noteId, account), parseAssistantState(before, noteId, account))
     : state;
   const isWhole = write(key, merged, stored === null && account !== null ? storageKey(noteId, null) : null);
   // The caller may go on with what it had: then both are put together again.
-  known.set(key, assistantStateText(state));
+  knownTexts.set(key, assistantStateText(state));
   if (isWhole && account === getAssistantStorageUserId()) releaseLiveReplyFloor(merged);
   return merged;
 }
@@ -68,25 +68,36 @@ export async function recoverAssistantState(noteId: string): Promise<AssistantSt
   const account = getAssistantStorageUserId();
   const key = storageKey(noteId, account);
   const copy = await readCrashCopy(key);
-  const stored = localStorage.getItem(key);
-  const lost = copy === null || copy === stored ? undefined : parseRecord(copy);
+  const lost = copy === null || copy === localStorage.getItem(key) ? undefined : parseRecord(copy);
   if (!lost || account !== getAssistantStorageUserId()) return null;
-  const before = stored === null ? createAssistantState(noteId, account) : loadAssistantState(noteId);
-  return mergeAssistantStates(before, parseAssistantState(lost, noteId, account), normalizeSyncGuard(null)).state;
+  // The copy may lack the last words, too. A reply only grows.
+  return mergeCopies(loadAssistantState(noteId), parseAssistantState(lost, noteId, account), (ours, other) =>
+    other.text.length > ours.text.length ? other : ours,
+  );
 }
 
-// Several windows
+// Several copies on one device
 
 /** Of a message that both have, the one that was changed since `before` holds. */
 function mergeWindows(ours: AssistantState, stored: AssistantState, before: AssistantState): AssistantState {
-  const [lastKnown, theirs] = [messagesById(before), messagesById(stored)];
+  const known = messagesById(before);
+  return mergeCopies(ours, stored, (message, other) =>
+    assistantMessageText(message) === assistantMessageText(known.get(message.id)) ? other : message,
+  );
+}
+
+function mergeCopies(
+  ours: AssistantState,
+  stored: AssistantState,
+  choose: (ours: AssistantMessage, other: AssistantMessage) => AssistantMessage,
+): AssistantState {
+  const others = messagesById(stored);
   const chosen = new Map<string, AssistantMessage>();
   for (const [id, message] of messagesById(ours)) {
-    const other = theirs.get(id);
+    const other = others.get(id);
     if (!other) continue;
-    const isOurs = JSON.stringify(message) !== JSON.stringify(lastKnown.get(id));
     const turn = newerTurnRecord(message.turn, other.turn);
-    chosen.set(id, { ...(isOurs ? message : other), ...(turn && { turn }) });
+    chosen.set(id, { ...choose(message, other), ...(turn && { turn }) });
   }
   const settle = (session: AssistantSession) => ({
     ...session,

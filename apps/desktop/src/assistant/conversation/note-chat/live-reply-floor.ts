@@ -9,7 +9,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { type AssistantState, createAssistantMessage, updateAssistantMessage } from './assistant-state';
 import { copyForCrash, readCrashCopy } from './crash-copies';
-import { appendMessagesToSession } from './session-memory';
+import { appendMessagesToSession, shortId } from './session-memory';
 import { reportingFailure, setDamagedAside } from './storage-failures';
 import { liveReplyFloorKey } from './storage-keys';
 import { loadAssistantSyncGuard } from './sync-guard';
@@ -93,7 +93,8 @@ export function applyLiveReplyFloor(state: AssistantState): AssistantState {
     const isSettled = message.turn || message.incomplete || message.failure || message.text === text;
     return (!isSettled && updateAssistantMessage(state, sessionId, messageId, { text, incomplete })) || state;
   }
-  if (tombstones.includes(messageId) || state.deleted?.includes(messageId)) return state;
+  const isGone = tombstones.includes(messageId) || state.deleted?.includes(messageId);
+  if (isGone || session.condensed?.includes(shortId({ id: messageId }))) return state;
   const reply = createAssistantMessage({ role: 'assistant', speaker, provider, text, incomplete });
   return appendMessagesToSession(state, sessionId, [{ ...reply, id: messageId }]);
 }

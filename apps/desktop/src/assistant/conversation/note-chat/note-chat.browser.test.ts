@@ -8,7 +8,7 @@ import type * as Keys from './storage-keys';
 
 const cloud = await connectToCloud();
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
-const { clearSessionMessages, createAssistantMessage, deleteMessage, getActiveSession } =
+const { clearMessageIncomplete, clearSessionMessages, createAssistantMessage, deleteMessage, getActiveSession } =
   await import('./assistant-state');
 const { loadAssistantState, saveAssistantState } = await import('./assistant-storage');
 const { beginNoteReply, changeNoteChat, openNoteChat, syncNoteChat, useNoteChat } = await import('./note-chat');
@@ -117,18 +117,24 @@ test('two windows write into one conversation, and neither takes away what the o
   });
   other.keys.setAssistantStorageUserId(loadAssistantState(noteId).account);
   openNoteChat(noteId);
-  say('One');
+  beginNoteReply(noteId, 'Assistant').end({ text: 'One', incomplete: { reason: 'length' } });
   let there = other.storage.loadAssistantState(noteId);
   const add = (text: string) => {
     there = other.memory.appendMessages(there, [request(text)]);
     // It goes on with what it had.
     other.storage.saveAssistantState(there);
   };
+  changeNoteChat(noteId, (state) => {
+    const { id, messages } = getActiveSession(state);
+    return clearMessageIncomplete(state, id, messages[0]?.id ?? '');
+  });
   say('Two');
   add('Three');
   add('Four');
   say('Five');
-  expect(said(loadAssistantState(noteId))).toEqual(['One', 'Two', 'Three', 'Four', 'Five']);
+  const stored = loadAssistantState(noteId);
+  expect(said(stored)).toEqual(['One', 'Two', 'Three', 'Four', 'Five']);
+  expect(getActiveSession(stored).messages[0]?.incomplete).toBeUndefined();
   await vi.waitFor(() => expect(shown()).toEqual(['One', 'Two', 'Three', 'Four', 'Five']));
 });
 

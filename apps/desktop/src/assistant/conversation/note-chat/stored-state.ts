@@ -23,11 +23,17 @@ export const sanitizeEngine = (value: unknown) => normalizeAssistantEngine(value
 
 export function assistantStateText(whole: AssistantState): string {
   const { account: _, ...state } = whole;
-  return JSON.stringify(state, (name, value: unknown) =>
-    name === 'turn' && isRecord(value) && 'actions' in value
-      ? compactTurnRecord(value as unknown as TurnRecord)
-      : value,
-  );
+  return JSON.stringify(state, withCompactTurns);
+}
+
+/** The same for the same message, also when it was stored and read meanwhile. */
+export function assistantMessageText(message: AssistantMessage | undefined): string | undefined {
+  return message && JSON.stringify(message, withCompactTurns);
+}
+
+function withCompactTurns(name: string, value: unknown): unknown {
+  const isTurn = name === 'turn' && isRecord(value) && 'actions' in value;
+  return isTurn ? compactTurnRecord(value as unknown as TurnRecord) : value;
 }
 
 export function parseAssistantState(stored: unknown, noteId: string, account: string | null): AssistantState {
