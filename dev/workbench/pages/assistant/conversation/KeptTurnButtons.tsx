@@ -18,7 +18,8 @@ export function KeptActionButton({ call: { kept, state }, replyId }: OfCall) {
   const inverse = kept && state === 'done' ? storedWriteInverse(kept.undo) : null;
   if (!kept || !inverse || replyId === undefined) return null;
   const undo = async () => {
-    const action = { noteId: openNoteId(), messageId: replyId, seq: kept.seq };
+    const noteId = openNoteId();
+    const action = { note: noteId === undefined ? undefined : { noteId }, messageId: replyId, seq: kept.seq };
     await takeBack(inverse);
     keepUndone(action);
   };

@@ -65,8 +65,12 @@ registerSteeringSource((signal) => {
   const { running, added } = conversation();
   if (signal !== running?.signal || added.length === 0) return [];
   useConversation.setState({ added: [] });
+  for (const text of added) heardBy.get(signal)?.add(text);
   return added;
 });
+
+/** By the signal of the turn. */
+const heardBy = new WeakMap<AbortSignal, KeptTurn>();
 
 async function runTurn(request: string, goesOn = ''): Promise<void> {
   const running = new AbortController();
@@ -76,6 +80,7 @@ async function runTurn(request: string, goesOn = ''): Promise<void> {
   if (conversation().running !== running) return kept.end({ stopped: 'cancelled' });
   const turn = newTurn(request, kept.requestId, kept.isKept);
   useConversation.setState(({ turns }) => ({ turns: [...turns, turn] }));
+  heardBy.set(signal, kept);
   const { tell, change } = showTurn(turn, kept);
   const source = useDocumentsStore.getState().currentDocument?.id;
   tellTurnNotes(signal, { source, asksForOthers: useModel.getState().asksForOthers });

@@ -9,14 +9,15 @@ import {
   createAssistantMessage,
   getActiveSession,
 } from '@/assistant/conversation/note-chat/assistant-state';
+import type { ComingReply } from '@/assistant/conversation/note-chat/coming-reply';
 import {
   beginNoteReply,
   changeNoteChat,
-  type ComingReply,
   deleteNoteMessage,
   openNoteChat,
   useNoteChat,
 } from '@/assistant/conversation/note-chat/note-chat';
+import { followNote } from '@/assistant/conversation/note-chat/note-renames';
 import {
   appendMessages,
   rotateSessionIfNeeded,
@@ -41,6 +42,7 @@ import { followChange } from './kept-decisions';
 
 // Where it is kept
 
+const report = (failure: unknown) => reportError('workbench.assistant', failure);
 const spaces = useSpacesStore.getState;
 export const openNoteId = () => useDocumentsStore.getState().currentDocument?.id;
 
@@ -54,7 +56,7 @@ spaces().enterSurface('workbench');
 
 function showChat(chatId: string | null): void {
   openWorkspaceChat(chatId).catch((failure: unknown) => {
-    reportError('workbench.assistant', failure);
+    report(failure);
     spaces().setActiveChatId(null);
   });
 }
@@ -94,6 +96,8 @@ export interface KeptTurn {
   /** What was said before, for the model. */
   readonly history: string;
   tell(step: AgentStep): void;
+  /** A word more of the person, which the turn has heard. */
+  add(text: string): void;
   /** The answer as far as the person sees it. */
   show(answer: string): void;
   /** Without a text the answer stays as far as it has come. */
@@ -106,10 +110,14 @@ export interface KeptTurn {
   }): void;
 }
 
+const fromPerson = (text: string) =>
+  createAssistantMessage({ role: 'user', speaker: 'You', provider: 'internal', text });
+
 export async function keepRequest(text: string): Promise<KeptTurn> {
-  const request = createAssistantMessage({ role: 'user', speaker: 'You', provider: 'internal', text });
+  const request = fromPerson(text);
   const noteId = openNoteId();
-  const { history, reply } = noteId === undefined ? await addToOpenChat(request) : addToNote(noteId, request);
+  const note = noteId === undefined ? undefined : followNote(noteId).note;
+  const { history, reply, chatId } = note ? addToNote(note.noteId, request) : await addToOpenChat(request);
   let turn = newTurnRecord();
   let shown = '';
   return {
@@ -119,7 +127,12 @@ export async function keepRequest(text: string): Promise<KeptTurn> {
     tell(step) {
       turn = recordTurnStep(turn, step);
       const started = step.type === 'action_started' && turn.actions.at(-1);
-      if (reply && started) followChange(started.callId, { noteId, messageId: reply.messageId, seq: started.seq });
+      if (reply && started) followChange(started.callId, { note, messageId: reply.messageId, seq: started.seq });
+    },
+    add(said) {
+      const message = fromPerson(said);
+      if (note) changeNoteChat(note.noteId, (state) => appendMessages(state, [message]));
+      else if (chatId !== undefined) addToChat(chatId, message).catch(report);
     },
     show(answer) {
       shown = answer;
@@ -145,6 +158,7 @@ interface Begun {
   readonly history: string;
   /** Missing where nothing can be kept. */
   readonly reply?: ComingReply;
+  readonly chatId?: string;
 }
 
 const HEADER = 'EARLIER IN THIS CHAT\n';
@@ -175,20 +189,21 @@ function addToNote(noteId: string, request: AssistantMessage): Begun {
 }
 
 async function addToOpenChat(request: AssistantMessage): Promise<Begun> {
+  if (spaces().userId === null) return { history: '' };
   try {
     const { chat } = useWorkspaceChat.getState();
     if (chat) {
       const history = historyOf(chat);
       await addToChat(chat.id, request);
-      return { history, reply: beginChatReply(chat.id, 'Assistant') };
+      return { history, chatId: chat.id, reply: beginChatReply(chat.id, 'Assistant') };
     }
     const { id } = await assistantChatsBackend.createChat({ messages: [request] });
     spaces().setActiveChatId(id);
     spaces().invalidateChats([id]);
     await openWorkspaceChat(id);
-    return { history: '', reply: beginChatReply(id, 'Assistant') };
+    return { history: '', chatId: id, reply: beginChatReply(id, 'Assistant') };
   } catch (failure) {
-    reportError('workbench.assistant', failure);
+    report(failure);
     return { history: '' };
   }
 }

@@ -2,6 +2,7 @@
 import { changeChatMessage } from '@/assistant/conversation/chats/workspace-chat';
 import type { AssistantState } from '@/assistant/conversation/note-chat/assistant-state';
 import { changeNoteChat } from '@/assistant/conversation/note-chat/note-chat';
+import type { FollowedNote } from '@/assistant/conversation/note-chat/note-renames';
 import {
   recordAssistantTurnDecision,
   recordAssistantTurnUndone,
@@ -12,8 +13,8 @@ import { reportError } from '@/foundation/failures/report-error';
 import { useCards } from '../card-store';
 
 export interface KeptAction {
-  /** Of a conversation about a note. */
-  readonly noteId: string | undefined;
+  /** Of a conversation about a note. It may get another id. */
+  readonly note: Readonly<FollowedNote> | undefined;
   readonly messageId: string;
   readonly seq: number;
 }
@@ -53,9 +54,9 @@ interface Change {
   readonly chat: (turn: TurnRecord) => TurnRecord;
 }
 
-function changeAction({ noteId, messageId }: KeptAction, change: Change): void {
-  if (noteId !== undefined) {
-    return changeNoteChat(noteId, (state) => {
+function changeAction({ note, messageId }: KeptAction, change: Change): void {
+  if (note) {
+    return changeNoteChat(note.noteId, (state) => {
       const session = state.sessions.find(({ messages }) => messages.some(({ id }) => id === messageId));
       return session ? change.note(state, session.id) : state;
     });

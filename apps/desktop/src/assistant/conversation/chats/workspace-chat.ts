@@ -14,7 +14,7 @@ import {
   recoverLiveReplyFloor,
   saveAssistantLiveReplyFloor,
 } from '../note-chat/live-reply-floor';
-import type { ComingReply } from '../note-chat/note-chat';
+import { type ComingReply, endedReply } from '../note-chat/coming-reply';
 import { reportingFailure } from '../note-chat/storage-failures';
 import { useSpacesStore } from '../spaces-store';
 import { assistantChatsBackend } from './assistant-chats-backend';
@@ -98,27 +98,18 @@ export function beginChatReply(chatId: string, speaker: string): ComingReply {
       const floor = { sessionId: chatId, messageId, text, speaker, provider: 'internal' };
       reportingFailure('assistant.liveFloor.save', () => saveAssistantLiveReplyFloor(floorOf(chatId), floor));
     },
-    end({ text = told, provider = 'internal', incomplete, ...fields }) {
+    end({ text = told, ...ending }) {
       if (!replies.delete(reply)) return;
       clearInterval(beat);
-      const reason = incomplete?.reason;
-      const message = createAssistantMessage({
-        role: 'assistant',
-        speaker,
-        provider,
-        text,
-        incomplete: reason,
-        ...fields,
-      });
-      const status = reason === undefined ? 'done' : 'interrupted';
-      const floor = floorOf(chatId);
-      const sent = text.trim() === '' ? Promise.resolve() : addToChat(chatId, { ...message, id: messageId });
+      const message = endedReply(messageId, speaker, { text, ...ending });
+      const status = ending.incomplete ? 'interrupted' : 'done';
+      const sent = message && addToChat(chatId, message);
       const isOurs = followAccount();
       const settled = Promise.all([sent, assistantChatsBackend.setGenerating(chatId, false, requestId, status)]);
       tellOthers(
         settled.then(() => {
           if (!isOurs()) return;
-          clearAssistantLiveReplyFloor(floor);
+          clearAssistantLiveReplyFloor(floorOf(chatId));
           useSpacesStore.getState().invalidateChats([chatId]);
         }),
       );

@@ -68,10 +68,13 @@ export async function recoverAssistantState(noteId: string): Promise<AssistantSt
   const account = getAssistantStorageUserId();
   const key = storageKey(noteId, account);
   const copy = await readCrashCopy(key);
-  const lost = copy === null || copy === localStorage.getItem(key) ? undefined : parseRecord(copy);
-  if (!lost || account !== getAssistantStorageUserId()) return null;
+  const stored = localStorage.getItem(key);
+  const value = copy === null || copy === stored ? undefined : parseRecord(copy);
+  if (!value || account !== getAssistantStorageUserId()) return null;
+  const lost = parseAssistantState(value, noteId, account);
+  if (stored === null) return lost;
   // The copy may lack the last words, too. A reply only grows.
-  return mergeCopies(loadAssistantState(noteId), parseAssistantState(lost, noteId, account), (ours, other) =>
+  return mergeCopies(loadAssistantState(noteId), lost, (ours, other) =>
     other.text.length > ours.text.length ? other : ours,
   );
 }

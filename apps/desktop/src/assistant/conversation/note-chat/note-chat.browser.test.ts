@@ -71,18 +71,21 @@ test('a reply that a crash has cut is there afterwards, once and as unfinished, 
   await onAnotherDevice(() => expect(shown()).toEqual(['Plan the party', 'First the cake, then', 'Go on']));
 });
 
-test('what local storage loses with a browser that is killed comes back', async () => {
+test('what local storage loses with a browser that is killed comes back, though it were all of it', async () => {
+  const lost = [Object.entries(localStorage)];
   openNoteChat(noteId);
   say('Plan the party');
-  const early = Object.entries(localStorage);
+  lost.push(Object.entries(localStorage));
   say('And the cake');
   beginNoteReply(noteId, 'Assistant').tell('First the cake');
   await syncNoteChat(noteId);
-  openNoteChat(null);
-  localStorage.clear();
-  for (const [key, value] of early) localStorage.setItem(key, value);
-  openNoteChat(noteId);
-  await vi.waitFor(() => expect(shown()).toEqual(['Plan the party', 'And the cake', 'First the cake']));
+  for (const left of lost) {
+    openNoteChat(null);
+    localStorage.clear();
+    for (const [key, value] of left) localStorage.setItem(key, value);
+    openNoteChat(noteId);
+    await vi.waitFor(() => expect(shown()).toEqual(['Plan the party', 'And the cake', 'First the cake']));
+  }
 });
 
 test('what was said, taken away or cleared on another device is so here, too', async () => {

@@ -23,6 +23,7 @@ import {
   newAssistantId,
 } from './assistant-state';
 import { loadAssistantState, recoverAssistantState, saveAssistantState } from './assistant-storage';
+import { type ComingReply, endedReply } from './coming-reply';
 import {
   applyLiveReplyFloor,
   clearAssistantLiveReplyFloor,
@@ -96,16 +97,6 @@ export function deleteNoteMessage(noteId: string, messageId: string): void {
 
 // Replies
 
-export interface ComingReply {
-  readonly messageId: string;
-  /** Everything that has come so far. */
-  tell(text: string): void;
-  /** Once; a reply without a text leaves nothing. */
-  end(
-    reply: Partial<Pick<AssistantMessage, 'text' | 'provider' | 'model' | 'files' | 'turn' | 'incomplete' | 'failure'>>,
-  ): void;
-}
-
 const replies = new Set<ComingReply>();
 
 /** In the session that is active now. */
@@ -123,22 +114,14 @@ export function beginNoteReply(noteId: string, speaker: string): ComingReply {
         saveAssistantLiveReplyFloor(note.noteId, { sessionId, messageId, text, speaker, provider: 'internal' }),
       );
     },
-    end({ text = told, provider = 'internal', incomplete, ...fields }) {
+    end({ text = told, ...ending }) {
       if (!replies.delete(reply)) return;
       stop();
       clearAssistantLiveReplyFloor(note.noteId);
-      if (text.trim() === '') return;
-      const reason = incomplete?.reason;
-      const message = createAssistantMessage({
-        role: 'assistant',
-        speaker,
-        provider,
-        text,
-        incomplete: reason,
-        ...fields,
-      });
-      recordAssistantPendingPartial(note.noteId, messageId, message.text, reason);
-      changeNoteChat(note.noteId, (state) => withReply(state, sessionId, { ...message, id: messageId }));
+      const message = endedReply(messageId, speaker, { text, ...ending });
+      if (!message) return;
+      recordAssistantPendingPartial(note.noteId, messageId, message.text, message.incomplete?.reason);
+      changeNoteChat(note.noteId, (state) => withReply(state, sessionId, message));
     },
   };
   replies.add(reply);
