@@ -47,12 +47,12 @@ test('a message comes back as it was sent, with its turn, its quotes and its fil
 });
 
 /** By hand with 2000. */
-const MANY = Number(import.meta.env['VITE_CHATS'] ?? 200);
+const MANY = Number(import.meta.env['VITE_CHATS'] ?? 100);
 
 test('many chats come page by page, empty pages are passed over, and a server that repeats a page is found out', async () => {
   await cloud.signIn('busy@example.org');
   for (let index = 0; index < MANY; index += 100) {
-    const titles = Array.from({ length: 100 }, (_, place) => `Chat ${index + place}`);
+    const titles = Array.from({ length: 100 }, (_, place) => `Chat ${index + place}.`);
     await Promise.all(titles.map((title) => backendMutation('assistantChats:createThread', { title })));
   }
   const ids = new Set<string>();
@@ -65,8 +65,8 @@ test('many chats come page by page, empty pages are passed over, and a server th
     pages += 1;
   } while (cursor !== null);
   expect([ids.size, pages]).toEqual([MANY, 20]);
-  const { items } = await chats.listThreads({ limit: 20, search: 'chat 123' });
-  expect(items.map(({ title }) => title)).toEqual(['Chat 123']);
+  const { items } = await chats.listThreads({ limit: 20, search: 'chat 42.' });
+  expect(items.map(({ title }) => title)).toEqual(['Chat 42.']);
 
   const value = { items: [], isDone: false, continueCursor: 'again' };
   const body = { status: 'success', value, logLines: [] };

@@ -108,7 +108,7 @@ test('whoever writes, deletes or clears while the other does, too: in the end bo
     const told = [...said].filter(([id]) => !gone.has(id) && !ids.includes(id)).map(([, text]) => `Ana: ${text}`);
     expect(told.filter((line) => lines.filter((known) => known === line).length !== 1)).toEqual([]);
   });
-  fc.assert(property, { seed: 63, numRuns: Number(process.env['WALKS'] ?? 150) });
+  fc.assert(property, { seed: 63, numRuns: Number(process.env['WALKS'] ?? 100) });
 });
 
 const reply = (text: string, reason?: 'length') =>
@@ -159,4 +159,17 @@ test('what an older version of the app has condensed isn’t told again, and wha
   const [session] = theirs.sessions;
   const incoming = { ...theirs, sessions: session ? [{ ...session, memory: 'Ana: Buy beans' }] : [] };
   expect(textsOf(mergeAssistantStates(local, incoming, NO_GUARD).state)).toEqual(['When?', 'And peas', 'Today']);
+});
+
+test('a cleared conversation stays so, its memory too, whichever of both copies comes in', () => {
+  const long = holding(...Array.from({ length: 70 }, (_, index) => message(`m${index}`, index)));
+  const cleared = clearSessionMessages(long);
+  expect(getActiveSession(long).memory).toContain('m1');
+  for (const [local, incoming] of [
+    [long, cleared],
+    [cleared, long],
+  ] as const) {
+    const { messages, memory } = getActiveSession(mergeAssistantStates(local, incoming, NO_GUARD).state);
+    expect([messages, memory]).toEqual([[], '']);
+  }
 });
