@@ -1,15 +1,14 @@
 /** The recordings that the computer has kept, also of dictations that a closed window left. Each can still become text. */
 import { useEffect, useState } from 'react';
 import { reportError } from '@/foundation/failures/report-error';
-import {
-  listRecoveryRecordings,
-  type RecoveryRecording,
-  transcribeRecordedTake,
-} from '@/recordings/dictation/recorded-take';
+import { transcribeRecordedTake } from '@/recordings/dictation/recorded-take';
+import { listRecoveryRecordings, type RecoveryRecording } from '@/recordings/dictation/recovery-recordings';
+import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
 import { Button } from '@/ui/Button';
 
 export function SavedTakes({ onText }: { readonly onText: (text: string) => void }) {
   const [recordings, setRecordings] = useState<readonly RecoveryRecording[]>([]);
+  const createRecordingJob = useTranscriptionStore((state) => state.createRecordingJob);
   const [busy, setBusy] = useState<string>();
   useEffect(() => {
     const read = async () => setRecordings(await listRecoveryRecordings());
@@ -46,6 +45,13 @@ export function SavedTakes({ onText }: { readonly onText: (text: string) => void
                 onClick={() => void transcribe(recording)}
               >
                 Make text of it
+              </Button>
+              <Button
+                variant="outline"
+                size="sm"
+                onClick={() => void createRecordingJob({ recording }, 'A saved dictation', { diarization: false })}
+              >
+                Into a new note
               </Button>
             </li>
           ))}

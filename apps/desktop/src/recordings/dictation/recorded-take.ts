@@ -3,11 +3,9 @@
  * the activity keeps. A try that fails leaves the sound where it was.
  */
 import { abortError } from '@quenvarlis/api-client';
-import { bytesFrom, fieldsOf, listOf, numberFrom, textOrNull } from '@/domain/unknown-value';
 import { followAccount } from '@/foundation/account/account-action';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
-import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { resolveServerAudioUrl } from '@/recordings/playback/server-audio';
 import type { TranscriptionCheckpoint } from '@/recordings/transcription/media/checkpoint';
@@ -15,50 +13,7 @@ import { transcribeFileJob } from '@/recordings/transcription/media/file-job';
 import { refreshLocalTranscriptionStatus } from '@/recordings/transcription/media/local-stt';
 import { translateNow } from '@/recordings/translate';
 import { type DictationRequest, prepareDictationAudio, transcribeDictationTake } from './dictation-flow';
-
-// On the disk
-
-export interface RecoveryRecording {
-  readonly path: string;
-  /** Holds the id of its session. */
-  readonly name: string;
-  /** "dictation", "live" or another one. */
-  readonly kind: string;
-  readonly mimeType: string;
-  readonly bytes: number;
-  readonly mtimeMs: number;
-}
-
-/** None without a host. */
-export async function listRecoveryRecordings(filter: unknown = null): Promise<readonly RecoveryRecording[]> {
-  const answer = await getDesktopBridge()?.listRecoveryRecordings?.(filter);
-  return listOf(answer).flatMap((entry) => {
-    const { path, name, kind, mimeType, bytes, mtimeMs } = fieldsOf(entry);
-    if (typeof path !== 'string' || typeof name !== 'string') return [];
-    return {
-      path,
-      name,
-      kind: textOrNull(kind) ?? '',
-      mimeType: textOrNull(mimeType) ?? '',
-      bytes: numberFrom(bytes) ?? 0,
-      mtimeMs: numberFrom(mtimeMs) ?? 0,
-    };
-  });
-}
-
-export async function readRecoveryRecordingBlob({ path, mimeType }: RecoveryRecording): Promise<Blob> {
-  const answer = fieldsOf(await getDesktopBridge()?.readRecoveryRecording?.(path));
-  const bytes = bytesFrom(answer['bytes']);
-  if (!bytes) throw say('transcriptionNotice.recordingGoneFromDisk');
-  return new Blob([bytes], { type: textOrNull(answer['mimeType']) || mimeType || 'audio/webm' });
-}
-
-/** Tells the host that the recording has become text. */
-export async function consolidateTakeRecording({ path }: RecoveryRecording): Promise<void> {
-  await getDesktopBridge()?.consolidateRecoveryRecording?.({ path });
-}
-
-// Text
+import { type ActivityAudioSource, readRecoveryRecordingBlob, type RecoveryRecording } from './recovery-recordings';
 
 export interface RecordedTakeOptions extends Pick<
   DictationRequest,
@@ -88,11 +43,6 @@ export async function transcribeRecordedTake(
   if (text.trim() === '') throw say('transcriptionNotice.savedAudioNoText');
   return text.trim();
 }
-
-export type ActivityAudioSource =
-  | { readonly recording: RecoveryRecording }
-  /** On the server. */
-  | { readonly recording?: undefined; readonly audioUrl: string | null };
 
 export async function transcribeActivityAudio(
   source: ActivityAudioSource,

@@ -18,7 +18,9 @@ const { useDictationStore } = await import('./dictation-store');
 const { useSettingsStore } = await import('@/foundation/settings/settings-store');
 const { useProcessesStore } = await import('@/workspace/processes/processes-store');
 const { runDocumentsFlushHooks } = await import('@/foundation/storage/documents-flush');
-const { listRecoveryRecordings, transcribeRecordedTake } = await import('../recorded-take');
+const { listRecoveryRecordings } = await import('../recovery-recordings');
+const { useTranscriptionStore } = await import('@/recordings/transcription/jobs/transcription-store');
+const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 
 const dictation = useDictationStore.getState;
 let microphones: PretendedMicrophones;
@@ -201,5 +203,10 @@ test('an app that quits, and one in which somebody else signs in, leave the reco
   await cloud.signIn('ana@example.org');
   const recordings = (await listRecoveryRecordings()).filter(({ name }) => !before.has(name));
   expect(recordings.length).toBeGreaterThanOrEqual(2);
-  for (const recording of recordings) await expect(transcribeRecordedTake(recording)).resolves.toMatch(/^zero/);
+  const { createRecordingJob } = useTranscriptionStore.getState();
+  for (const recording of recordings) await createRecordingJob({ recording }, 'A dictation', { diarization: false });
+  const jobs = useTranscriptionStore.getState().jobs.slice(-recordings.length);
+  for (const { documentId } of jobs) {
+    expect((await documentsBackend.get(documentId ?? '')).content).toContain('zero');
+  }
 });

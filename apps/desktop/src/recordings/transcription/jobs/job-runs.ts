@@ -8,7 +8,7 @@
  *       the text is there and finds no place ──► failed, with `failedStage` "delivery" ──► finalizing
  *       anything else ──► failed ──► where it was
  *
- * One file is transcribed at a time; links are, and texts are delivered beside it. The window that works on a job holds its lock.
+ * One file is transcribed at a time; links and saved sound are, and texts are delivered beside it. The window that works on a job holds its lock.
  */
 import { abortError, ApiError } from '@quenvarlis/api-client';
 import { isVideoMedia } from '@/domain/media-kinds';
@@ -21,6 +21,11 @@ import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { errorSummaryLine, isTransientFailure, PersonFacingError } from '@/foundation/failures/person-facing';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { classifyTranscriptionFailure, transcriptionFailureMessage } from '@/foundation/failures/transcription-failure';
+import {
+  type ActivityAudioSource,
+  consolidateTakeRecording,
+  type RecoveryRecording,
+} from '@/recordings/dictation/recovery-recordings';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { noteTranscriptionQualityWarning } from '@/workspace/processes/quality-notices';
 import { useBackgroundProcessingStore } from '../../inline-processing/background-store';
@@ -87,7 +92,7 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
     await ended;
   };
 
-  const fileAtWork = () => [...running].find(([, { isLink }]) => !isLink)?.[0];
+  const fileAtWork = () => [...running].find(([, { isFile }]) => isFile)?.[0];
   const interrupt = (id: string): void => {
     running.get(id)?.end.abort();
     leave(id);
@@ -104,15 +109,18 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
   const work = async (id: string): Promise<void> => {
     const isHeard = find(id)?.result !== undefined || (await transcribe(id));
     if (isHeard) await deliverTranscript(id, { find, change, written });
+    const { recoverySource, deliveryCompleted } = find(id) ?? {};
+    if (recoverySource?.recording && deliveryCompleted) await tellHostOfText(recoverySource.recording);
   };
 
   /** False when it was paused, given up, or failed. */
   const transcribe = async (id: string): Promise<boolean> => {
-    const isLink = find(id)?.originalUrl !== undefined;
-    const other = isLink ? undefined : fileAtWork();
+    const { originalUrl, recoverySource } = find(id) ?? {};
+    const isFile = originalUrl === undefined && recoverySource === undefined;
+    const other = isFile ? fileAtWork() : undefined;
     if (other !== undefined) pause(other);
     const end = new AbortController();
-    running.set(id, { end, isLink });
+    running.set(id, { end, isFile });
     set({ loading: fileAtWork() !== undefined, error: null });
     const isOurs = followAccount();
     const checkOwner = () => {
@@ -156,13 +164,21 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
       },
       onRetry: (report) => reportTranscriptionRetry(processId, report, () => jobStageLabelKey(find(id) ?? job)),
     };
-    const { originalUrl } = job;
-    const transcribing =
-      originalUrl === undefined ? transcribeFileOf(job, options, update) : transcribeLinkOf(job, originalUrl, options);
-    const { text, segments, audioUrl, qualityWarning } = await transcribing;
+    const { text, segments, audioUrl, qualityWarning } = await transcribeSourceOf(job, options, update);
     checkOwner();
     noteTranscriptionQualityWarning(processId, qualityWarning);
     change(id, { stage: 'finalizing', result: { text, segments }, ...(audioUrl && { audioUrl }) });
+  };
+
+  const transcribeSourceOf = (
+    job: TranscriptionJob,
+    options: HeardOptions,
+    update: (changes: Partial<TranscriptionJob>) => void,
+  ): Promise<TranscribedFile> => {
+    const { originalUrl, recoverySource } = job;
+    if (recoverySource) return transcribeKeptSound(recoverySource, job, options);
+    if (originalUrl !== undefined) return transcribeLinkOf(job, originalUrl, options);
+    return transcribeFileOf(job, options, update);
   };
 
   const transcribeFileOf = async (
@@ -280,6 +296,20 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
       });
     },
 
+    /** The same for sound that was kept when it should have become text. `filename` is what the person reads of it. */
+    async createRecordingJob(
+      recoverySource: ActivityAudioSource,
+      filename: string,
+      options: NewTranscription,
+    ): Promise<void> {
+      const id = `recording-${crypto.randomUUID()}`;
+      const source = { recoverySource, recoveryRequestId: crypto.randomUUID() };
+      await hold(id, () => {
+        add({ ...newJob(id, options), ...source, stage: 'processing', filename });
+        return work(id);
+      });
+    },
+
     pauseJob(id: string): void {
       const job = find(id);
       if (!job || (job.status !== 'pending' && job.status !== 'processing')) return;
@@ -327,12 +357,32 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
   };
 }
 
+async function transcribeKeptSound(
+  source: ActivityAudioSource,
+  { recoveryRequestId: requestId }: TranscriptionJob,
+  { signal, checkpoint, onCheckpoint }: HeardOptions,
+): Promise<TranscribedFile> {
+  // Windows that transcribe nothing needn't know how.
+  const { transcribeActivityAudio } = await import('@/recordings/dictation/recorded-take');
+  const text = await transcribeActivityAudio(source, { signal, requestId, checkpoint, onCheckpoint });
+  const audioUrl = source.recording ? null : source.audioUrl;
+  return { text, segments: [], audioUrl, execution: 'cloud' };
+}
+
+async function tellHostOfText(recording: RecoveryRecording): Promise<void> {
+  try {
+    await consolidateTakeRecording(recording);
+  } catch (failure) {
+    reportError('activity.recordings.processed', failure);
+  }
+}
+
 /** What a file and a link have in common. */
 type HeardOptions = Omit<LinkJobOptions, 'onSource' | 'source'>;
 
 interface Run {
   readonly end: AbortController;
-  readonly isLink: boolean;
+  readonly isFile: boolean;
 }
 
 function newJob(id: string, options: NewTranscription): Omit<TranscriptionJob, 'filename'> {

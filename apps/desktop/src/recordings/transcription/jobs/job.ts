@@ -10,6 +10,7 @@ import {
   transcriptionStageLabelKey,
   type TranscriptionStatus,
 } from '@/domain/transcription-stages';
+import type { ActivityAudioSource } from '@/recordings/dictation/recovery-recordings';
 import type { TranscriptSegment } from '@/text/transcript/turns';
 import type { TranscriptionCheckpoint } from '../media/checkpoint';
 import type { LocalMediaSource } from '../media/local-media';
@@ -33,6 +34,10 @@ export interface TranscriptionJob {
   readonly originalUrl?: string;
   /** The host's copy of the file, from which the job can go on. */
   readonly localSource?: LocalMediaSource;
+  /** In place of a file: sound that was kept when it should have become text. */
+  readonly recoverySource?: ActivityAudioSource;
+  /** Under which its text is asked for, however often. */
+  readonly recoveryRequestId?: string;
   /** Names the file by what is in it. */
   readonly fileSample?: string;
   readonly checkpoint?: TranscriptionCheckpoint;

@@ -33,13 +33,14 @@ const RESTART_GRACE_MS = 7 * DAY_MS;
 
 /** Null for a job that has ended, or that waits for the person anyway. */
 export function changesAfterRestart(job: TranscriptionJob, now: number): Partial<TranscriptionJob> | null {
-  const { status, localSource, startedAt, resumeAfterRestart, pausedSince } = job;
+  const { status, localSource, recoverySource, startedAt, resumeAfterRestart, pausedSince } = job;
   const isPaused = status === 'paused';
   if (status !== 'processing' && status !== 'pending' && !isPaused) return null;
   const stage = resolveTranscriptionJobStage(job);
   if (stage === 'finalizing' || stage === 'saving') return afterBrokenDelivery(job);
 
-  const goesOnByItself = localSource !== undefined && (!isPaused || resumeAfterRestart === true);
+  const isKept = localSource !== undefined || recoverySource !== undefined;
+  const goesOnByItself = isKept && (!isPaused || resumeAfterRestart === true);
   if (now - (goesOnByItself ? startedAt : (pausedSince ?? now)) >= RESTART_GRACE_MS) {
     const error = translateNow('transcribe.interruptedRecoverable');
     return { status: 'failed', stage: 'failed', error, resumeAfterRestart: undefined, pausedSince: undefined };
