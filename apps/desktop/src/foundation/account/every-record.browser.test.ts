@@ -52,6 +52,7 @@ const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
   'qv-custom-dictionary': [who],
   'qv-custom-dictionary:pending': { [who]: 'added' },
   'qv-meeting-mic-hold': { device: who, before: null, beforeName: null },
+  'qv-meeting-recovery': who,
   'qv.note-split.v1': { panels: [who, 'other'], sizes: [1, 1], activeId: who },
 });
 
