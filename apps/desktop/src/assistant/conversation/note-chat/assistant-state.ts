@@ -3,7 +3,9 @@
  * a memory. All that changes it gives a new state, or the same one when nothing changes.
  */
 import { randomId } from '@quenvarlis/api-client';
+import { hashText36 } from '@/domain/text-hash';
 import type { AssistantEngine } from '@/foundation/settings/values/assistant-model';
+import { historyTranscript } from '../history/condense-reply';
 import type { AssistantQuote } from '../quotes';
 import type { TurnRecord } from '../turn-record/turn-record';
 import { getAssistantStorageUserId } from './storage-keys';
@@ -23,6 +25,8 @@ export interface AssistantState {
   readonly summaryExhausted: boolean;
   /** Messages that the person took away, the latest last, so that no other copy brings them back. */
   readonly deleted?: readonly string[];
+  /** Hashes of the lines that they may have left in the memory of another copy. */
+  readonly forgotten?: readonly string[];
 }
 
 export interface AssistantSession {
@@ -301,11 +305,14 @@ export function deleteMessage(
   messageId: string,
   sessionId = state.activeSessionId,
 ): AssistantState {
-  const left = changeSession(state, sessionId, (session) => {
-    const messages = session.messages.filter(({ id }) => id !== messageId);
-    return messages.length === session.messages.length ? session : { ...session, messages };
-  });
-  return left === state ? state : withDeleted(left, [messageId]);
+  const message = state.sessions.find(({ id }) => id === sessionId)?.messages.find(({ id }) => id === messageId);
+  if (!message) return state;
+  const left = changeSession(state, sessionId, (session) => ({
+    ...session,
+    messages: session.messages.filter((other) => other !== message),
+  }));
+  const lines = historyTranscript(modelVisibleMessages([message])).split('\n');
+  return { ...withDeleted(left, [messageId]), forgotten: joinedIds(state.forgotten, lines.map(hashText36)) };
 }
 
 const MOST_DELETED = 1_000;

@@ -103,8 +103,9 @@ test('whoever writes, deletes or clears while the other does, too: in the end bo
     expect(new Set(ids).size).toBe(ids.length);
     expect(ids.filter((id) => gone.has(id))).toEqual([]);
     if (taken.some(({ does }) => does === 'clear')) return;
-    // What isn't in the list any more stands in the memory, once.
     const lines = here?.memory.split('\n') ?? [];
+    expect([...gone].filter((id) => lines.includes(`Ana: ${said.get(id)}`))).toEqual([]);
+    // What isn't in the list any more stands in the memory, once.
     const told = [...said].filter(([id]) => !gone.has(id) && !ids.includes(id)).map(([, text]) => `Ana: ${text}`);
     expect(told.filter((line) => lines.filter((known) => known === line).length !== 1)).toEqual([]);
   });

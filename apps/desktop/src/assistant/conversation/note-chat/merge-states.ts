@@ -2,6 +2,7 @@
  * Two copies of one conversation become one again: what was said on either side is there, once and in the order of time; what was
  * taken away or cleared on either side stays away; and what one side has condensed isn't told twice.
  */
+import { hashText36 } from '@/domain/text-hash';
 import { historyTranscript } from '../history/condense-reply';
 import { newerTurnRecord } from '../turn-record/turn-decisions';
 import {
@@ -38,6 +39,8 @@ interface MergeOptions {
 
 interface Merge {
   readonly gone: ReadonlySet<string>;
+  /** Lines of the memory that tell of them, as hashes. */
+  readonly forgotten: ReadonlySet<string>;
   readonly pending: Map<string, PendingReply>;
   readonly candidates: SaveBackCandidate[];
   readonly trust: boolean;
@@ -51,8 +54,10 @@ export function mergeAssistantStates(
   { trustIncomingForRelease: trust = true }: MergeOptions = {},
 ): MergedStates {
   const deleted = joinedIds(joinedIds(incoming.deleted, local.deleted), guard.tombstones);
+  const forgotten = joinedIds(incoming.forgotten, local.forgotten);
   const merge: Merge = {
     gone: new Set(deleted),
+    forgotten: new Set(forgotten),
     pending: new Map(Object.entries(guard.pending)),
     candidates: [],
     trust,
@@ -75,6 +80,7 @@ export function mergeAssistantStates(
       ...incoming,
       sessions: sessions.length > 0 ? sessions : incoming.sessions,
       ...(deleted.length > 0 && { deleted }),
+      ...(forgotten.length > 0 && { forgotten }),
     },
     guard: { pending: Object.fromEntries(pending), tombstones: guard.tombstones },
     needsSaveBack: merge.candidates.length > 0,
@@ -90,7 +96,7 @@ function withoutGone(session: AssistantSession, { gone }: Merge): AssistantSessi
 // Sessions
 
 function mergeSessions(local: AssistantSession, incoming: AssistantSession, merge: Merge): AssistantSession {
-  const memory = mergeMemories(local, incoming);
+  const memory = withoutForgotten(mergeMemories(local, incoming), merge);
   const { runtimeSessionId: _, ...session } = incoming;
   const condensed = new Set(memory.condensed);
   const isLeft = (message: AssistantMessage) => !merge.gone.has(message.id) && !condensed.has(shortId(message));
@@ -126,6 +132,12 @@ function mergeMemories(local: AssistantSession, incoming: AssistantSession): Mem
   const joined = [incoming.memory, ...added].filter((line) => line !== '').join('\n');
   const depth = Math.min(local.memoryDepth, incoming.memoryDepth);
   return { ...memoryOf(incoming), ...condenseIntoMemory({ memory: joined, memoryDepth: depth }, []), ...shared };
+}
+
+function withoutForgotten(memory: Memory, { forgotten }: Merge): Memory {
+  if (forgotten.size === 0) return memory;
+  const lines = memory.memory.split('\n').filter((line) => !forgotten.has(hashText36(line)));
+  return { ...memory, memory: lines.join('\n') };
 }
 
 /** What a runtime of the person's own remembers goes with it. */

@@ -37,10 +37,10 @@ function withCompactTurns(name: string, value: unknown): unknown {
 }
 
 export function parseAssistantState(stored: unknown, noteId: string, account: string | null): AssistantState {
-  const { open, engine, sessions, activeSessionId, summaryExhausted, deleted } = fieldsOf(stored);
+  const { open, engine, sessions, activeSessionId, summaryExhausted, deleted, forgotten } = fieldsOf(stored);
   const fresh = createAssistantState(noteId, account);
   const kept = listOf(sessions).filter(isRecord).map(parseAssistantSession);
-  const known = textsOf(deleted);
+  const [gone, lines] = [textsOf(deleted), textsOf(forgotten)];
   return ensureActiveSession({
     ...fresh,
     open: open === true,
@@ -48,7 +48,8 @@ export function parseAssistantState(stored: unknown, noteId: string, account: st
     sessions: kept.length > 0 ? kept : fresh.sessions,
     activeSessionId: textOrNull(activeSessionId) ?? fresh.activeSessionId,
     summaryExhausted: Boolean(summaryExhausted),
-    ...(known.length > 0 && { deleted: known }),
+    ...(gone.length > 0 && { deleted: gone }),
+    ...(lines.length > 0 && { forgotten: lines }),
   });
 }
 
