@@ -1,6 +1,8 @@
+import fc from 'fast-check';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { backendCaller } from '@dev/testing/backend-caller';
 import { type FedSound, feedSound } from '@dev/testing/fed-sound';
+import { walkedSeeds, walkedSteps } from '@dev/walk/settings';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { RealtimeStreamClient, type RealtimeStreamEvent } from './realtime-stream-client';
 
@@ -22,9 +24,23 @@ async function dictate({ isMeeting = false, query = 'mode=transcribe' } = {}) {
   const tokens = [await cloud.accounts.issueToken(account)];
   const events: RealtimeStreamEvent[] = [];
   const gaps: { from: number; to: number }[] = [];
+  // The service names no times, but a word comes soon after it was said, and the next one like it sixteen seconds later.
+  const written = new Map<number, string>();
+  const write = (words: readonly string[]) => {
+    let second = Math.floor(client.getAudioDiagnostics().capturedMs / 1000 - 0.2);
+    for (const word of words.toReversed()) {
+      while (second >= 0 && sound.said.get(second) !== word) second -= 1;
+      expect(written.has(second)).toBe(false);
+      written.set(second, word);
+      second -= 1;
+    }
+  };
   const client = new RealtimeStreamClient({
     url: () => `${address(PATH)}?token=${tokens.at(-1)}&${query}`,
-    onEvent: (event) => void events.push(event),
+    onEvent(event) {
+      events.push(event);
+      if (event.type === 'transcript' && event.isFinal) write(event.text.split(' '));
+    },
     refreshToken: async () => tokens.push(await cloud.accounts.issueToken(account)),
     safeguards: true,
     ...(isMeeting && {
@@ -35,23 +51,15 @@ async function dictate({ isMeeting = false, query = 'mode=transcribe' } = {}) {
     }),
   });
   client.start({ active: true } as MediaStream);
-  const words = () =>
-    events.flatMap((event) => (event.type === 'transcript' && event.isFinal ? event.text.split(' ') : []));
-  return { account, tokens, client, events, gaps, words, types: () => events.map(({ type }) => type) };
+  return { account, tokens, client, events, gaps, written, types: () => events.map(({ type }) => type) };
 }
 
-/** Everything is in the text, in its order, or in a gap. */
-function expectNothingLost({ words, gaps }: Awaited<ReturnType<typeof dictate>>): void {
-  const written = words();
-  const missing = [...sound.said].filter(([, word]) => {
-    if (written[0] !== word) return true;
-    written.shift();
-    return false;
-  });
-  expect(written).toEqual([]);
+/** Every word stands in the text once, or in a gap. */
+function expectNothingLost({ written, gaps }: Awaited<ReturnType<typeof dictate>>): void {
   const isTold = (second: number) =>
     gaps.some(({ from, to }) => from <= second * 1000 + 700 && to >= second * 1000 + 200);
-  expect(missing.filter(([second]) => !isTold(second))).toEqual([]);
+  const missing = [...sound.said.keys()].filter((second) => !written.has(second) && !isTold(second));
+  expect(missing).toEqual([]);
 }
 
 test('a dictation ends with its last word, whether or not the service can tell that it is done', async () => {
@@ -133,3 +141,41 @@ test('a refused token is renewed once; then a meeting goes on without text, and 
     run.client.stop();
   }
 });
+
+const EVENTS: Readonly<Record<string, (client: RealtimeStreamClient) => unknown>> = {
+  cut: () => sound.cloud.liveSound.order({ kind: 'cut' }),
+  hush: () => sound.cloud.liveSound.order({ kind: 'hush' }),
+  leave: () => sound.setNetwork(false),
+  return: () => sound.setNetwork(true),
+  sleep: (client) => client.reconnectNow(true),
+  pause: (client) => client.pauseTransmission(),
+  resume: (client) => client.resumeTransmission(),
+};
+
+const anyStep = fc.record({
+  seconds: fc.integer({ min: 1, max: 12 }),
+  silence: fc.constantFrom(0, 0, 0, 0, 8, 70),
+  event: fc.constantFrom(...Object.keys(EVENTS)),
+});
+
+test.each(walkedSeeds(1, 2))(
+  'whatever happens to a meeting’s line, no word is lost in silence (seed %i)',
+  async (seed) => {
+    const run = await dictate({ isMeeting: true });
+    for (const { seconds, silence, event } of fc.sample(anyStep, { numRuns: walkedSteps(8), seed })) {
+      await sound.speak(seconds);
+      void EVENTS[event]?.(run.client);
+      await sound.speak(silence, { volume: 0 });
+    }
+    // A line that fell silent without breaking is found out by nobody.
+    sound.setNetwork(false);
+    await sound.speak(1);
+    sound.setNetwork(true);
+    void run.client.resumeTransmission();
+    await sound.speak(6);
+    let ended: string | undefined;
+    void run.client.finish().then((how) => (ended = how));
+    while (!ended) await sound.pass(100);
+    expectNothingLost(run);
+  },
+);

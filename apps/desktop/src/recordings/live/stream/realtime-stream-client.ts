@@ -142,7 +142,8 @@ export class RealtimeStreamClient {
   #renewal: Promise<unknown> | undefined;
   #hasRenewed = false;
   #pause: TransmissionPause | undefined;
-  #closing: Promise<void> | undefined;
+  /** False where the service could have confirmed that it wrote everything down, and didn't. */
+  #closing: Promise<boolean> | undefined;
 
   // Text
   readonly #gaps: AudioGaps;
@@ -152,6 +153,7 @@ export class RealtimeStreamClient {
   #hasFinal = false;
   #hasInterim = false;
   #confirmsFinish = false;
+  #isFinalized = false;
   #finish: Promise<FinishResult> | undefined;
   #finishing: Finishing | undefined;
 
@@ -186,8 +188,12 @@ export class RealtimeStreamClient {
   async pauseTransmission(kind: TransmissionPause = 'presence'): Promise<void> {
     if (this.#isStopped || this.#hasGivenUp) return;
     if (this.#pause) {
-      if (kind === 'presence') this.#pause = kind;
-      return this.#closing;
+      if (kind === 'presence') {
+        this.#pause = kind;
+        this.#gaps.open(msOf(this.#captured));
+      }
+      await this.#closing;
+      return;
     }
     const textEndedAt = this.#textUntilMs;
     this.#pause = kind;
@@ -196,18 +202,23 @@ export class RealtimeStreamClient {
     this.#options.onTransmissionPause?.();
     if (kind === 'silence' && this.resilient) this.#options.onEvent({ type: 'text_paused', sound: false });
     // Whoever doesn't speak needs no text. All others are recorded on without one.
-    if (kind === 'silence') this.#gaps.close(msOf(this.#captured));
+    const pausedAt = msOf(this.#captured);
+    if (kind === 'silence') this.#gaps.close(pausedAt);
     else this.#gaps.open(textEndedAt);
     this.#closing = this.#closeForPause().finally(() => {
       this.#closing = undefined;
     });
-    await this.#closing;
+    const isConfirmed = await this.#closing;
+    if (isConfirmed || this.#isStopped || kind !== 'silence') return;
+    this.#gaps.open(textEndedAt);
+    if (this.#pause === kind) this.#gaps.close(pausedAt);
   }
 
   async resumeTransmission(): Promise<void> {
-    if (!this.#pause || this.#isStopped) return;
+    const lifted = this.#pause;
     await this.#closing;
-    if (!this.#pause || this.#isStopped) return;
+    // Another reason may have come meanwhile.
+    if (!lifted || this.#pause !== lifted || this.#isStopped) return;
     this.#pause = undefined;
     this.#activity?.reset();
     this.#connect();
@@ -409,11 +420,13 @@ export class RealtimeStreamClient {
     this.#retryTimer = undefined;
   }
 
-  async #closeForPause(): Promise<void> {
+  async #closeForPause(): Promise<boolean> {
     const socket = this.#socket;
-    if (!socket) return;
+    if (!socket) return true;
+    this.#isFinalized = false;
     await this.#sayStop(socket);
     if (this.#socket === socket) this.#socket = undefined;
+    return this.#isFinalized || !this.#confirmsFinish;
   }
 
   /** The last words get a moment to come back as text. */
@@ -468,6 +481,7 @@ export class RealtimeStreamClient {
         this.#limitFinish(finishing, finishing.startedAt + CONFIRMED_FINISH_MS - performance.now());
       }
     } else if (type === 'finalized' && this.#confirmsFinish) {
+      this.#isFinalized = true;
       this.#settle(this.#hasInterim ? 'incomplete' : 'complete');
     } else if (type === 'transcript') {
       this.#readTranscript(message);
