@@ -99,9 +99,13 @@ export function createAutoPauses(machine: () => LiveMachine): AutoPauses {
   return {
     pauseFor,
     wake(sleptMs) {
+      const { get, closing } = machine();
       const isLong = sleptMs !== undefined && sleptMs > LONG_SLEEP_MS;
-      if (waiting === 'power' && !isLong) waiting = undefined;
-      if (isLong && (waiting || machine().closing)) slept = sleptMs;
+      if (get().status === 'starting') {
+        if (isLong) waiting = 'power';
+        else if (waiting === 'power') waiting = undefined;
+        slept = isLong ? sleptMs : undefined;
+      } else if (isLong && closing) slept = sleptMs;
       else if (isLong && reason) tellSlept(sleptMs);
       else if (reason === 'power') tryAfter(0);
     },

@@ -46,6 +46,8 @@ async function open(machine: LiveMachine, run: LiveRun, stretch: LiveStretch, is
   const { signal } = stretch.ending;
   const isCurrent = () => !signal.aborted && stretch.runId === currentLiveRunId();
   run.guard ??= watchOver(machine, run);
+  // It watches over the start, too: a computer may sleep meanwhile.
+  run.guard.setCapturePaused(false);
   const watchdog = startWatchdog(stretch);
   const sides = followSides(machine, isCurrent);
   const onLeaseLost = () => {

@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { fieldsOf } from '@/domain/unknown-value';
 import { leaseOf } from '@dev/cloud/backend/functions/capture-leases';
 import { answerForCaptures } from '@dev/host/captures';
 import { randomFrom } from '@dev/testing/random';
@@ -25,6 +26,8 @@ vi.mock('@/recordings/inputs/meeting-input-health', () => ({
 /** A word that was said while the person could see that it is recorded. */
 interface RecordedWord {
   readonly word: string;
+  /** By the date, as segments know when they were written. */
+  readonly saidAt: number;
   /** On the monotonic clock. */
   readonly at: number;
   readonly timelineMs: number;
@@ -37,18 +40,22 @@ interface Ended {
   readonly gaps: readonly GapToFill[];
 }
 
-async function openRecorder(seed = 1) {
+async function openRecorder({ seed = 1, isRealtime = false } = {}) {
   vi.resetModules();
   const sound = await feedSound();
   const { cloud, host, pass } = sound;
   const disk = keepRecordings(host);
+  inputs.plugIn();
+  inputs.beSlow(0);
   const url = cloud.url.replace('cloud.localhost', '127.0.0.1');
   vi.stubEnv('VITE_API_URL', url);
   vi.stubEnv('VITE_BACKEND_URL', url);
+  vi.stubEnv('VITE_REALTIME_STREAM', String(isRealtime));
   const enumerateDevices = async () => (inputs.isThere() ? [{ kind: 'audioinput' }] : []);
   vi.stubGlobal('navigator', { onLine: true, mediaDevices: { enumerateDevices } });
   const { setAccountSession } = await import('@/foundation/account/account-session');
   const { backendTokenOwner } = await import('@/foundation/cloud/backend/backend-token');
+  const { useSettingsStore } = await import('@/foundation/settings/settings-store');
   const { useLiveStore } = await import('./live-store');
   const { activeLiveStream } = await import('./live-run');
   const { currentLiveBackupTake } = await import('./backup/live-audio-backup');
@@ -78,11 +85,20 @@ async function openRecorder(seed = 1) {
     words = [];
   });
 
+  /** The clock runs while one waits. */
+  const through = async (work: Promise<unknown>) => {
+    let isThrough = false;
+    const done = work.finally(() => (isThrough = true));
+    await sound.until(() => isThrough);
+    await done;
+  };
+  onTestFinished(() => through(store().stop(null, 'cancel')));
   const signIn = async (email: string) => {
     const account = cloud.accounts.byEmail(email) ?? cloud.accounts.add(email);
     const token = await cloud.accounts.issueToken(account);
     void setAccountSession({ ownerId: backendTokenOwner(token) ?? '', token });
     await pass(10);
+    useSettingsStore.setState({ premiumRealtimeEnabled: isRealtime });
     return account;
   };
   const look = () => {
@@ -92,7 +108,7 @@ async function openRecorder(seed = 1) {
     if (take) files.set(take.sessionId, take.startedAt);
     const isSeen = isRecording({ status }) && !stopping;
     const timelineMs = stream && 'timelineNowMs' in stream ? stream.timelineNowMs : 0;
-    return { isSeen, stream, timelineMs, file: take?.sessionId, at: performance.now() };
+    return { isSeen, stream, timelineMs, file: take?.sessionId, at: performance.now(), saidAt: Date.now() };
   };
   /** One word a second. */
   const speak = async (seconds: number) => {
@@ -109,6 +125,7 @@ async function openRecorder(seed = 1) {
   const shell = answerForCaptures(host, 'desk');
   const random = randomFrom(seed);
   return {
+    through,
     sound,
     host,
     disk,
@@ -120,6 +137,7 @@ async function openRecorder(seed = 1) {
     ended,
     runDocumentsFlushHooks,
     tellDocumentsSaveSettled,
+    shell,
     pick: <Item>(items: readonly Item[]) => items[random(items.length)] as Item,
     async sleep(ms: number) {
       shell.setPower({ suspended: true });
@@ -136,15 +154,25 @@ async function openRecorder(seed = 1) {
 
 type Recorder = Awaited<ReturnType<typeof openRecorder>>;
 
+const WORD_MS = 500;
+
 /** Each word stands in the text, once, or in a gap that is listed, and always in a file. */
 function expectNothingLost({ ended, files, disk }: Recorder): void {
   for (const { words, segments, gaps } of ended) {
-    const written = segments.flatMap(({ text, start_ms: start, end_ms: end }) => {
-      const times = [start ?? 0, (end ?? 0) - 500];
-      return text.split(' ').map((word, index) => ({ word, ms: times[index] ?? 0 }));
+    const written = segments.flatMap(({ text, start_ms: start, end_ms: end, created_at: created }) => {
+      const times = start == null || end == null ? undefined : [start, end - WORD_MS];
+      const writtenAt = Date.parse(created ?? '');
+      return text.split(' ').map((word, index) => ({ word, startMs: times?.[index], writtenAt }));
     });
-    const lost = words.filter(({ word, at, timelineMs }) => {
-      const times = written.filter((one) => one.word === word && Math.abs(one.ms - timelineMs - 200) < 500).length;
+    const isSame = (said: RecordedWord, { word, startMs, writtenAt }: (typeof written)[number]) => {
+      const delay = writtenAt - said.saidAt;
+      const isThen =
+        startMs === undefined ? delay > 0 && delay < 12_000 : Math.abs(startMs - said.timelineMs - 200) < 500;
+      return word === said.word && isThen;
+    };
+    const lost = words.filter((said) => {
+      const { at } = said;
+      const times = written.filter((one) => isSame(said, one)).length;
       const isInGap = gaps.some(({ sessionId, fileStartMs, fileEndMs }) => {
         const begin = files.get(sessionId) ?? NaN;
         return begin + fileStartMs <= at + 700 && begin + fileEndMs >= at + 200;
@@ -157,24 +185,118 @@ function expectNothingLost({ ended, files, disk }: Recorder): void {
   }
 }
 
-test('what is said stands in the text and on the disk', async () => {
+async function openAndSpeak(seconds: number) {
   const recorder = await openRecorder();
-  const { sound, inputs, store, speak, signIn, ended } = recorder;
-  await signIn('ana@example.org');
-  void store().start();
-  await sound.until(() => store().status === 'recording');
-  await speak(10);
-  void store().pause();
-  await sound.until(() => store().status === 'paused');
-  expect(inputs.isOpen()).toBe(false);
+  await recorder.signIn('ana@example.org');
+  await recorder.through(recorder.store().start());
+  await recorder.speak(seconds);
+  return recorder;
+}
+
+test('what is said stands in the text and on the disk, before a pause and after it', async () => {
+  const recorder = await openAndSpeak(10);
+  const { through, sound, inputs, store, speak, ended, host } = recorder;
+  const isKeptAwake = () => host.calls.findLast(({ member }) => member === 'setMeetingKeepAwake')?.input[0];
+  expect(isKeptAwake()).toBe(true);
+  await through(store().pause());
+  expect([store().status, inputs.isOpen(), isKeptAwake()]).toEqual(['paused', false, false]);
   await sound.speak(20, { volume: 0 });
-  void store().resume();
-  await sound.until(() => store().status === 'recording');
+  await through(store().resume());
   await speak(6);
-  void store().stop();
-  await sound.until(() => store().status === 'idle');
-  expect(inputs.isOpen()).toBe(false);
+  await through(store().stop());
+  expect([store().status, inputs.isOpen(), isKeptAwake()]).toEqual(['idle', false, false]);
   expect(ended).toMatchObject([{ words: { length: 16 }, gaps: [] }]);
+  expectNothingLost(recorder);
+});
+
+test('a host that says nothing holds neither the microphone nor the next recording', async () => {
+  const { sound, disk, inputs, store, speak } = await openAndSpeak(5);
+  disk.behave('says nothing');
+  sound.cloud.liveSound.order({ kind: 'hush' });
+  await speak(5);
+  const stoppedAt = performance.now();
+  void store().stop();
+  await sound.until(() => !inputs.isOpen());
+  expect(performance.now() - stoppedAt).toBeLessThan(2000);
+  void store().start();
+  await sound.until(() => inputs.isOpen());
+  expect(performance.now() - stoppedAt).toBeLessThan(15_000);
+});
+
+test.each([
+  ['records', 0],
+  ['starts', 0],
+  ['pauses', 0],
+  ['records', 12],
+  ['starts', 12],
+  ['pauses', 12],
+])('a computer that sleeps while it %s for %i minutes', async (moment, minutes) => {
+  const { through, sound, inputs, store, sleep } = await openAndSpeak(3);
+  if (moment === 'starts') {
+    inputs.beSlow(1000);
+    await through(store().pause());
+    void store().resume();
+  }
+  if (moment === 'pauses') void store().pause();
+  await sleep(minutes * 60_000 || 300_000);
+  await sound.pass(15_000);
+  // Who pressed the button themselves isn't recorded again without being asked.
+  const isPaused = minutes > 0 || moment === 'pauses';
+  expect(store()).toMatchObject({ status: isPaused ? 'paused' : 'recording', autoResuming: false });
+  const { useMeetingNoticesStore } = await import('../audio/meeting-notices');
+  const notices = useMeetingNoticesStore.getState().notices.map(({ kind }) => kind);
+  expect(notices).toEqual(isPaused && moment !== 'pauses' ? ['paused'] : []);
+});
+
+test('without any microphone it pauses, and goes on once there is one', async () => {
+  const { sound, inputs, store } = await openAndSpeak(3);
+  inputs.unplug();
+  await sound.pass(30_000);
+  expect(store()).toMatchObject({ status: 'paused', autoResuming: true });
+  inputs.plugIn();
+  await sound.pass(11_000);
+  expect(store()).toMatchObject({ status: 'recording', autoResuming: false, captureWarning: null });
+});
+
+test('nobody answers for six hours though people talk: the sound goes on, and one press brings the text back', async () => {
+  const recorder = await openAndSpeak(5);
+  const { through, signIn, shell, sound, store, speak, host } = recorder;
+  const HOURS = 3 * 3_600_000;
+  for (const _ of [3, 6]) {
+    vi.setSystemTime(Date.now() + HOURS);
+    // The app renews the session by itself.
+    await signIn('ana@example.org');
+    await speak(70);
+  }
+  expect(store().status).toBe('recording');
+  await speak(20);
+  const [question] = shell.questions();
+  question?.answer(true);
+  await sound.pass(100);
+  await speak(10);
+  const written = store().segments.length;
+  await through(store().stop());
+  expect(written).toBeGreaterThan(0);
+  expect(recorder.ended[0]?.gaps).toHaveLength(1);
+  expect(host.calls.filter(({ member }) => member === 'requestCapturePrompt')).toHaveLength(3);
+  expectNothingLost(recorder);
+});
+
+test('an app that quits takes what the disk didn’t, and says so when it stays', async () => {
+  const recorder = await openAndSpeak(5);
+  const { through, disk, store, speak, host, runDocumentsFlushHooks, tellDocumentsSaveSettled } = recorder;
+  disk.behave('full');
+  await speak(5);
+  await through(runDocumentsFlushHooks({ exporting: true }));
+  expect(store().status).toBe('paused');
+  const copy = host.calls.findLast(({ member, input }) => {
+    return member === 'quitFlush.saveCopy' && fieldsOf(input[0])['kind'] === 'text';
+  });
+  expect(new TextDecoder().decode(fieldsOf(copy?.input[0])['bytes'] as Uint8Array)).toContain('two three');
+  tellDocumentsSaveSettled();
+  const { useMeetingNoticesStore } = await import('../audio/meeting-notices');
+  expect(useMeetingNoticesStore.getState().notices.at(-1)).toMatchObject({ kind: 'paused' });
+  await through(store().stop());
   expectNothingLost(recorder);
 });
 
@@ -222,7 +344,7 @@ const anyStep = fc.record({
 });
 
 test.each(walkedSeeds(1, 2))('whatever happens, what was recorded is kept (seed %i)', async (seed) => {
-  const recorder = await openRecorder(seed);
+  const recorder = await openRecorder({ seed, isRealtime: seed % 3 === 0 });
   const { sound, inputs, disk, store, speak, signIn, host } = recorder;
   await signIn('ana@example.org');
   const trace: string[] = [];
