@@ -28,12 +28,14 @@ export interface Fault {
 
 export interface Faults {
   order(fault: Fault): void;
+  /** From now on nothing that was ordered goes wrong. */
+  clear(): void;
   /** The fault that the next of these calls meets. */
   take(call: string): Fault | undefined;
 }
 
 export function createFaults(): Faults {
-  const ordered: { readonly fault: Fault; left: number }[] = [];
+  let ordered: { readonly fault: Fault; left: number }[] = [];
   const takeFor = (call: string) => {
     const found = ordered.find(({ fault, left }) => left > 0 && fault.call === call);
     if (found) found.left -= 1;
@@ -41,6 +43,7 @@ export function createFaults(): Faults {
   };
   return {
     order: (fault) => void ordered.push({ fault, left: fault.times ?? 1 }),
+    clear: () => void (ordered = []),
     take(call) {
       const [own, ofAll] = [takeFor(call), takeFor('*')];
       return own ? { ...ofAll, ...own } : ofAll;

@@ -122,8 +122,12 @@ export async function startCloud({ port = 0 }: CloudOptions = {}): Promise<Cloud
     if (pathname === '/control/mails') return Response.json(cloud.auth.mails);
     if (request.method !== 'POST') return new Response(null, { status: 404 });
     if (pathname === '/control/faults') faults.order(readFault(await request.json()));
+    if (pathname === '/control/calm') faults.clear();
     if (pathname === '/control/live') cloud.liveSound.order(readLiveOrder(await request.json()));
     if (pathname === '/control/token') return new Response(await accounts.issueToken(await accountNamedIn(request)));
+    if (pathname === '/control/database') {
+      return Response.json(cloud.databaseOf(await accountNamedIn(request)).rows());
+    }
     if (pathname === '/control/older') cloud.isOlder = (await request.text()) === 'true';
     if (pathname === '/control/clock') cloud.moveClock(Number(await request.text()));
     if (pathname === '/control/handoff') {

@@ -35,11 +35,16 @@ export async function connectToCloud() {
     order: (fault: Fault) => control('faults', JSON.stringify(fault)),
     /** What happens to the lines over which somebody speaks. */
     orderLive: (order: LiveOrder) => control('live', JSON.stringify(order)),
+    /** Nothing that was ordered goes wrong any more. */
+    calm: () => control('calm', ''),
     /** The mails that the cloud would have sent, the latest last. */
     mails: async (): Promise<readonly Mail[]> => (await control('mails')).json(),
     /** The link with which the web site opens the app for somebody who signed in there. */
     handoffLink: async (email: string) =>
       `quenvarlis://auth/callback?code=${await (await control('handoff', email)).text()}`,
+    /** All that this account has, by table. */
+    rowsOf: async (email: string): Promise<Readonly<Record<string, readonly object[]>>> =>
+      (await control('database', email)).json(),
     requests: async (): Promise<readonly LoggedRequest[]> => (await control('requests')).json(),
   };
 }

@@ -18,6 +18,8 @@ export interface Table<Fields> {
 
 export interface Database {
   table<Fields extends object>(name: string): Table<Fields>;
+  /** All there is, by table. */
+  rows(): Readonly<Record<string, readonly Row[]>>;
   /** Keeps nothing of what `run` wrote when it throws. */
   transaction<Value>(run: () => Value): Value;
 }
@@ -68,6 +70,7 @@ export function createDatabase(now: () => number, onChange: () => void): Databas
         },
       };
     },
+    rows: () => Object.fromEntries(Array.from(tables, ([name, rows]) => [name, [...rows.values()]])),
     transaction(run) {
       const before = new Map([...tables].map(([name, rows]) => [name, new Map(rows)]));
       try {

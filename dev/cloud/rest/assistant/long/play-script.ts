@@ -3,17 +3,19 @@
  * writes have to be there, and no request is larger than a turn may make it.
  */
 import type { ModelRequest, PlayedRound } from '../conversation';
+import { anythingFor } from './anything';
 import { LONG_CONVERSATIONS, reader } from './conversations';
 import type { Script } from './script';
 
 export function scriptFor(request: string): Script | undefined {
   const conversation = LONG_CONVERSATIONS.find((each) => each.request === request);
   if (conversation) return conversation.play();
-  return request.startsWith('Read the note ') ? reader(request) : undefined;
+  return request.startsWith('Read the note ') ? reader(request) : anythingFor(request);
 }
 
 export function playScript(script: Script): (request: ModelRequest) => PlayedRound {
   const watch = createWatch();
+  let ending: PlayedRound = { text: 'There is nothing more to say.' };
   let recall: ReturnType<typeof earlierResults> | undefined;
   return (request) => {
     try {
@@ -24,8 +26,9 @@ export function playScript(script: Script): (request: ModelRequest) => PlayedRou
       for (let results = recall(value); results; results = recall(value)) {
         ({ value } = script.next({ ...request, results }));
       }
-      if (!value) throw new Error('The script has ended.');
-      return value;
+      // Who adds a word to a whole answer gets it once more.
+      ending = value ?? ending;
+      return ending;
     } catch (failure) {
       return { error: { status: 500, code: 'script_failed', message: String(failure) } };
     }
