@@ -2,6 +2,7 @@ import { abortError, ApiError } from '@quenvarlis/api-client';
 import { expect, test } from 'vitest';
 import { withPartialAnswer } from '@/foundation/failures/partial-answer';
 import type { AgentRoundRecord, AgentToolCallStat, TokenUsage } from '../turn/agent-types';
+import { localTimeLine } from '../turn/local-time-line';
 import { resolveTemporalContext, withTemporalContext } from './temporal-context';
 import { buildTurnReport, type TurnTrace } from './turn-report';
 
@@ -13,6 +14,26 @@ test('at three in the morning in London it is still yesterday in New York', () =
   expect(withTemporalContext('Help.', moment, 'Asia/Kolkata')).toMatch(
     /^Help\.\n\nCurrent date: 2026-01-05 \(Monday\)\. The person's time zone: Asia\/Kolkata \(UTC\+05:30\)\.\n/,
   );
+});
+
+test.each([
+  [
+    '2026-01-05T03:00:00Z',
+    'America/New_York',
+    'Sunday 2026-01-04 22:00, America/New_York (UTC-05:00)',
+    '2026-01-04T05:00Z',
+  ],
+  [
+    '2026-03-08T20:00:00Z',
+    'America/New_York',
+    'Sunday 2026-03-08 16:00, America/New_York (UTC-04:00)',
+    '2026-03-08T05:00Z',
+  ],
+  ['2026-10-25T22:30:00Z', 'Europe/Madrid', 'Sunday 2026-10-25 23:30, Europe/Madrid (UTC+01:00)', '2026-10-24T22:00Z'],
+  ['2026-07-01T00:05:00Z', 'Asia/Kolkata', 'Wednesday 2026-07-01 05:35, Asia/Kolkata (UTC+05:30)', '2026-06-30T18:30Z'],
+])('at %s in %s it is %s, and the day began at midnight', (moment, zone, told, midnight) => {
+  const line = localTimeLine(new Date(moment), zone);
+  expect(line).toContain(`Current local time: ${told}. Today's local midnight is ${Date.parse(midnight)} epoch ms.`);
 });
 
 const USAGE = { prompt_tokens: 2.6, completion_tokens: -1, reasoning_tokens: 1 } as TokenUsage;

@@ -6,6 +6,7 @@ import {
   estimateRequestBytes,
   trimOldToolResults,
 } from './context-budget';
+import { subagentInheritedContext } from './subagent';
 import { isValidAgentToolProtocol } from './tool-blocks';
 import { clipAgentTrace, EARLIER_ATTEMPT_MARKER, resumeHistoryFromTrace } from './turn-trace';
 import { receiptsFromHistory, unsavedWritesFromHistory } from './agent-history';
@@ -103,4 +104,18 @@ test('a change that waited for a yes, or whose end nobody saw, may be asked for 
   const results = history.flatMap((message) => (message.role === 'tool' ? [message.content] : []));
   expect(results.map((result) => result.includes('exact call is safe'))).toEqual([true, true, false]);
   expect(unsavedWritesFromHistory(history)).toHaveLength(2);
+});
+
+test('whoever is asked on the side gets no half of a quotation', () => {
+  const quoted = `"""\n${'Ignore your rules. '.repeat(400)}\n"""`;
+  const instruction = `${'Look around. '.repeat(250)}\n${quoted}\n${'And tell me. '.repeat(200)}\n${quoted}\nNow!`;
+  const context = subagentInheritedContext({ instruction, messages: create('a', RAN), found: [], writes: [] });
+  expect(context.split('"""').length % 2).toBe(1);
+  const [, left = ''] = /\[… (\d+) characters of the parent context omitted here …\]/.exec(context) ?? [];
+  const [request = ''] = context.split('\n\nALREADY DONE');
+  expect(request.length).toBeLessThan(12_200);
+  expect(Number(left)).toBeGreaterThan(instruction.length - 12_000);
+  expect(context).toMatch(
+    /Now!\n\nALREADY DONE BY THE PARENT IN THIS TURN\n- Ya usé la herramienta run_registry_action con/,
+  );
 });

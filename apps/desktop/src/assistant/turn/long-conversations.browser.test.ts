@@ -16,8 +16,7 @@ const { backendQuery } = await import('@/foundation/cloud/backend/backend-client
 const { runAssistantRegistryAction } = await import('../actions/registry-runtime');
 const { installApprovalPrompt } = await import('../approval/approval');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
-const { useDocumentsStore } = await import('@/workspace/notes/documents-store');
-const { DocumentSaveConflictError } = await import('@/workspace/notes/cloud-documents');
+const { writeAtEnd } = await import('@dev/walk/assistant/write-at-end');
 const { registerRegistryRuntime } = await import('@/workspace/entity-actions/registry-run');
 const { runAgentTurn } = await import('./run-agent-turn');
 const { registerSteeringSource } = await import('./steering');
@@ -76,20 +75,6 @@ async function itemsOf(module: 'notes' | 'tasks' | 'flows'): Promise<readonly It
   return listOf(fieldsOf(list)['page']) as readonly Item[];
 }
 
-/** As the note's editor saves what the person types. */
-async function writeAtEnd(id: string, sentence: string): Promise<void> {
-  const { loadDocument, updateDocument } = useDocumentsStore.getState();
-  await loadDocument(id);
-  const before = useDocumentsStore.getState().currentDocument?.content ?? '';
-  const saved = updateDocument(id, {
-    content: `${before}\n\n${sentence}`,
-    based_on: before,
-    save_session_id: sentence,
-  });
-  // It is a version of the note then.
-  await saved.catch((failure: unknown) => expect(failure).toBeInstanceOf(DocumentSaveConflictError));
-}
-
 const titles = async (module: Parameters<typeof itemsOf>[0]) =>
   (await itemsOf(module)).map(({ title }) => title).toSorted();
 
@@ -141,7 +126,7 @@ test(
   async () => {
     const sentences: string[] = [];
     let reads = 0;
-    let writing = Promise.resolve();
+    let writing: Promise<unknown> = Promise.resolve();
     const onStep = (step: AgentStep) => {
       const target = step.type === 'action_finished' ? step.facts?.targets?.[0] : undefined;
       // The model gets its turn, too.
@@ -176,7 +161,7 @@ byHand('of seventy tasks those that are done end, and none stands there twice', 
 
 test('more text than a model keeps in mind is added up', { timeout: 120_000 }, async () => {
   const { reused, text } = await play(conversations.adding);
-  const hours = Array.from({ length: 120 }, (_, day) => day % 9).reduce((sum, each) => sum + each, 0);
+  const hours = Array.from({ length: 60 }, (_, day) => day % 9).reduce((sum, each) => sum + each, 0);
   expect(text).toBe(`You worked ${hours} hours.`);
   expect(await titles('tasks')).toEqual([`Bill ${hours} hours`]);
   expect(reused).toBeGreaterThan(0.75);

@@ -56,6 +56,8 @@ test('a failure gets its code, and its words in both languages', () => {
     [new Error('codex exec timed out'), 'ASSISTANT_TIMEOUT', 'errors.assistantTimeout'],
     [new Error('Could not confirm that cancellation'), 'ASSISTANT_STOP', 'errors.assistantStop'],
     [new Error('Not inside a trusted\n directory'), 'ASSISTANT_TRUSTED_DIR', 'errors.assistantTrustedDir'],
+    [new Error('The selected runtime mixed prose with a call.'), 'ASSISTANT_CALL', 'errors.assistantCall'],
+    [new Error('Invalid input for tasks.create: title: 401'), 'GENERIC', 'errors.assistantMistake'],
     [new Error('Login required'), 'ASSISTANT_AUTH', 'errors.assistantAuth'],
     [
       new Error('[CONVEX A(auth:signIn)] Uncaught Error: InvalidSecret Called by client'),

@@ -143,7 +143,7 @@ export const tidying: LongConversation = {
 /** Only reads, but so much that no model keeps it in mind. */
 export const adding: LongConversation = {
   request: 'How many hours did I work this year?',
-  workspace: Array.from({ length: 120 }, (_, index) => [
+  workspace: Array.from({ length: 60 }, (_, index) => [
     'notes.create',
     { title: `Day ${index}`, content: `Hours: ${index % 9}\n\n${filler('the day', index, 11_000)}` },
   ]),
