@@ -196,7 +196,7 @@ const BOOKKEEPING = [
 
 async function contentOf({ cloud, emails }: Walk, person: Person): Promise<string> {
   const tables = Object.entries(await cloud.rowsOf(emails[person]));
-  return JSON.stringify(tables.filter(([name, rows]) => rows.length > 0 && !BOOKKEEPING.includes(name)).toSorted());
+  return JSON.stringify(tables.filter(([name, rows]) => rows.length > 0 && !BOOKKEEPING.includes(name)));
 }
 
 function firstDifference(before: string, after: string): string {

@@ -34,7 +34,7 @@ function* anything(who: string, seed: number): Script {
     if (/(?:^id|Ids?|_id)$/.test(name)) return pick(ids) ?? 'nowhere';
     return `${who}${seed}x${(marks += 1)}`;
   };
-  const useOf = ({ id, inputSchema }: Pick<CatalogEntry, 'id' | 'inputSchema'>): PlayedCall => {
+  const tried = ({ id, inputSchema }: Pick<CatalogEntry, 'id' | 'inputSchema'>): PlayedCall => {
     const input = Object(leastOf(inputSchema, textOrId));
     const other = pick(Object.keys(inputSchema.properties ?? {}));
     const more =
@@ -65,7 +65,7 @@ function* anything(who: string, seed: number): Script {
       case 4:
         return action('notes.update', { id: pick(ids) ?? 'nowhere', content: textOrId('content') });
       default:
-        return useOf(pick(actions) ?? { id: 'nowhere', inputSchema: {} });
+        return tried(pick(actions) ?? { id: 'nowhere', inputSchema: {} });
     }
   };
   const anyRound = (): PlayedRound => {
