@@ -26,8 +26,9 @@ async function dictate({ isMeeting = false, query = 'mode=transcribe' } = {}) {
   const gaps: { from: number; to: number }[] = [];
   // The service names no times, but a word comes soon after it was said, and the next one like it sixteen seconds later.
   const written = new Map<number, string>();
+  const earlier = sound.said.size;
   const write = (words: readonly string[]) => {
-    let second = Math.floor(client.getAudioDiagnostics().capturedMs / 1000 - 0.2);
+    let second = earlier + Math.floor(client.getAudioDiagnostics().capturedMs / 1000 - 0.2);
     for (const word of words.toReversed()) {
       while (second >= 0 && sound.said.get(second) !== word) second -= 1;
       expect(written.has(second)).toBe(false);
@@ -39,7 +40,7 @@ async function dictate({ isMeeting = false, query = 'mode=transcribe' } = {}) {
     url: () => `${address(PATH)}?token=${tokens.at(-1)}&${query}`,
     onEvent(event) {
       events.push(event);
-      if (event.type === 'transcript' && event.isFinal) write(event.text.split(' '));
+      if (event.type === 'transcript' && event.isFinal) write((event.sourceText ?? event.text).split(' '));
     },
     refreshToken: async () => tokens.push(await cloud.accounts.issueToken(account)),
     safeguards: true,
