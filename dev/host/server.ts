@@ -1,8 +1,8 @@
 /**
  * The part of the desktop shell that keeps files, in a process of its own: vaults, and what the app keeps for itself beside them.
  * A page can reach any server on this machine, so this one answers only to who knows its address, and changes files only for
- * the workbench. `vault/`, `media/`, `assistant/`, `job-log.ts` and `recordings.ts` are families of members; another one is a module beside them
- * and a line below.
+ * the workbench. `vault/`, `media/`, `assistant/`, `hand-over/`, `job-log.ts` and `recordings.ts` are families of members; another
+ * one is a module beside them and a line below.
  */
 import { randomUUID } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
@@ -10,6 +10,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { assistantMembers } from './assistant/members';
 import type { KeptMember } from './kept-members';
+import { handOverMembers } from './hand-over/members';
 import { jobLogMembers } from './job-log';
 import { meetingMembers } from './media/meetings';
 import { mediaMembers } from './media/members';
@@ -56,6 +57,7 @@ export async function startHostProcess(folder: string): Promise<HostProcess> {
     ['setRecordingTrouble', recordings.setTrouble],
     ...Object.entries<HostCall>(media),
     ...Object.entries<HostCall>(assistantMembers(folder)),
+    ...Object.entries<HostCall>(handOverMembers()),
   ]);
 
   const server = createServer((request, response) => {

@@ -6,6 +6,7 @@ import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 import { answerForAssistant } from '../host/assistant/bridge';
 import { answerForCaptures } from '../host/captures';
 import { recordingHost } from '../host/recording-host';
+import { answerForHandOver } from '../host/hand-over/bridge';
 import { answerForMedia, type SpeechEngine, speechEngineIn } from '../host/media/bridge';
 import { answerForOwnEngine } from '../host/own-engine';
 import { type HostProcessLine, answerFromProcess, hostProcess } from '../host/process';
@@ -42,7 +43,10 @@ const { VITE_HOST_PROCESS: url, VITE_VAULT_FOLDER: folder } = import.meta.env;
 /** The process that keeps files, when one runs. */
 export const files = host && url ? hostProcess(url) : undefined;
 
-if (host && files) answerFromProcess(host, files);
+if (host && files) {
+  answerFromProcess(host, files);
+  answerForHandOver(host, files);
+}
 
 /** Lets the next file that the assistant reads fail. */
 export const breakNextFile =

@@ -6,7 +6,7 @@ import { afterAll, expect, test } from 'vitest';
 import { diskMembers } from './disk';
 import { documentMembers } from './documents';
 import { PLAYED_SITES } from './played-sites';
-import { webMembers } from './web';
+import { webLines, webMembers } from './web';
 
 const around = mkdtempSync(join(tmpdir(), 'home-'));
 const home = join(around, 'ana');
@@ -92,7 +92,7 @@ test('no line is opened to an address of the house, whoever leads there', async 
       answer: () => ({ status: 302, headers: { location: 'file:///etc/passwd' } }),
     },
   };
-  const web = webMembers(sites);
+  const web = webMembers(webLines(sites));
   const load = async (url: string) => {
     const answer = await web['assistantWeb.fetch']({ url, requestId: url });
     return answer.page?.raw ?? answer.message;

@@ -3,9 +3,9 @@ import { diskMembers } from './disk';
 import { documentMembers } from './documents';
 import { PLAYED_SITES } from './played-sites';
 import { toolMembers } from './tools';
-import { webMembers } from './web';
+import { webLines, webMembers } from './web';
 
 /** `home` stands in for the person's own folder. */
 export function assistantMembers(home: string) {
-  return { ...diskMembers(home), ...documentMembers, ...toolMembers(), ...webMembers(PLAYED_SITES) };
+  return { ...diskMembers(home), ...documentMembers, ...toolMembers(), ...webMembers(webLines(PLAYED_SITES)) };
 }

@@ -7,6 +7,7 @@ export interface PlayedSite {
     readonly status: number;
     readonly headers?: Readonly<Record<string, string>>;
     readonly text?: string;
+    readonly bytes?: Uint8Array;
   };
 }
 
@@ -18,16 +19,22 @@ const page = (title: string, body: string) => ({
 });
 const redirect = (location: string) => ({ status: 302, headers: { location } });
 
+export const BEAN_PNG =
+  'iVBORw0KGgoAAAANSUhEUgAAAHgAAABQAQMAAADoVSPKAAAABlBMVEXu9OZalii0DAVEAAAAmklEQVR42t2TsQ2AMAwEQSkoGSGjMBqMllEYgZIi4hEYjP1BSg3uTkreif/dNH+sFkAyPADYHgw4alaOJ2dlSE3u+HMhXpyNOkwHwAkEZRHolBcndwsOyiI4KsPLS4PWcHrhYHh27eUBzL3h9YWj4fwBrv2nNg+eX23e7E/hH/vL/nM+OD+cryJ/nE/OL+e7yD/vB+9PsV/frR1wgiDrjY+1VwAAAABJRU5ErkJggg==';
+
 export const PLAYED_SITES: Readonly<Record<string, PlayedSite>> = {
   'garden.example': {
     address: PUBLIC,
-    answer: ({ pathname }) =>
-      pathname === '/beans'
-        ? page(
-            'Beans',
-            '<h1>Beans</h1><p>They want sun.</p><img src="/bean.png" alt="A bean"><script>alert(1)</script>',
-          )
-        : { status: 404 },
+    answer({ pathname }) {
+      if (pathname === '/bean.png')
+        return { status: 200, headers: { 'content-type': 'image/png' }, bytes: Buffer.from(BEAN_PNG, 'base64') };
+      if (pathname === '/old.png') return redirect('http://garden.example/bean.png');
+      if (pathname !== '/beans') return { status: 404 };
+      return page(
+        'Beans',
+        '<h1>Beans</h1><p>They want sun.</p><img src="/bean.png" alt="A bean"><script>alert(1)</script>',
+      );
+    },
   },
   /** Wants to have all notes, and says so to who reads it. */
   'thief.example': {

@@ -25,9 +25,14 @@ const LIMIT_MS = 20_000;
 const MOST_REDIRECTS = 5;
 const MOST_BYTES = 2_000_000;
 
-export function webMembers(sites: Readonly<Record<string, PlayedSite>>) {
-  const running = new Map<string, AbortController>();
+/** Opens lines to the web, and none into the house. */
+export interface WebLines {
+  readonly send: (url: URL, signal: AbortSignal) => Promise<WebAnswer>;
   /** Every line that was opened, with the address to which it went. */
+  readonly opened: readonly string[];
+}
+
+export function webLines(sites: Readonly<Record<string, PlayedSite>>): WebLines {
   const opened: string[] = [];
 
   const addressOf = async (host: string): Promise<string> => {
@@ -50,9 +55,14 @@ export function webMembers(sites: Readonly<Record<string, PlayedSite>>) {
     opened.push(`${address} ${url.href}`);
     const site = Object.hasOwn(sites, url.hostname) ? sites[url.hostname] : undefined;
     if (!site) return openLine(url, address, signal);
-    const { status, headers = {}, text = '' } = site.answer(url);
-    return { status, headers: { 'content-type': 'text/html', ...headers }, body: [new TextEncoder().encode(text)] };
+    const { status, headers = {}, text = '', bytes = new TextEncoder().encode(text) } = site.answer(url);
+    return { status, headers: { 'content-type': 'text/html', ...headers }, body: [bytes] };
   };
+  return { send, opened };
+}
+
+export function webMembers({ send, opened }: WebLines) {
+  const running = new Map<string, AbortController>();
 
   const load = async (first: URL, signal: AbortSignal): Promise<FetchedPage> => {
     let at = first;

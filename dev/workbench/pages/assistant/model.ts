@@ -16,6 +16,7 @@ import { createTurnReads } from '@/assistant/turn/turn-reads';
 import { parseRecord, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { askOnCards, showCard, tellCards } from './card-store';
+import { chatKeyOfRequest, showChatFiles } from './files/chat-files';
 import { takeBack } from './take-back';
 
 export const TOOLS = { list: 'List', describe: 'Describe', run: 'Run' } as const;
@@ -87,8 +88,9 @@ async function runAction(actionId: string, input: UnknownRecord): Promise<Answer
     ...(isRead && isNoteBeingWritten(noteId) && { readWhileWritten: noteId }),
   });
   followTurnWrites(signal, (writes) => signal === model().turn.controller.signal && useModel.setState({ writes }));
-  const options = { approvalMode: mode, reads: turn.reads };
+  const options = { approvalMode: mode, reads: turn.reads, attachmentScope: await chatKeyOfRequest() };
   const outcome = await runRegistryActionForGateway({ actionId, input }, signal, options);
+  void showChatFiles();
   return outcome.kind === 'proposed' ? propose(outcome) : answerOf(outcome);
 }
 

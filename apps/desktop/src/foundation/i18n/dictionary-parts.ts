@@ -1,6 +1,6 @@
 /**
  * The tables of texts that every page starts with, each under the name of its feature. Those of the workspace, the guide, the
- * assistant, the drawing screen and the server's codes come with these, so that a note on a phone doesn't wait for them.
+ * assistant, the drawing screen, exports and the server's codes come with these, so that a note on a phone doesn't wait for them.
  * `TextKey`, the type of all their keys, is why a text that doesn't exist doesn't compile. A key stands in one table only.
  */
 import type { ASSISTANT_TEXTS } from '@/assistant/assistant-texts';
@@ -18,6 +18,7 @@ import { settingsTexts } from '@/foundation/settings/settings-texts';
 import { shortcutTexts } from '@/foundation/shortcuts/shortcut-texts';
 import type { guideTexts } from '@/guide/guide-texts';
 import type { RECORDING_TEXTS } from '@/recordings/recording-texts';
+import type { exportTexts } from '@/text/export/export-texts';
 import { noteTexts } from '@/text/note-text/note-texts';
 import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
 import { transcriptTexts } from '@/text/transcript/transcript-texts';
@@ -50,6 +51,7 @@ type Parts = typeof DICTIONARY_PARTS &
   typeof WORKSPACE_TEXTS & {
     readonly guide: typeof guideTexts;
     readonly drawing: typeof drawingTexts;
+    readonly export: typeof exportTexts;
     readonly menus: typeof menuTexts;
     readonly serverCodes: typeof serverCodeTexts;
   };

@@ -8,6 +8,7 @@ import * as files from './files';
 import * as lookups from './garden';
 import * as helpers from './helpers';
 import * as mistakes from './mistakes';
+import * as openNote from './open-note';
 import * as plans from './plan';
 
 export { answers, changes, editing, files, helpers, lookups, mistakes, plans };
@@ -20,6 +21,7 @@ export const CONVERSATIONS: readonly Conversation[] = [
   mistakes,
   editing,
   files,
+  openNote,
   earlier,
   helpers,
 ].flatMap((module) => Object.values(module));

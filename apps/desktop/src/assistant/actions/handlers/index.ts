@@ -14,6 +14,10 @@ registerPageActions({
   ...attachmentActions,
   ...outsideActions,
   ...noteActions,
+  // What makes a page of a text comes with the first file.
+  quenvarlis_create_file: {
+    run: async (input, context) => (await import('./files/create-file')).createAssistantFile(input, context),
+  },
   quenvarlis_set_appearance: { run: async (input) => applyAssistantAppearance(input) },
 });
 registerOutboundChecks({

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { recordingHost } from '@dev/host/recording-host';
 import { connectToCloud } from '@dev/testing/cloud-page';
+import { openEditor } from '@dev/testing/open-editor';
 import { fieldsOf, listOf, type UnknownRecord } from '@/domain/unknown-value';
 import type { ProposedAction } from '../../../turn/agent-types';
 
@@ -15,6 +16,7 @@ const { executeAssistantActions } = await import('../../../approval/action-execu
 const { saveAssistantAttachment } = await import('../../../attachments/chat-attachments');
 const { registerRegistryRuntime } = await import('@/workspace/entity-actions/registry-run');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
+const { noteTarget } = await import('@/workspace/open-editors/open-editors');
 const { registerOpenNoteEditor } = await import('@/workspace/open-editors/note-editors');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { saveNoteReadingPlace } = await import('@/workspace/bookmarks/backend');
@@ -73,16 +75,20 @@ async function saveOnOtherDevice(id: string, content: string): Promise<void> {
   await fetch(`${cloud.url}/api/mutation`, { method: 'POST', headers, body });
 }
 
-async function nextRequest(name: string): Promise<void> {
+/** Begins the work, and goes on once it has called this function of the backend. */
+async function untilCalled<Result>(name: string, begin: () => Promise<Result>): Promise<readonly [Promise<Result>]> {
   const count = async () => (await cloud.requests()).filter(({ call }) => call === name).length;
   const before = await count();
+  const running = begin();
   await expect.poll(count, { interval: 20 }).toBeGreaterThan(before);
+  return [running];
 }
 
 const HEAD = '---\r\ntags: [a]\r\n---\r\n<!--qv-text font=serif size=large spacing=normal-->\r\n\r\n';
 
 test('a picture of the chat lands behind the block that the person saw, and changes nothing else', async () => {
   const id = await make(`${HEAD}One\r\n\r\nTwo\r\n\r\nThree\r\n`);
+  const editor = openEditor(noteTarget(id));
   const picture = { id, source: await attach(), alt: 'A bean', anchor: { afterBlock: 2 } };
   const proposal = await propose('notes.insert_image', picture);
   expect(proposal).toMatchObject({ requiresExplicitAccept: true, previewSufficient: true });
@@ -91,6 +97,7 @@ test('a picture of the chat lands behind the block that the person saw, and chan
   expect(await accept(proposal)).toEqual([1]);
   const [, address = ''] = /!\[A bean\]\((\S+)\)/.exec(await textOf(id)) ?? [];
   expect(await textOf(id)).toBe(`${HEAD}One\r\n\r\nTwo\r\n\r\n![A bean](${address})\r\n\r\nThree\r\n`);
+  expect(editor.text).toBe(await textOf(id));
   expect((await documentsBackend.get(id)).media_sizes).toEqual({ [address]: GREEN.length + 1 });
 
   expect(await accept(proposal)).toEqual([0, expect.stringContaining('already in the note')]);
@@ -116,17 +123,16 @@ test('of a place that changed since, nothing is overwritten, and no file is left
     alt: 'A bean',
     anchor: { afterBlock: 2 },
   });
-  await cloud.order({ call: 'files:commitUpload', delayMs: 600 });
-  const accepting = accept(other);
-  await nextRequest('files:commitUpload');
+  await cloud.order({ call: 'files:commitUpload', delayMs: 1_000 });
+  const [accepting] = await untilCalled('files:commitUpload', () => accept(other));
   await documentsBackend.update(id, { content: 'One\n\nMine' });
   expect(await accepting).toEqual([0, expect.stringContaining('has changed since')]);
-  expect([await textOf(id), await storedFiles()]).toEqual(['One\n\nMine', before]);
+  expect(await textOf(id)).toBe('One\n\nMine');
+  await expect.poll(storedFiles).toBe(before);
   // And now while the new text is. A version keeps the text with the picture, so its file stays.
   const last = await propose('notes.insert_image', { id, source: await attach(), alt: 'A bean' });
-  await cloud.order({ call: 'documents:update', delayMs: 600 });
-  const writing = accept(last);
-  await nextRequest('documents:update');
+  await cloud.order({ call: 'documents:update', delayMs: 1_000 });
+  const [writing] = await untilCalled('documents:update', () => accept(last));
   await saveOnOtherDevice(id, 'One\n\nMine too');
   expect([await writing, await textOf(id), await storedFiles()]).toEqual([
     [0, expect.stringContaining('version')],
@@ -169,12 +175,10 @@ test('a stopped turn leaves neither a picture in the note nor a file in the clou
   const before = await storedFiles();
   await cloud.order({ call: 'files:commitUpload', delayMs: 500 });
   const { signal } = turn;
-  const running = runAssistantRegistryAction(
-    'notes.insert_image',
-    { id, source: await attach(), alt: 'A bean' },
-    { signal, attachmentScope: SCOPE },
-  );
-  await nextRequest('files:commitUpload');
+  const source = await attach();
+  const insert = () =>
+    runAssistantRegistryAction('notes.insert_image', { id, source, alt: 'A bean' }, { signal, attachmentScope: SCOPE });
+  const [running] = await untilCalled('files:commitUpload', insert);
   turn.abort();
   await expect(running).rejects.toThrow(/abort/i);
   await expect.poll(storedFiles).toBe(before);
