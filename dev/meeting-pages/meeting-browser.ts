@@ -41,7 +41,7 @@ export async function openMeetingBrowser(): Promise<MeetingBrowser> {
     servePages(identity),
     copyAddOn(addOn, identity.publicKey),
     writeFilm(film),
-    writeFile(voice, numbersRecording({ seconds: 8 })),
+    writeFile(voice, numbersRecording({ seconds: 7 })),
   ]);
   const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
     executablePath: findChromium(),
@@ -61,7 +61,8 @@ export async function openMeetingBrowser(): Promise<MeetingBrowser> {
       `--use-file-for-fake-audio-capture=${voice}`,
       '--autoplay-policy=no-user-gesture-required',
       '--allow-loopback-in-peer-connection',
-      '--disable-features=WebRtcHideLocalIpsWithMdns',
+      // The second one takes a person who speaks at the same time as the others for their echo.
+      '--disable-features=WebRtcHideLocalIpsWithMdns,ChromeWideEchoCancellation',
     ],
   });
   const ports: FramePort[] = [];

@@ -17,17 +17,24 @@ export interface RealCall {
   readonly cloud: Cloud;
   /** Where the host keeps recordings. */
   readonly recordings: string;
+  /** As when the computer loses its power. */
+  killBrowser(): Promise<void>;
   close(): Promise<void>;
 }
 
-const CALL = 'https://meet.google.com/abc-defg-hij?others=count';
+async function joinCall() {
+  const browser = await openMeetingBrowser();
+  const call = await browser.open('https://meet.google.com/abc-defg-hij?others=count');
+  await call.enter();
+  return { browser, call };
+}
 
 export async function openRealCall(pageName: string): Promise<RealCall> {
   const folder = await mkdtemp(join(tmpdir(), 'call-'));
-  const workbench = await serveWorkbench(pageName, await startHostProcess(folder));
-  const browser = await openMeetingBrowser();
-  const call = await browser.open(CALL);
-  await call.enter();
+  const [workbench, { browser, call }] = await Promise.all([
+    startHostProcess(folder).then((host) => serveWorkbench(pageName, host)),
+    joinCall(),
+  ]);
   const page = await browser.context.newPage();
   await page.addInitScript(() => localStorage.setItem('workbench.host', 'on'));
   await page.goto(workbench.address);
@@ -37,6 +44,12 @@ export async function openRealCall(pageName: string): Promise<RealCall> {
     call,
     cloud: workbench.cloud,
     recordings: join(folder, '.app/recordings'),
+    async killBrowser() {
+      const session = await browser.context.newCDPSession(page);
+      const closed = browser.context.waitForEvent('close');
+      void session.send('Browser.crash').catch(() => undefined);
+      await closed;
+    },
     async close() {
       await browser.close();
       await workbench.close();

@@ -5,6 +5,7 @@ import { useLiveStore } from '@/recordings/live/live-store';
 import { setMicRecoveryHandler } from '@/recordings/audio/mic-notice';
 import { chooseMeetingMicBack } from '@/recordings/inputs/mic-switch';
 import { Checkbox } from '@/ui/Choice';
+import { host } from '../host';
 import { MeetingNotices } from '../MeetingNotices';
 import { Notices } from '../Notices';
 import { type PretendedComputer, startComputer } from './call-sound/computer';
@@ -13,6 +14,7 @@ import { MeetingInNote } from './meeting/MeetingInNote';
 import { answerRecordingNotices } from './meeting/notice-answers';
 import { Recording } from './meeting/Recording';
 import { MissingText, Text } from './meeting/Text';
+import { KeptRecordings } from './microphones/KeptRecordings';
 
 /** The page has one set of inputs at a time. */
 let earlierIsOff = Promise.resolve();
@@ -21,7 +23,11 @@ export default function MeetingPage() {
   const [isPretending, setIsPretending] = useState(true);
   const [computer, setComputer] = useState<PretendedComputer>();
   useEffect(() => {
-    if (!isPretending) return undefined;
+    if (!isPretending) {
+      // A page gets the sound of another tab by sharing a screen, which Linux does in its own way.
+      earlierIsOff = earlierIsOff.then(() => void host?.answers.set('platform', 'win32'));
+      return undefined;
+    }
     const starting = earlierIsOff.then(() => startComputer(false, { speech: true }));
     void starting.then(setComputer);
     return () => {
@@ -52,6 +58,7 @@ export default function MeetingPage() {
       <h3>What the person is told</h3>
       <MeetingNotices />
       <Notices />
+      <KeptRecordings />
       <h3>Inputs</h3>
       <Checkbox label="Pretended inputs" checked={isPretending} onChange={setIsPretending} />
       {computer && <Devices computer={computer} />}

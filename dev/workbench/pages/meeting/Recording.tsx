@@ -13,7 +13,11 @@ import { whatDiffers } from '../inputs/what-differs';
 export function Recording() {
   const { start, pause, resume, stop, segments, meterStream: _, untranscribedGaps: __, ...state } = useLiveStore();
   const presses = {
-    Start: start,
+    Start() {
+      // At its end a recording forgets that it was to have both sides of a call.
+      if (isOver(state)) state.setSource(state.source, { mixMicWithSystem: true });
+      return start();
+    },
     Pause: pause,
     Resume: resume,
     Stop: () => stop(),

@@ -2,11 +2,12 @@
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { plainText } from '@/foundation/failures/technical-text';
-import { type NoticeTone, showMeetingNotice } from '@/recordings/audio/meeting-notices';
+import { clearMeetingNotices, type NoticeTone, showMeetingNotice } from '@/recordings/audio/meeting-notices';
 import { closeMeetingAlerts, raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
 import { translateNow } from '@/recordings/translate';
 
 const CONTEXT = 'live.recoveryChunk';
+const NOTICE = 'audioSaving';
 const DISK_FULL = /ENOSPC|EDQUOT|no space|disk full|quota/i;
 
 /** The files that can't be written now. */
@@ -33,7 +34,9 @@ export function tellSavingWorks(sessionId: string): void {
 
 /** The app quits, and its copy has what couldn't be written. */
 export function forgetSavingFailure(sessionId: string): void {
-  if (failing.delete(sessionId) && failing.size === 0) useNotificationsStore.getState().markContextRead(CONTEXT);
+  if (!failing.delete(sessionId) || failing.size > 0) return;
+  useNotificationsStore.getState().markContextRead(CONTEXT);
+  clearMeetingNotices([NOTICE]);
 }
 
 export function tellMemoryFull(): void {
@@ -44,5 +47,5 @@ export function tellMemoryFull(): void {
 
 function showAudioSaving(tone: NoticeTone, message: string): void {
   const icon = tone === 'error' ? 'save' : 'check_circle';
-  showMeetingNotice({ kind: 'audioSaving', tone, icon, message }, { again: true });
+  showMeetingNotice({ kind: NOTICE, tone, icon, message }, { again: true });
 }
