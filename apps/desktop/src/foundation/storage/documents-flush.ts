@@ -57,8 +57,3 @@ export function onDocumentsSaveSettled(listener: () => void): () => void {
 export function tellDocumentsSaveSettled(): void {
   for (const listener of settledListeners) listener();
 }
-
-/** Never: an edit is a draft on this device before it is sent, so nobody has to wait for a save. */
-export function isDocumentsSaveInFlight(): boolean {
-  return false;
-}

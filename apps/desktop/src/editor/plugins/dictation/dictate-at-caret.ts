@@ -59,10 +59,14 @@ function showDictatedText(view: EditorView, place: number, text: string): void {
   const { tr, words } = inserted;
   const atOnce = Math.ceil(words.length / MOST_STEPS);
   let shown = atOnce;
+  // An earlier text may still be appearing.
+  dictationRevealRuns.get(view)?.();
   asOwnStep(view, () => view.dispatch(withDictationReveal(tr, { words, shown })));
   const timer = setInterval(() => {
     shown += atOnce;
-    const reveal = shown < words.length ? { words, shown } : null;
+    // Where something else has come into the note, the words no longer stand at these places.
+    const goesOn = shown < words.length && view.state.doc === tr.doc;
+    const reveal = goesOn ? { words, shown } : null;
     view.dispatch(withDictationReveal(view.state.tr, reveal).setMeta('addToHistory', false));
   }, STEP_MS);
   dictationRevealRuns.set(view, () => clearInterval(timer));
