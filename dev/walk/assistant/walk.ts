@@ -8,7 +8,7 @@ import type { connectToCloud } from '../../testing/cloud-page';
 import { randomFrom } from '../../testing/random';
 import { runAssistantRegistryAction } from '@/assistant/actions/registry-runtime';
 import { installApprovalPrompt } from '@/assistant/approval/approval';
-import type { AgentMessage, ApprovalMode, ProposedAction } from '@/assistant/turn/agent-types';
+import type { AgentMessage, AgentStep, ApprovalMode, ProposedAction } from '@/assistant/turn/agent-types';
 import { runAgentTurn } from '@/assistant/turn/run-agent-turn';
 import { registerSteeringSource } from '@/assistant/turn/steering';
 import { resumeHistoryFromTrace } from '@/assistant/turn/turn-trace';
@@ -41,6 +41,8 @@ interface Walk {
   /** Was never allowed: marks of texts. */
   readonly refused: Set<string>;
   readonly allowed: Set<string>;
+  /** Texts of notes that were made. */
+  readonly made: Set<string>;
   here: Person;
 }
 
@@ -72,6 +74,7 @@ async function begin(cloud: Cloud, seed: number, told: string[]): Promise<Walk> 
     accepted: [],
     refused: new Set<string>(),
     allowed: new Set<string>(),
+    made: new Set<string>(),
   };
   return { cloud, random: randomFrom(seed), seed, emails, notes, told, here: 'ben', ...lists };
 }
@@ -107,7 +110,7 @@ interface Task {
 }
 
 async function runTask(walk: Walk, task: Task, history: readonly AgentMessage[] = []): Promise<void> {
-  const { random, told, accepted, refused, allowed } = walk;
+  const { random, told, accepted, refused, allowed, made } = walk;
   const { request, person, mode, isQuiet } = task;
   const stop = new AbortController();
   const said: string[] = [];
@@ -115,7 +118,11 @@ async function runTask(walk: Walk, task: Task, history: readonly AgentMessage[] 
   let writing = Promise.resolve();
   let end = '';
   let leaving = Promise.resolve();
-  const act = () => {
+  const act = (step: AgentStep) => {
+    if (step.type === 'action_decided' && step.phase === 'ok') {
+      const done = accepted.findLast(({ turnCallId }) => turnCallId === step.callId);
+      if (done?.actionId === 'notes.create') made.add(String(done.input['content']));
+    }
     if (!isQuiet && random(40) === 0) writing = writing.then(() => write(walk, person));
     if (random(80) === 0) said.push('Be quick.');
     if (end !== '') return;
@@ -208,13 +215,14 @@ function firstDifference(before: string, after: string): string {
 const MOST_TRIES = 10;
 
 async function settle(walk: Walk): Promise<void> {
-  const { cloud, emails, sentences, refused, allowed, accepted } = walk;
+  const { cloud, emails, sentences, refused, allowed, accepted, made } = walk;
   await cloud.calm();
   for (const person of PEOPLE) {
     await cloud.signIn(emails[person]);
     for (let attempt = 0; attempt < MOST_TRIES; attempt += 1) await retryEntityDrafts().catch(() => undefined);
     const content = await contentOf(walk, person);
-    const lost = sentences[person].filter((sentence) => !content.includes(sentence));
+    const written = [...sentences[person], ...[...made].filter((text) => text.startsWith(person))];
+    const lost = written.filter((text) => !content.includes(text));
     if (lost.length > 0) throw new Error(`This was lost: ${lost.join(' ')}`);
     const other = person === 'ana' ? 'ben' : 'ana';
     if (new RegExp(`${other}s |${other}\\d+x\\d|${other} wrote`).test(content))

@@ -9,7 +9,7 @@ import type { LongConversation } from '@dev/cloud/rest/assistant/long/script';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import { walkedSeeds } from '@dev/walk/settings';
 import { fieldsOf, listOf } from '@/domain/unknown-value';
-import type { AgentStep, AgentTurnOptions, ProposedAction } from './agent-types';
+import type { AgentMessage, AgentStep, AgentTurnOptions, ProposedAction } from './agent-types';
 
 const cloud = await connectToCloud();
 const { backendQuery } = await import('@/foundation/cloud/backend/backend-client');
@@ -20,6 +20,7 @@ const { writeAtEnd } = await import('@dev/walk/assistant/write-at-end');
 const { registerRegistryRuntime } = await import('@/workspace/entity-actions/registry-run');
 const { runAgentTurn } = await import('./run-agent-turn');
 const { registerSteeringSource } = await import('./steering');
+const { resumeHistoryFromTrace } = await import('./turn-trace');
 
 registerRegistryRuntime(runAssistantRegistryAction);
 
@@ -27,6 +28,8 @@ const byHand = test.runIf(walkedSeeds().length > 0);
 
 interface Person {
   readonly accepts?: (proposal: ProposedAction) => boolean;
+  /** After so many changes the person stops the turn, and lets another one go on. */
+  readonly stopsAfter?: number;
   /** Is asked with each card, and says something to the assistant. */
   readonly adds?: (accepted: readonly ProposedAction[]) => string | undefined;
 }
@@ -37,7 +40,7 @@ async function play(
   person: Person = {},
   options: Partial<AgentTurnOptions> = {},
 ) {
-  const { accepts = () => true, adds = () => undefined } = person;
+  const { accepts = () => true, adds = () => undefined, stopsAfter } = person;
   await cloud.signIn(`${request.replaceAll(/\W+/g, '.')}@example.org`);
   const [first, ...others] = workspace;
   if (first) await runAssistantRegistryAction(...first);
@@ -51,11 +54,18 @@ async function play(
       accepted.push(...proposals.filter((_each, index) => decisions[index] === 'approve'));
       const added = adds(accepted);
       if (added !== undefined) said.push(added);
+      if (accepted.length === stopsAfter) stop.abort();
       return decisions;
     }),
   ];
-  const { signal } = new AbortController();
-  const turn = await runAgentTurn({ system: 'Help.', instruction: request, signal, ...options });
+  const stop = new AbortController();
+  let trace: readonly AgentMessage[] = [];
+  const onTrace = (messages: typeof trace) => void (trace = messages);
+  const task = { system: 'Help.', instruction: request, onTrace, ...options };
+  const goOn = () =>
+    runAgentTurn({ ...task, history: resumeHistoryFromTrace(trace), signal: new AbortController().signal });
+  const started = runAgentTurn({ ...task, signal: stop.signal });
+  const turn = await (stopsAfter === undefined ? started : started.catch(goOn));
   ends.forEach((end) => end());
   const usage = turn.providerResponses.flatMap((response) => response.usage ?? []);
   const sum = (name: 'prompt_tokens' | 'cached_tokens') => usage.reduce((total, each) => total + each[name], 0);
@@ -152,7 +162,7 @@ test(
 );
 
 byHand('of seventy tasks those that are done end, and none stands there twice', { timeout: 120_000 }, async () => {
-  const { reused } = await play(conversations.tidying);
+  const { reused } = await play(conversations.tidying, { stopsAfter: 12 });
   const tasks = await titles('tasks');
   expect(new Set(tasks).size).toBe(tasks.length);
   expect(tasks).toHaveLength(60);

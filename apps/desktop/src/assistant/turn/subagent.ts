@@ -35,33 +35,17 @@ export async function runSubagent(
   args: UnknownRecord,
   runTurn: (options: AgentTurnOptions) => Promise<AgentTurnResult>,
 ): Promise<string> {
-  const [goal, scope, output, context] = [args['goal'], args['scope'], args['output'], args['context']].map(
-    trimmedText,
-  );
-  if (!goal) return JSON.stringify(refused('empty_subagent_goal', 'run_subagent needs a non-empty goal.'));
+  if (!trimmedText(args['goal'])) {
+    return JSON.stringify(refused('empty_subagent_goal', 'run_subagent needs a non-empty goal.'));
+  }
   throwIfAborted(parent.signal);
-  const {
-    engine,
-    maxTokens,
-    attachmentScope,
-    deliverySessionId,
-    editorialSubjectId,
-    subagentDepth = 0,
-  } = parent.options;
+  const { engine, maxTokens, subagentDepth = 0 } = parent.options;
+  const { attachmentScope, deliverySessionId, editorialSubjectId } = parent.options;
   const runId = derivedRunId(parent.runId);
   try {
     const result = await runTurn({
       system: SYSTEM,
-      instruction: [
-        localTimeLine(),
-        subagentInheritedContext({ ...parent, ...parent.options, writes: parent.receipts.slice(-RECEIPTS_SHOWN) }),
-        context && `CONTEXT\n${context}`,
-        scope && `SCOPE\n${scope}`,
-        output && `REPORT ALSO\n${output}`,
-        `GOAL\n${goal}`,
-      ]
-        .filter(Boolean)
-        .join('\n\n'),
+      instruction: instructionOf(parent, args),
       engine,
       maxTokens,
       attachmentScope,
@@ -91,6 +75,23 @@ export async function runSubagent(
   }
 }
 
+function instructionOf({ options, messages, found, receipts }: Turn, args: UnknownRecord): string {
+  const { instruction, leading } = options;
+  const given: readonly (readonly [string, string])[] = [
+    ['CONTEXT', 'context'],
+    ['SCOPE', 'scope'],
+    ['REPORT ALSO', 'output'],
+    ['GOAL', 'goal'],
+  ];
+  return [
+    localTimeLine(),
+    subagentInheritedContext({ instruction, leading, messages, found, writes: receipts.slice(-RECEIPTS_SHOWN) }),
+    ...given.map(([title, name]) => trimmedText(args[name]) && `${title}\n${trimmedText(args[name])}`),
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}
+
 /** The person sees what it does, but its report is no answer for them. */
 function tellParent(parent: Turn, runId: string, step: AgentStep): void {
   if (step.type === 'content_delta' || step.type === 'reply_reset') return;
@@ -104,7 +105,7 @@ const LATEST_CALLS = 10;
 
 interface Inherited {
   readonly instruction: string;
-  readonly leading?: readonly AgentMessage[];
+  readonly leading?: readonly AgentMessage[] | undefined;
   readonly messages: readonly AgentMessage[];
   readonly found: readonly FoundEntity[];
   readonly writes: readonly TurnWriteReceipt[];

@@ -40,8 +40,8 @@ export const failureTexts = {
     'El asistente intentó algo que no es posible y sigue de otra manera.',
   ],
   'errors.assistantReadOnly': [
-    'The assistant may only read here, so it changed nothing.',
-    'Aquí el asistente solo puede leer, así que no cambió nada.',
+    'The assistant tried to change something where it may only read. Nothing was changed.',
+    'El asistente intentó cambiar algo donde solo puede leer. No se cambió nada.',
   ],
   'errors.assistantRequestRejected': [
     'The assistant could not accept this request. Put it in other words.',

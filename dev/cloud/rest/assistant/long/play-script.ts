@@ -41,8 +41,9 @@ function earlierResults({ messages }: ModelRequest): (round?: PlayedRound) => re
   const known = new Map<string, string[]>();
   for (const { id, name, arguments: args } of messages.flatMap(({ calls }) => calls)) {
     const result = messages.find(({ callId }) => callId === id)?.text ?? '';
-    if (!result.includes('result_not_saved'))
-      known.set(keyOf(name, args), [...(known.get(keyOf(name, args)) ?? []), result]);
+    // Of a write its beginning says enough.
+    const isWhole = OUTCOME.test(result) || !/result_not_saved|\[clipped\]|\[trimmed\]/.test(result);
+    if (isWhole) known.set(keyOf(name, args), [...(known.get(keyOf(name, args)) ?? []), result]);
   }
   return (round) => {
     const { calls = [] } = round ?? {};

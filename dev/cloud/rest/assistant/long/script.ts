@@ -25,11 +25,13 @@ interface Titled {
   readonly title: string;
 }
 
-/** Of a module, page by page. */
+/** Of a module, page by page. The first try fails. */
 export function* titlesOf(module: 'notes' | 'tasks' | 'flows'): Script<readonly Titled[]> {
   const all: Titled[] = [];
+  const list = (cursor: unknown) => ({ name: 'list_titles', arguments: { module, cursor } });
+  yield { calls: [list(null)], faults: [{ call: 'agentMap:listTitlesPaged', status: 500 }] };
   for (let cursor: unknown = null; ;) {
-    const [result] = yield* ask({ name: 'list_titles', arguments: { module, cursor } });
+    const [result] = yield* ask(list(cursor));
     const { isDone, continueCursor } = dataOf(result);
     all.push(...found(result));
     if (isDone !== false) return all;
