@@ -36,7 +36,7 @@ export const TRANSCRIPT_LINK_META = 'qv-transcript-link-rule';
 /** Set by whoever puts a block into the note, or takes it out, that only stands for work under way. */
 export const TRANSIENT_ANCHOR_META = 'qv-transient-editor-anchor';
 
-/** Set beside it by whoever takes out the block of a process, with the id of that process. Without it the block comes back. */
+/** Set beside it by whoever takes out the block of a process or a meeting, with its id. Without it the block comes back. */
 export const PROCESSING_ANCHOR_MUTATION_META = 'qv-processing-anchor-mutation';
 
 /**

@@ -7,6 +7,7 @@ import { processingTexts } from './inline-processing/processing-texts';
 import { inputTexts } from './inputs/input-texts';
 import { backupTexts } from './live/backup/backup-texts';
 import { liveTexts } from './live/live-texts';
+import { meetingBlockTexts } from './meeting/meeting-block-texts';
 import { meetingTexts } from './meeting/meeting-texts';
 import { readingTexts } from './reading/reading-texts';
 import { linkTexts } from './transcription/links/link-texts';
@@ -25,6 +26,7 @@ export const RECORDING_TEXTS = {
   mediaBatch: mediaBatchTexts,
   meeting: meetingTexts,
   meetingAlert: meetingAlertTexts,
+  meetingBlock: meetingBlockTexts,
   processing: processingTexts,
   reading: readingTexts,
   transcription: transcriptionTexts,

@@ -25,6 +25,8 @@ export interface SelectOption<Value extends string = string> {
   /** Only a text can be searched. */
   readonly label: ReactNode;
   readonly title?: string;
+  /** What else a search finds it by. */
+  readonly keywords?: string;
   readonly meta?: ReactNode;
   readonly disabled?: boolean;
 }
@@ -97,7 +99,7 @@ export function Select<Value extends string>({
     if (choice !== value) onChange(choice);
     close();
   };
-  const found = options.filter(({ label }) => matches(label, query));
+  const found = options.filter((option) => matches(option, query));
 
   const onTriggerKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
@@ -262,8 +264,8 @@ function shownLabel(options: readonly SelectOption[], selected: readonly string[
   ));
 }
 
-function matches(label: ReactNode, query: string): boolean {
-  return foldSearchText(typeof label === 'string' ? label : '').includes(foldSearchText(query));
+function matches({ label, keywords = '' }: SelectOption, query: string): boolean {
+  return foldSearchText(`${typeof label === 'string' ? label : ''} ${keywords}`).includes(foldSearchText(query));
 }
 
 /** Home and End move the caret while the search field has the focus. */

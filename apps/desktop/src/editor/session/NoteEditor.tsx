@@ -43,6 +43,7 @@ import {
   setImageDisplayResolver,
   setVaultImageResolver,
 } from '../plugins/images/image-services';
+import { meetingRecordingViewPlugin } from '../plugins/meeting/meeting-recording-view';
 import { processingViewPlugin } from '../plugins/processing/processing-view';
 import { noteReadingPlugin } from '../plugins/reading/note-reading';
 import { assistantDiffPlugin } from '../plugins/review/view/assistant-diff';
@@ -99,6 +100,7 @@ const windowPlugins: PluginList = (own) =>
     review: assistantDiffPlugin,
     windowOnly: [
       processingViewPlugin,
+      meetingRecordingViewPlugin,
       dictationRevealPlugin,
       inlineAiAnchorPlugin,
       selectionImprovePlugin,

@@ -2,6 +2,7 @@
  * What a person should know while a meeting is recorded, such as that another microphone is in use: short notices in the meeting's
  * block, one of each kind, with buttons that answer them. Who isn't looking at the page gets a notification of the system, too.
  */
+import type { IconName } from '@quenvarlis/design-tokens';
 import { create } from 'zustand';
 import { reportError } from '@/foundation/failures/report-error';
 import { type NotificationInput, useNotificationsStore } from '@/foundation/failures/notifications';
@@ -14,8 +15,7 @@ export type NoticeTone = 'info' | 'warning' | 'error';
 export interface MeetingNotice {
   readonly kind: string;
   readonly tone: NoticeTone;
-  /** The name of a symbol. */
-  readonly icon: string;
+  readonly icon: IconName;
   readonly message: string;
   /** Gives the buttons, unless the notice has its own. */
   readonly actionId?: string;
@@ -26,7 +26,7 @@ export interface MeetingNotice {
 
 export interface NoticeAnswer {
   readonly label: string;
-  readonly icon?: string;
+  readonly icon?: IconName;
   readonly run: () => unknown;
   /** The notice stays after the answer. */
   readonly stays?: true;
@@ -109,7 +109,7 @@ export function setNoticeActionResolver(resolver: NoticeActionResolver): void {
   resolveAction = resolver;
 }
 
-const ANSWER_ICONS: ReadonlyMap<TextKey, string> = new Map<TextKey, string>([
+const ANSWER_ICONS: ReadonlyMap<TextKey, IconName> = new Map<TextKey, IconName>([
   ['meetingPaused.resume', 'play_arrow'],
   ['meetingNoVoice.end', 'stop'],
   ['meetingNoVoice.keep', 'radio_button_checked'],

@@ -37,7 +37,7 @@ export function showMeetingMicNotice({ message, back, tone = 'info' }: MicNotice
   const label = back?.name
     ? translateNow('meetingNotice.micBack', { name: back.name })
     : translateNow('meetingNotice.micBackDefault');
-  const answers = back && handler ? [{ label, icon: 'undo', run: () => handler(back) }] : [];
+  const answers = back && handler ? ([{ label, icon: 'undo', run: () => handler(back) }] as const) : [];
   const body = back ? `${message} ${translateNow('meetingNotice.micBackHint')}` : message;
   const outside = { title: translateNow('meetingNotice.micTitle'), body };
   showMeetingNotice({ kind: 'mic', tone, icon: 'mic', message, answers }, { again: true, outside });

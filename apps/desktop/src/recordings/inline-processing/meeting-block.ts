@@ -1,6 +1,6 @@
 /** The block of a running meeting in its open note. It is no part of the note's text: it is neither saved nor undone. */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
+import { PROCESSING_ANCHOR_MUTATION_META, TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
 import { noteTypes } from '@/text/note-schema/note-types';
 import { findRecordingBlockPos } from '@/text/transcript/shots/extract';
 import { placeForBlock } from './block-place';
@@ -40,6 +40,7 @@ export function removeMeetingRecordingBlock(view: EditorView, recordingId: strin
     view.state.tr
       .delete(pos, pos + size)
       .setMeta(TRANSIENT_ANCHOR_META, recordingId)
+      .setMeta(PROCESSING_ANCHOR_MUTATION_META, recordingId)
       .setMeta('addToHistory', false),
   );
   return findMeetingRecordingBlock(view, recordingId) ? null : pos;

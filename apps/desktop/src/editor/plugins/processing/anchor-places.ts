@@ -12,7 +12,6 @@ import {
   useBackgroundProcessingStore,
 } from '@/recordings/inline-processing/background-store';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
-import type { ProcessingAnchor } from './processing-anchors';
 
 /** Texts that were made from the open note one after another, while the editor still shows the first. */
 const MOST_DOCUMENTS = 8;
@@ -23,7 +22,12 @@ const PLACE_MARK = 'QvPlaceOfTheResultQv';
 interface PlacePorts {
   readonly read: (markdown: string) => Node;
   readonly write: (document: Node) => string;
-  readonly anchorsOf: (state: EditorState) => readonly ProcessingAnchor[];
+  readonly anchorsOf: (state: EditorState) => readonly ProcessPlace[];
+}
+
+interface ProcessPlace {
+  readonly processId: string;
+  readonly pos: number;
 }
 
 export function followPlaces(editor: EditorView, { read, write, anchorsOf }: PlacePorts): PluginView {
@@ -41,7 +45,7 @@ export function followPlaces(editor: EditorView, { read, write, anchorsOf }: Pla
       return write(next);
     };
 
-  const register = (anchors: readonly ProcessingAnchor[]) => {
+  const register = (anchors: readonly ProcessPlace[]) => {
     const ids = new Set(anchors.map(({ processId }) => processId));
     for (const id of registered) if (!ids.has(id)) setProcessingAnchorResolver(id, null);
     for (const id of ids) if (!registered.has(id)) setProcessingAnchorResolver(id, resolverOf(id));

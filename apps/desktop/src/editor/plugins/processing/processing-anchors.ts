@@ -1,6 +1,6 @@
 /**
- * Follows the blocks of running processes through every change of the note, and knows which of them a change lost or doubled.
- * Only what a change touched is looked at.
+ * Follows the blocks of work under way, be it a process or a meeting, through every change of the note, and knows which of them a
+ * change lost or doubled. Only what a change touched is looked at.
  */
 import { isHistoryTransaction } from '@milkdown/kit/prose/history';
 import type { Node } from '@milkdown/kit/prose/model';
@@ -14,19 +14,20 @@ import { isNode } from '@/text/note-schema/note-types';
 import { changedRangesOfTransaction, stepsStayInTextblocks } from '../../document/changed-ranges';
 
 export interface ProcessingAnchor {
-  readonly processId: string;
+  /** Of the process, or of the recording of the meeting. */
+  readonly id: string;
   readonly node: Node;
   readonly pos: number;
 }
 
 export interface ProcessingAnchors {
-  /** One for each process, in the order of the note. */
+  /** One for each id, in the order of the note. */
   readonly anchors: readonly ProcessingAnchor[];
   /** Blocks that are too much: an undo brought them back. */
   readonly surplus: readonly ProcessingAnchor[];
   /** Blocks that an edit took out, with the places where they belong. */
   readonly lost: readonly ProcessingAnchor[];
-  /** Processes whose blocks were taken out for good. */
+  /** The ids whose blocks were taken out for good. */
   readonly ended: ReadonlySet<string>;
 }
 
@@ -45,16 +46,15 @@ export function followAnchors(before: ProcessingAnchors, tr: Transaction): Proce
 
   const isUndo = isHistoryTransaction(tr);
   const anchors = found.filter((anchor) => {
-    if (isUndo && ended.has(anchor.processId)) return false;
-    const rivals = found.filter(({ processId }) => processId === anchor.processId);
-    const old = before.anchors.find(({ processId }) => processId === anchor.processId);
+    if (isUndo && ended.has(anchor.id)) return false;
+    const rivals = found.filter(({ id }) => id === anchor.id);
+    const old = before.anchors.find(({ id }) => id === anchor.id);
     const place = old && tr.mapping.map(old.pos);
     // An undo brings a block back to where it was before the edit.
     const kept = rivals.find(({ pos }) => (pos === place) !== isUndo) ?? rivals[0];
     return anchor === kept;
   });
-  const isGone = ({ processId }: ProcessingAnchor) =>
-    !ended.has(processId) && !anchors.some((anchor) => anchor.processId === processId);
+  const isGone = ({ id }: ProcessingAnchor) => !ended.has(id) && !anchors.some((anchor) => anchor.id === id);
   return {
     anchors,
     surplus: found.filter((anchor) => !anchors.includes(anchor)),
@@ -77,9 +77,9 @@ function endedAfter(ended: ReadonlySet<string>, tr: Transaction): ReadonlySet<st
 function anchorsAfter({ anchors, surplus }: ProcessingAnchors, tr: Transaction): readonly ProcessingAnchor[] {
   const found = new Map<number, ProcessingAnchor>();
   const add = (anchor: ProcessingAnchor) => found.set(anchor.pos, anchor);
-  for (const { pos, processId } of [...anchors, ...surplus]) {
+  for (const { pos, id } of [...anchors, ...surplus]) {
     const places = [tr.mapping.map(pos), tr.mapping.map(pos, -1)];
-    const anchor = places.map((place) => anchorAt(tr.doc, place)).find((each) => each?.processId === processId);
+    const anchor = places.map((place) => anchorAt(tr.doc, place)).find((each) => each?.id === id);
     if (anchor) add(anchor);
   }
   const ranges = stepsStayInTextblocks(tr) ? [] : changedRangesOfTransaction(tr, tr.doc);
@@ -89,14 +89,21 @@ function anchorsAfter({ anchors, surplus }: ProcessingAnchors, tr: Transaction):
 
 function anchorAt(doc: Node, pos: number): ProcessingAnchor | null {
   const node = pos < doc.content.size ? doc.nodeAt(pos) : null;
-  return node && isNode(node, 'processing_block') ? { processId: String(node.attrs.processId), node, pos } : null;
+  const id = node && workOf(node);
+  return node && id !== null ? { id, node, pos } : null;
+}
+
+/** What the block stands for; null for any other block. */
+function workOf(node: Node): string | null {
+  if (isNode(node, 'processing_block')) return String(node.attrs.processId);
+  return isNode(node, 'meeting_recording_block') ? String(node.attrs.recordingId) : null;
 }
 
 function anchorsBetween(doc: Node, from: number, to: number): ProcessingAnchor[] {
   const anchors: ProcessingAnchor[] = [];
   if (from === to) return anchors;
   doc.nodesBetween(from, to, (node, pos) => {
-    const anchor = isNode(node, 'processing_block') ? anchorAt(doc, pos) : null;
+    const anchor = workOf(node) === null ? null : anchorAt(doc, pos);
     if (anchor) anchors.push(anchor);
     return !node.isTextblock;
   });

@@ -1,19 +1,19 @@
 /**
  * Blocks of running processes as a person meets them: each shows its process, stays in the note whatever is done around it, and
- * leaves its place behind when the note closes.
+ * leaves its place behind when the note closes. That of a meeting stays in the same way.
  */
 import { isHistoryTransaction } from '@milkdown/kit/prose/history';
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
-import type { NodeView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
 import type { ProcessingKind } from '@/recordings/inline-processing/background-store';
 import { placeForBlock } from '@/recordings/inline-processing/block-place';
-import { attributesOf, noteTypes } from '@/text/note-schema/note-types';
+import { attributesOf, isNode } from '@/text/note-schema/note-types';
 import { noteMarkdown, noteWriter } from '../../markdown/note-markdown';
 import { originOf } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
 import { followPlaces } from './anchor-places';
+import { liveBlockView } from './live-block-view';
 import { findAnchors, followAnchors, type ProcessingAnchors } from './processing-anchors';
 
 const KEY = new PluginKey<ProcessingAnchors>('qv-processing-view');
@@ -45,14 +45,13 @@ const undoGuardPlugin = $prose(
     }),
 );
 
-/** Leaves one block for each process: only `removeProcessingBlock` takes the last one out. Null when all is well. */
+/** Leaves one block for each process and meeting: only who ends the work takes the last one out. Null when all is well. */
 function mend(state: EditorState): Transaction | null {
   const { surplus = [], lost = [] } = KEY.getState(state) ?? {};
   if (surplus.length + lost.length === 0) return null;
   const { tr } = state;
   for (const { pos, node } of surplus.toReversed()) tr.delete(pos, pos + node.nodeSize);
-  const type = noteTypes(tr.doc.type).processing_block;
-  for (const { pos, node } of lost) tr.insert(placeForBlock(tr.doc, tr.mapping.map(pos, -1), type), node);
+  for (const { pos, node } of lost) tr.insert(placeForBlock(tr.doc, tr.mapping.map(pos, -1), node.type), node);
   return tr.setMeta(TRANSIENT_ANCHOR_META, true).setMeta('addToHistory', false);
 }
 
@@ -64,36 +63,24 @@ const viewPlugin = $prose(
         followPlaces(editor, {
           read: (text) => noteMarkdown(ctx).read(text, 'insertion'),
           write: noteWriter(ctx),
-          anchorsOf: (state) => KEY.getState(state)?.anchors ?? [],
+          anchorsOf: processesIn,
         }),
     }),
 );
 
-export const processingViewPlugin = [guardPlugin, undoGuardPlugin, viewPlugin];
+/** Where the blocks of processes stand. */
+function processesIn(state: EditorState) {
+  const { anchors = [] } = KEY.getState(state) ?? {};
+  return anchors.flatMap(({ id, node, pos }) => (isNode(node, 'processing_block') ? [{ processId: id, pos }] : []));
+}
 
-const processingBlockView: NodeViewConstructor = (node, editor): NodeView => {
-  const { processId, kind, label } = attributesOf(node, 'processing_block');
-  const dom = document.createElement('section');
-  dom.className = 'qv-processing-block';
-  dom.contentEditable = 'false';
-  dom.dataset['processId'] = String(processId);
-  dom.dataset['kind'] = String(kind);
-
-  let isGone = false;
-  let unmount = () => {};
-  // The phone never shows one, so its page starts without them.
-  void import('./mount-processing-card').then(({ mountProcessingCard }) => {
+const processingBlockView = liveBlockView(async () => {
+  const { mountProcessingCard } = await import('./mount-processing-card');
+  return (dom, node, view) => {
+    const { processId, kind, label } = attributesOf(node, 'processing_block');
     const block = { processId: String(processId), kind: kind as ProcessingKind, label: String(label) };
-    if (!isGone) unmount = mountProcessingCard(dom, { ...block, view: editor });
-  });
-  return {
-    dom,
-    update: (next) => next.type === node.type && next.attrs['processId'] === processId,
-    stopEvent: () => true,
-    ignoreMutation: () => true,
-    destroy: () => {
-      isGone = true;
-      unmount();
-    },
+    return mountProcessingCard(dom, { ...block, view });
   };
-};
+});
+
+export const processingViewPlugin = [guardPlugin, undoGuardPlugin, viewPlugin];

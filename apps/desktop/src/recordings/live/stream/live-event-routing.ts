@@ -135,10 +135,14 @@ export function createLiveRouting(runId: number, { get, set }: LivePorts, hooks:
   const tellTextPaused = (sound: boolean, again: boolean) => {
     if (get().status !== 'recording' || get().stopping) return;
     const message = translateNow(sound ? 'meetingTextPaused.sound' : 'meetingTextPaused.silence');
-    const answers = [{ label: translateNow('meetingTextPaused.resume'), icon: 'play_arrow', run: hooks.resumeText }];
+    const answer = {
+      label: translateNow('meetingTextPaused.resume'),
+      icon: 'play_arrow',
+      run: hooks.resumeText,
+    } as const;
     const outside = { title: translateNow('meetingTextPaused.title'), body: message, urgent: true };
     showMeetingNotice(
-      { kind: TEXT_PAUSED_NOTICE, tone: 'warning', icon: 'speaker_notes_off', message, answers },
+      { kind: TEXT_PAUSED_NOTICE, tone: 'warning', icon: 'speaker_notes_off', message, answers: [answer] },
       { again: true, ...(sound && !again && { outside }) },
     );
   };

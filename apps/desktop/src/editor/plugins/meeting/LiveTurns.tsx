@@ -1,0 +1,159 @@
+/** What was said in the meeting so far, and what is being said. A new turn draws its own row, and a word that is still open one line. */
+import { memo, useMemo } from 'react';
+import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import { useT } from '@/foundation/i18n/use-t';
+import type { LiveState } from '@/recordings/live/live-state';
+import { useLiveStore } from '@/recordings/live/live-store';
+import { useMeetingStore } from '@/recordings/meeting/meeting-store';
+import { speakerColorIndex } from '@/text/transcript/speaker-labels';
+import { buildTranscriptTurns, type TranscriptTurn } from '@/text/transcript/turns';
+import { Button } from '@/ui/Button';
+import { Icon } from '@/ui/Icon';
+import { useFollowTail } from './follow-tail';
+
+export function LiveTurns() {
+  const t = useT();
+  const { list, content, isLeft, goToEnd } = useFollowTail();
+  const title = t('editor.meeting.liveTranscript');
+  const toEnd = t('scroll.toBottom');
+  return (
+    <>
+      <p className="qv-meeting-caption">
+        <Icon name="graphic_eq" />
+        <span>{title}</span>
+        <span data-testid="meeting-speakers-hint">· {t('meeting.speakers.liveHint')}</span>
+      </p>
+      <div className="qv-meeting-said">
+        <div
+          ref={list}
+          className="qv-meeting-turns"
+          data-testid="meeting-turns"
+          // It scrolls by itself, which closes no menu.
+          data-qv-follows=""
+          role="group"
+          aria-label={title}
+          tabIndex={0}
+        >
+          <div ref={content}>
+            <Turns />
+            <Reconnecting />
+            <Listening />
+          </div>
+        </div>
+        {isLeft && (
+          <Button
+            variant="outline"
+            size="icon"
+            leftIcon="keyboard_arrow_down"
+            className="qv-meeting-to-end"
+            title={toEnd}
+            data-testid="meeting-follow-tail"
+            onClick={goToEnd}
+          />
+        )}
+      </div>
+    </>
+  );
+}
+
+function Turns() {
+  const t = useT();
+  const segments = useLiveStore((live) => live.segments);
+  const { renames, startedAt } = useMeetingStore();
+  const turns = useMemo(
+    () => buildTranscriptTurns(segments, { renames, startedAt, speaker: t('editor.meeting.speaker') }),
+    [segments, renames, startedAt, t],
+  );
+  return turns.map((turn, index) => <LiveTurn key={index} turn={turn} />);
+}
+
+interface LiveTurnProps {
+  readonly turn: TranscriptTurn;
+}
+
+const LiveTurn = memo(
+  function LiveTurn({ turn }: LiveTurnProps) {
+    const t = useT();
+    const { speakerId, ord, name, time, audioSource, sourceText, translationText, translationStatus: status } = turn;
+    const heardBy = t(audioSource === 'mic' ? 'editor.meeting.sourceMic' : 'editor.meeting.sourceSystem');
+    const isPending = status === 'translating' || status === 'delayed';
+    return (
+      <div className="qv-meeting-turn">
+        <div className="qv-meeting-speaker">
+          {audioSource && (
+            <span role="img" data-source={audioSource} aria-label={heardBy} title={heardBy}>
+              <Icon name={audioSource === 'mic' ? 'mic' : 'volume_up'} />
+            </span>
+          )}
+          {name && (
+            <span className="qv-turn-name" data-spk={speakerColorIndex(speakerId, ord)}>
+              {name}
+            </span>
+          )}
+          <span>{time}</span>
+        </div>
+        {translationText ? (
+          <div data-bilingual="true">
+            <div dir="auto">{translationText}</div>
+            <div className="qv-meeting-original" dir="auto" role="group" aria-label={t('editor.transcript.original')}>
+              {sourceText}
+            </div>
+          </div>
+        ) : (
+          <div dir="auto">
+            {sourceText}
+            {isPending && (
+              <span className="qv-meeting-pending">
+                {t(status === 'translating' ? 'editor.meeting.translating' : 'editor.meeting.translationDelayedShort')}
+              </span>
+            )}
+          </div>
+        )}
+      </div>
+    );
+  },
+  ({ turn }, { turn: next }) => SHOWN.every((field) => turn[field] === next[field]),
+);
+
+/** All of a turn that its row shows. Each new segment makes new turns of all. */
+const SHOWN = [
+  'speakerId',
+  'ord',
+  'name',
+  'time',
+  'audioSource',
+  'sourceText',
+  'translationText',
+  'translationStatus',
+] as const satisfies (keyof TranscriptTurn)[];
+
+function Reconnecting() {
+  const t = useT();
+  const key = useLiveStore(reconnectingKey);
+  return (
+    key && (
+      <p className="qv-meeting-reconnecting" data-testid="meeting-reconnecting">
+        {t(key)}
+      </p>
+    )
+  );
+}
+
+/** Null while text comes. */
+function reconnectingKey({ status, recoveringGaps, textDeferred }: LiveState): TextKey | null {
+  if (recoveringGaps) return 'liveOffline.recovering';
+  if (status !== 'reconnecting') return null;
+  return textDeferred ? 'liveOffline.deferred' : 'liveOffline.reconnecting';
+}
+
+function Listening() {
+  const t = useT();
+  const words = useLiveStore((live) => (reconnectingKey(live) ? '' : live.interimText.trim()));
+  if (!words) return null;
+  return (
+    <div className="qv-meeting-turn qv-meeting-listening">
+      <div className="qv-meeting-speaker">{t('editor.meeting.listening')}</div>
+      <div dir="auto">{words.replace(/\s+/g, ' ')} </div>
+    </div>
+  );
+}

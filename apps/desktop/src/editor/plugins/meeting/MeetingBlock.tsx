@@ -1,0 +1,228 @@
+/**
+ * The meeting that runs, at the place where its text will stand: whether it records, whom it hears, what was said just now, and what the
+ * person can do. It takes itself out of the note when its meeting is over, or is another one.
+ */
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { useEffect, useRef, useState } from 'react';
+import { formatMsClock } from '@/domain/durations';
+import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import { useT } from '@/foundation/i18n/use-t';
+import { liveDeliveryEntry } from '@/recordings/inline-processing/live-deliveries';
+import { removeMeetingRecordingBlock } from '@/recordings/inline-processing/meeting-block';
+import type { LiveState } from '@/recordings/live/live-state';
+import { useLiveStore } from '@/recordings/live/live-store';
+import { meetingIsClosing } from '@/recordings/meeting/meeting-finish';
+import { type MeetingState, useMeetingStore } from '@/recordings/meeting/meeting-store';
+import '@/recordings/translate';
+import { Button } from '@/ui/Button';
+import { Icon } from '@/ui/Icon';
+import { LiveTurns } from './LiveTurns';
+import { AlertButton, CloseButton, MeetingAlert } from './MeetingAlert';
+import { MeetingInputs, MeetingMeters, MuteButton } from './MeetingInputs';
+import { MeetingMoreMenu } from './MeetingMoreMenu';
+import { MeetingNotices } from './MeetingNotices';
+import { MeetingTranslationControl } from './MeetingTranslationControl';
+import {
+  dismissMeetingScreenshot,
+  insertMeetingScreenshot,
+  screenshotStatusOf,
+  useMeetingRecordingStatusStore,
+} from './meeting-screenshot';
+import { meetingSourceLabel } from './meeting-source-label';
+
+export interface MeetingBlockProps {
+  readonly recordingId: string;
+  readonly view: EditorView;
+}
+
+export function MeetingBlock({ recordingId, view }: MeetingBlockProps) {
+  const isOurs = useMeetingStore((meeting) => meeting.active && meeting.recordingId === recordingId);
+  const isMinimized = useMeetingStore(({ minimized }) => minimized);
+  useEffect(() => {
+    if (isOurs) return undefined;
+    // Not while the editor is still drawing the block.
+    const timer = setTimeout(removeMeetingRecordingBlock, 0, view, recordingId);
+    return () => clearTimeout(timer);
+  }, [isOurs, view, recordingId]);
+  if (!isOurs) return null;
+  return isMinimized ? <Marker /> : <Meeting recordingId={recordingId} view={view} />;
+}
+
+/** All that is left in the note of a meeting that the person sent away. */
+function Marker() {
+  const t = useT();
+  const { setMinimized } = useMeetingStore();
+  return (
+    <div className="qv-processing-marker">
+      <Icon name="graphic_eq" />
+      <Status />
+      <span>{[t('editor.processing.destination'), t('editor.processing.liveMeeting')].join(' · ')}</span>
+      <Button variant="ghost" size="xs" onClick={() => setMinimized(false)}>
+        {t('editor.meeting.show')}
+      </Button>
+    </div>
+  );
+}
+
+function Meeting({ recordingId, view }: MeetingBlockProps) {
+  const t = useT();
+  const place = useRef<HTMLDivElement>(null);
+  useReveal(place);
+  const isMaximized = useMeetingStore(({ maximized }) => maximized);
+  const isCall = useLiveStore(({ source }) => source === 'system');
+  const isOn = useLiveStore(({ status, stopping }) => status === 'recording' && !stopping);
+  return (
+    <div
+      ref={place}
+      className="qv-meeting-card"
+      role="group"
+      aria-label={t('editor.processing.liveMeeting')}
+      data-max={isMaximized}
+    >
+      <div className="qv-meeting-head">
+        <Status />
+        <Source />
+        <MeetingMeters isOn={isOn} isCall={isCall} />
+      </div>
+      <Actions recordingId={recordingId} view={view} isOn={isOn} isCall={isCall} />
+      <MeetingNotices />
+      <MeetingInputs isOn={isOn} isCall={isCall} />
+      <ScreenshotAlert recordingId={recordingId} view={view} />
+      <MeetingTranslationControl active />
+      <LiveTurns />
+    </div>
+  );
+}
+
+const REVEAL_MS = 5000;
+
+/** Somebody asked to see the meeting: now, or just before its note opened. */
+function useReveal(place: { readonly current: HTMLElement | null }): void {
+  const askedAt = useMeetingStore(({ revealRequestedAt }) => revealRequestedAt);
+  useEffect(() => {
+    if (askedAt !== null && Date.now() - askedAt < REVEAL_MS) place.current?.scrollIntoView({ block: 'nearest' });
+  }, [askedAt, place]);
+}
+
+/** Whether it records, and for how long. Nobody has the seconds read out. */
+function Status() {
+  const t = useT();
+  const key = useLiveStore(statusKey);
+  const startedAt = useMeetingStore((meeting) => meeting.startedAt);
+  const now = useSeconds();
+  const elapsed = formatMsClock(startedAt === null ? 0 : now - startedAt);
+  return (
+    <span className="qv-meeting-status" data-testid="meeting-status-label" data-status={key}>
+      {t(key)} <time>{elapsed}</time>
+    </span>
+  );
+}
+
+function useSeconds(): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  return now;
+}
+
+function statusKey({ status, autoResuming }: LiveState): TextKey {
+  if (status === 'paused' || (status === 'starting' && autoResuming)) return 'activity.status.paused';
+  if (status === 'reconnecting') return 'liveOffline.header';
+  return status === 'starting' ? 'editor.meeting.starting' : 'editor.meeting.recordingNow';
+}
+
+function Source() {
+  const t = useT();
+  const live = useLiveStore();
+  const { label, warning, icon } = meetingSourceLabel(live, t);
+  const mode = live.captureMode ?? (live.source === 'system' ? 'pending' : 'mic');
+  return (
+    <span className="qv-meeting-source" role={warning ? 'alert' : undefined} data-warning={warning || undefined}>
+      <Icon name={icon} />
+      <span data-capture-mode={mode}>{label}</span>
+    </span>
+  );
+}
+
+interface ActionsProps extends MeetingBlockProps {
+  readonly isOn: boolean;
+  readonly isCall: boolean;
+}
+
+function Actions({ recordingId, view, isOn, isCall }: ActionsProps) {
+  const t = useT();
+  const { maximized, setMaximized } = useMeetingStore();
+  const isClosing = useMeetingStore((meeting: MeetingState) => meetingIsClosing(meeting));
+  const isStopping = useLiveStore(({ stopping }) => stopping);
+  const isOver = isClosing || isStopping;
+  const delivery = () => liveDeliveryEntry(recordingId);
+  const isCapturing = useMeetingRecordingStatusStore(
+    (state) => screenshotStatusOf(state, recordingId).status === 'capturing',
+  );
+  const size = t(maximized ? 'editor.meeting.restorePanel' : 'editor.meeting.maximize');
+  return (
+    <div className="qv-meeting-actions">
+      <Button variant="primary" size="sm" leftIcon="stop" disabled={isOver} onClick={() => void delivery()?.stop()}>
+        {t('editor.meeting.stopInsert')}
+      </Button>
+      <MuteButton isOn={isOn} isCall={isCall} />
+      <Button
+        variant="outline"
+        size="sm"
+        leftIcon="screenshot_monitor"
+        title={t('editor.meeting.captureMeetingHint')}
+        disabled={isCapturing}
+        data-testid="meeting-screenshot"
+        onClick={() => takeScreenshot({ recordingId, view })}
+      >
+        {t(isCapturing ? 'editor.meeting.screenshotBusy' : 'editor.meeting.captureMeeting')}
+      </Button>
+      <span className="qv-meeting-space" />
+      <Button
+        variant="ghost"
+        size="icon"
+        leftIcon="south_east"
+        title={t('editor.meeting.background')}
+        onClick={() => delivery()?.background()}
+      />
+      <Button
+        variant="ghost"
+        size="icon"
+        leftIcon={maximized ? 'close_fullscreen' : 'open_in_full'}
+        title={size}
+        aria-pressed={maximized}
+        onClick={() => setMaximized(!maximized)}
+      />
+      <MeetingMoreMenu disabled={isOver} onCancel={() => void delivery()?.cancel()} />
+    </div>
+  );
+}
+
+function takeScreenshot({ recordingId, view }: MeetingBlockProps): void {
+  const { startedAt } = useMeetingStore.getState();
+  void insertMeetingScreenshot({ view, recordingId, startedAt });
+}
+
+function ScreenshotAlert({ recordingId, view }: MeetingBlockProps) {
+  const t = useT();
+  const { status, errorKey } = screenshotStatusOf(useMeetingRecordingStatusStore(), recordingId);
+  if (status !== 'error') return null;
+  return (
+    <MeetingAlert
+      icon="screenshot_monitor"
+      tone="error"
+      text={errorKey ? t(errorKey) : ''}
+      testId="meeting-screenshot-error"
+    >
+      <AlertButton leftIcon="refresh" onClick={() => takeScreenshot({ recordingId, view })}>
+        {t('editor.meeting.screenshotRetry')}
+      </AlertButton>
+      <CloseButton
+        label={t('editor.meeting.screenshotDismiss')}
+        onClick={() => dismissMeetingScreenshot(recordingId)}
+      />
+    </MeetingAlert>
+  );
+}

@@ -1,0 +1,46 @@
+/**
+ * Draws a block of work under way as the card that shows that work. The phone never has one, so its page starts without the cards:
+ * each comes with the first block that needs it.
+ */
+import { DOMSerializer, type Node } from '@milkdown/kit/prose/model';
+import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
+import { reportError } from '@/foundation/failures/report-error';
+
+/** Gives the function that takes the card away. */
+type MountCard = (element: HTMLElement, node: Node, view: EditorView) => () => void;
+
+export function liveBlockView(load: () => Promise<MountCard>): NodeViewConstructor {
+  return (node, view) => {
+    const dom = elementOf(node);
+    dom.contentEditable = 'false';
+    let isGone = false;
+    let unmount = () => {};
+    const mount = async () => {
+      const mountCard = await load();
+      if (!isGone) unmount = mountCard(dom, node, view);
+    };
+    mount().catch((failure: unknown) => reportError('editor.liveBlock', failure));
+    return {
+      dom,
+      update: (next) => next.hasMarkup(node.type, node.attrs),
+      stopEvent: (event) => !isShortcut(event),
+      ignoreMutation: () => true,
+      destroy: () => {
+        isGone = true;
+        unmount();
+      },
+    };
+  };
+}
+
+function elementOf(node: Node): HTMLElement {
+  const spec = node.type.spec.toDOM?.(node);
+  const { dom } = spec ? DOMSerializer.renderSpec(document, spec) : {};
+  return dom instanceof HTMLElement ? dom : document.createElement('section');
+}
+
+/** Those of the note work from a button of the card, too: an undo, for one. A field has its own. */
+function isShortcut(event: Event): boolean {
+  if (!(event instanceof KeyboardEvent) || event.target instanceof HTMLInputElement) return false;
+  return (event.ctrlKey || event.metaKey) && event.key.length === 1;
+}
