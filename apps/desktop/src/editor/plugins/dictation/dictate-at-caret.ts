@@ -31,7 +31,8 @@ export async function dictateAtCaret(view: EditorView, { documentId, onNoteClose
       void useDictationStore.getState().start({ documentId, prompt, onEnd });
     });
     if (text === null) return;
-    const place = placeNow();
+    // An editor that was taken off the page is destroyed a moment later.
+    const place = view.dom.isConnected ? placeNow() : null;
     if (place === null) onNoteClosed(text);
     else showDictatedText(view, place, text);
   });
@@ -62,10 +63,11 @@ function showDictatedText(view: EditorView, place: number, text: string): void {
   // An earlier text may still be appearing.
   dictationRevealRuns.get(view)?.();
   asOwnStep(view, () => view.dispatch(withDictationReveal(tr, { words, shown })));
+  const { doc } = view.state;
   const timer = setInterval(() => {
     shown += atOnce;
-    // Where something else has come into the note, the words no longer stand at these places.
-    const goesOn = shown < words.length && view.state.doc === tr.doc;
+    // Once something else has come into the note, the words may no longer stand at these places.
+    const goesOn = shown < words.length && view.state.doc === doc;
     const reveal = goesOn ? { words, shown } : null;
     view.dispatch(withDictationReveal(view.state.tr, reveal).setMeta('addToHistory', false));
   }, STEP_MS);

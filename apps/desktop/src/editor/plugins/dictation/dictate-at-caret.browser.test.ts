@@ -1,0 +1,54 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { type OpenNote, openNote } from '@dev/testing/editor';
+import { useDictationStore } from '@/recordings/dictation/take/dictation-store';
+import type { DictationOptions } from '@/recordings/dictation/take/take';
+import { isAutocompleteBlocked } from '../autocomplete/autocomplete-blockers';
+import { dictateAtCaret } from './dictate-at-caret';
+import { isRevealing } from './dictation-reveal';
+
+/** Takes that have no sound: each test says their texts. */
+let takes: DictationOptions[] = [];
+useDictationStore.setState({
+  start: async (options = {}) => {
+    takes.push(options);
+    return 'take';
+  },
+});
+afterEach(() => void (takes = []));
+
+function dictateInto({ view }: OpenNote) {
+  const onNoteClosed = vi.fn();
+  const ended = dictateAtCaret(view, { documentId: 'garden', onNoteClosed });
+  return { onNoteClosed, ended };
+}
+
+test('the words come where the person began to speak, while they write elsewhere', async () => {
+  const note = await openNote('Water\n\nBread');
+  note.select('Water', 'after');
+  const first = dictateInto(note);
+  expect(takes[0]?.prompt).toContain('Text before cursor:\nWater\n\nText after cursor:\nBread');
+  note.select('Bread', 'before');
+  const second = dictateInto(note);
+  await note.type('White ');
+  takes[1]?.onEnd?.('Buy');
+  takes[0]?.onEnd?.('the beds in the evening');
+  await Promise.all([first.ended, second.ended]);
+  expect(note.text().trim()).toBe('Water the beds in the evening\n\nBuy White Bread');
+  await vi.waitFor(() => expect(isRevealing(note.view.state)).toBe(false));
+  note.handle.undo();
+  expect(note.text().trim()).toBe('Water\n\nBuy White Bread');
+  note.close();
+});
+
+test('a text for a note that was closed isn’t lost, and no suggestion comes while somebody speaks', async () => {
+  const note = await openNote('Water');
+  const { onNoteClosed, ended } = dictateInto(note);
+  useDictationStore.setState({ status: 'recording' });
+  expect(isAutocompleteBlocked(note.view.state)).toBe(true);
+  useDictationStore.setState({ status: 'done' });
+  expect(isAutocompleteBlocked(note.view.state)).toBe(false);
+  note.close();
+  takes[0]?.onEnd?.('the beds');
+  await ended;
+  expect(onNoteClosed).toHaveBeenCalledWith('the beds');
+});
