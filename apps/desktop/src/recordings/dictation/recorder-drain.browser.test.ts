@@ -1,10 +1,5 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { commands, userEvent } from 'vitest/browser';
-import { answerFromProcess, hostProcess } from '@dev/host/process';
-import { recordingHost } from '@dev/host/recording-host';
-import type { RecordingTrouble } from '@dev/host/recording-trouble';
-import { NUMBER_WORDS, createEar } from '@dev/sound/numbers';
-import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/microphones';
+import { expect, test, vi } from 'vitest';
+import { sitAtRecordingDesk } from '@dev/testing/recording-desk';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { runDocumentsFlushHooks } from '@/foundation/storage/documents-flush';
 import { saveCaptureBackup } from '@/recordings/audio/capture-backup';
@@ -12,25 +7,8 @@ import { startCaptureTextBackup } from '@/recordings/audio/text-backup';
 import { DICTATION_RECORDER_SLICE_MS, drainAndStopRecorder, startDictationRecorder } from './recorder-drain';
 import { streamDictationRecoveryChunk } from './recovery-stream';
 
-const { url } = await commands.startVaults(location.origin);
-afterAll(() => commands.stopVaults(url));
-const disk = hostProcess(url);
-let host: ReturnType<typeof recordingHost>;
-let microphones: PretendedMicrophones;
+const { host, setTrouble, expectWords } = await sitAtRecordingDesk();
 
-// Sound runs only on a page that somebody has touched.
-beforeAll(() => userEvent.click(document.body));
-beforeEach(() => {
-  host = recordingHost();
-  answerFromProcess(host, disk);
-  Object.assign(window, { quenvarlis: host.bridge });
-  microphones = pretendMicrophones();
-  microphones.add('Desk', { speech: true });
-  useNotificationsStore.getState().clear();
-});
-afterEach(() => microphones.remove());
-
-const setTrouble = (trouble: RecordingTrouble) => disk.call('setRecordingTrouble', [trouble]);
 const seconds = (count: number) => new Promise((resolve) => setTimeout(resolve, count * 1000));
 /** What the person still has to know. */
 const notices = () =>
@@ -40,18 +18,6 @@ async function record(sessionId: string) {
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
   const keep = (block: Blob) => streamDictationRecoveryChunk(block, sessionId);
   return startDictationRecorder(stream, keep, DICTATION_RECORDER_SLICE_MS, undefined, sessionId);
-}
-
-/** The one recording on the disk whose name begins so holds all words from "zero" on, and at least so many. */
-async function expectWords(name: string, atLeast: number): Promise<void> {
-  const all = (await disk.call('listRecoveryRecordings', [null])) as { path: string; name: string }[];
-  const own = all.filter((recording) => recording.name.startsWith(name));
-  expect(own).toHaveLength(1);
-  const { bytes } = (await disk.call('readRecoveryRecording', [own[0]?.path])) as { bytes: Uint8Array<ArrayBuffer> };
-  const sound = await new OfflineAudioContext(1, 1, 16_000).decodeAudioData(bytes.buffer);
-  const words = createEar(16_000)(sound.getChannelData(0)).map(({ word }) => word);
-  expect(words.length).toBeGreaterThanOrEqual(atLeast);
-  expect(words).toEqual(NUMBER_WORDS.slice(0, words.length));
 }
 
 test('what was said is on the disk while it is said, and whole in the end, whatever the disk does meanwhile', async () => {
@@ -72,7 +38,7 @@ test('what was said is on the disk while it is said, and whole in the end, whate
   const saved = await saveCaptureBackup(recorder);
   expect(saved?.bytes).toBeGreaterThan(10_000);
   // It was written while it was spoken, not once more in the end.
-  expect(host.calls.map(({ member }) => member)).not.toContain('saveDictationAudio');
+  expect(host().calls.map(({ member }) => member)).not.toContain('saveDictationAudio');
   await expectWords('rough', 4);
   expect(useNotificationsStore.getState().items).toMatchObject([{ read: true }]);
 });
@@ -93,12 +59,12 @@ test('without room the sound stays in memory, until there is some or the app qui
 });
 
 test('of a text that can’t be saved the app’s quit takes the latest', async () => {
-  const savedAtQuit = () => host.calls.filter(({ member }) => member === 'quitFlush.saveCopy').length;
+  const savedAtQuit = () => host().calls.filter(({ member }) => member === 'quitFlush.saveCopy').length;
   await setTrouble('writes too little');
   for (const text of ['Buy', 'Buy milk']) await expect(startCaptureTextBackup('shopping', text)).rejects.toThrow();
   expect(notices()).toEqual(['capture.textBackup']);
   await runDocumentsFlushHooks({ exporting: true });
-  expect(host.calls.at(-1)?.input).toMatchObject([
+  expect(host().calls.at(-1)?.input).toMatchObject([
     { sessionId: 'shopping', bytes: new TextEncoder().encode('Buy milk') },
   ]);
   expect(savedAtQuit()).toBe(1);
