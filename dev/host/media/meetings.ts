@@ -22,9 +22,12 @@ type Recordings = Pick<ReturnType<typeof recordingMembers>['calls'], 'listRecove
 
 export function meetingMembers(recordings: Recordings, media: ReturnType<typeof mediaMembers>) {
   const read = async (sessionId: string) => {
-    const names = [fileNameOf(sessionId), LIVE_PREFIX + fileNameOf(sessionId)];
+    const live = [sessionId, `${sessionId} at the end`].map((id) => LIVE_PREFIX + fileNameOf(id));
     const all = await recordings.listRecoveryRecordings();
-    const own = all.find(({ name }) => names.includes(basename(name, extname(name))));
+    // The copy of a quit has more than the file that was left.
+    const [own] = all
+      .filter(({ name }) => [fileNameOf(sessionId), ...live].includes(basename(name, extname(name))))
+      .toSorted((one, other) => other.bytes - one.bytes);
     if (!own) throw new Error('MEETING_TAKES_NOT_HERE');
     return readFile(own.path);
   };

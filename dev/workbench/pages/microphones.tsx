@@ -1,11 +1,9 @@
 /** Microphones that can be pulled while they are heard, a dictation's recorder, and the disk on which its recordings are kept. */
 import { useEffect, useState } from 'react';
-import { runDocumentsFlushHooks } from '@/foundation/storage/documents-flush';
 import { useT } from '@/foundation/i18n/use-t';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { audioInputOptions } from '@/recordings/audio/audio-input-options';
 import '@/recordings/translate';
-import { Button } from '@/ui/Button';
 import { Select } from '@/ui/Select';
 import { Notices } from '../Notices';
 import { KeptRecordings } from './microphones/KeptRecordings';
@@ -27,12 +25,6 @@ export default function MicrophonesPage() {
       <Listening />
       <Recording />
       <KeptRecordings />
-      <h3>The app</h3>
-      <div className="buttons">
-        <Button variant="outline" size="sm" onClick={() => void runDocumentsFlushHooks({ exporting: true })}>
-          Quits
-        </Button>
-      </div>
       <Notices />
     </>
   );

@@ -2,7 +2,9 @@
 import { useEffect, useState } from 'react';
 import { RECORDING_TROUBLES, type RecordingTrouble } from '../../../host/recording-trouble';
 import { fieldsOf, listOf } from '@/domain/unknown-value';
+import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/foundation/storage/documents-flush';
 import { Button } from '@/ui/Button';
 import { Radio } from '@/ui/Choice';
 import { NUMBER_WORDS, createEar } from '../../../sound/numbers';
@@ -32,7 +34,10 @@ export function KeptRecordings() {
     <>
       <h3>On the disk</h3>
       {files ? (
-        <Trouble />
+        <>
+          <Trouble />
+          <Quit />
+        </>
       ) : (
         <p>Nothing is kept without the desktop host and its process: `npm run dev` starts both.</p>
       )}
@@ -60,6 +65,22 @@ function Trouble() {
         <Radio key={name} name="trouble" label={name} checked={name === trouble} onChange={() => choose(name)} />
       ))}
     </fieldset>
+  );
+}
+
+/** What isn't on the disk by then goes into a copy, or the person hears why the app can't quit. */
+function Quit() {
+  const quit = () =>
+    runDocumentsFlushHooks({ exporting: true }).catch((failure: unknown) => reportError('app.quit', failure));
+  return (
+    <div className="buttons">
+      <Button variant="outline" size="sm" onClick={() => void quit()}>
+        The app quits
+      </Button>
+      <Button variant="outline" size="sm" onClick={tellDocumentsSaveSettled}>
+        It stays open after all
+      </Button>
+    </div>
   );
 }
 
