@@ -39,11 +39,12 @@ export function mediaMembers(folder: string) {
     return undefined;
   };
 
-  const pieceOf = async (id: string, chunk: number): Promise<Uint8Array> => {
+  /** Without a number, the whole sound. */
+  const pieceOf = async (id: string, chunk?: number): Promise<Uint8Array> => {
     const sound = await soundOf(id);
     if (!sound) throw new Error('The file is not prepared.');
-    const length = PIECE_SECONDS * sound.bytesPerSecond;
-    const from = chunk * length;
+    const length = chunk === undefined ? sound.length : PIECE_SECONDS * sound.bytesPerSecond;
+    const from = (chunk ?? 0) * length;
     const data = await bytesAt(sound.path, sound.start + from, Math.min(length, sound.length - from));
     const head = Buffer.from(sound.head);
     head.writeUInt32LE(data.length, head.length - 4);
@@ -91,10 +92,10 @@ export function mediaMembers(folder: string) {
     },
     'media.localAudioUrl': async (id: string) => `quenvarlis-media://${ACCOUNT_KEY}/${id}`,
 
-    'localTranscription.run': async ({ source }: { source: { sourceId: string; chunkIndex: number } }) => {
+    'localTranscription.run': async ({ source }: { source: { sourceId: string; chunkIndex?: number } }) => {
       const { channels } = await listen(await pieceOf(source.sourceId, source.chunkIndex));
       const words = channels[0] ?? [];
-      const before = source.chunkIndex * PIECE_SECONDS;
+      const before = (source.chunkIndex ?? 0) * PIECE_SECONDS;
       return {
         text: words.map(({ word }) => word).join(' '),
         segments: words.map(({ word, start }) => ({

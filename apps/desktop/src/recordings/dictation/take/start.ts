@@ -6,6 +6,7 @@
  * A step that takes too long fails, unless the person is being asked something. Whoever stops on the way leaves nothing open.
  */
 import { PROCESS_INTERRUPTED_SENTINEL } from '@/domain/processes/process-record';
+import { fieldsOf } from '@/domain/unknown-value';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { isCancellation } from '@/foundation/failures/abort';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
@@ -87,7 +88,9 @@ export async function startTake(
     if (partAtWork(take)) void partAtWork(take)?.end();
     else microphone?.release();
     const reason: unknown = signal.aborted ? signal.reason : failure;
-    if (signal.aborted && isCancellation(reason)) cancelStart(ports, take);
+    const isUnwanted = signal.aborted && isCancellation(reason);
+    // Who leaves the recording to another device has chosen that.
+    if (isUnwanted || fieldsOf(reason)['byPerson'] === true) cancelStart(ports, take);
     else failStart(ports, start, reason);
     return null;
   } finally {
