@@ -89,7 +89,7 @@ async function giveTask(walk: Walk, step: number): Promise<void> {
   const mode = MODES[random(MODES.length)] ?? 'ask';
   // Whoever only looks on finds everything as it was.
   const isQuiet = mode === 'readonly' || random(4) === 0;
-  const before = isQuiet ? await contentOf(walk, person) : '';
+  const before = isQuiet ? await restingContent(walk, person) : '';
   const name = `${step}. ${person}, ${mode}${isQuiet ? ', quiet' : ''}`;
   told.push(name);
   await runTask(walk, { request: anythingRequest(person, seed * 100 + step), person, mode, isQuiet });
@@ -204,6 +204,13 @@ const BOOKKEEPING = [
 async function contentOf({ cloud, emails }: Walk, person: Person): Promise<string> {
   const tables = Object.entries(await cloud.rowsOf(emails[person]));
   return JSON.stringify(tables.filter(([name, rows]) => rows.length > 0 && !BOOKKEEPING.includes(name)));
+}
+
+/** What a stopped turn had sent already still lands. */
+async function restingContent(walk: Walk, person: Person): Promise<string> {
+  const content = await contentOf(walk, person);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  return content === (await contentOf(walk, person)) ? content : restingContent(walk, person);
 }
 
 function firstDifference(before: string, after: string): string {

@@ -223,13 +223,14 @@ function takeAnswer(exchange: Exchange, reply: string, isLast: boolean, isCall: 
     corrected.add('marks');
     return writeAnew(exchange, reply, markerCorrectionMessage(token));
   }
-  if (isLast) return reply;
+  const whole = reply.trim() === '' && heldAnswer !== '' ? heldAnswer : reply;
+  if (isLast) return whole;
   if (!exchange.hasOpenedNote && !corrected.has('openNote') && claimsOpenedNote(reply)) {
     corrected.add('openNote');
     return writeAnew(exchange, reply, OPENED_NOTE_CORRECTION);
   }
   const added = pendingSteeringMessages(key);
-  if (added.length === 0) return reply.trim() === '' && heldAnswer !== '' ? heldAnswer : reply;
+  if (added.length === 0) return whole;
   exchange.heldAnswer = reply;
   return writeAnew(exchange, reply, steeringRewriteMessage(added));
 }

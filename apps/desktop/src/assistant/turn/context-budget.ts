@@ -124,13 +124,7 @@ export function compactAgentMessages(
   const request = Math.max(0, blocks.findIndex(isSaid));
   const later = blocks.slice(request + 1).filter((block) => !isSaid(block) && !isNote(block));
   const note: AgentMessage = { role: 'user', content: [COMPACTED, workLog].filter(Boolean).join('\n') };
-  const kept = [
-    ...(blocks[request] ?? []),
-    ...blocks
-      .slice(request + 1)
-      .filter(isSaid)
-      .flat(),
-  ];
+  const kept = [blocks[request] ?? [], ...blocks.slice(request + 1).filter(isSaid)].flat();
   const compacted = [...kept, note, ...later.slice(-LATEST_BLOCKS).flat()];
   if (isValidAgentToolProtocol(compacted)) return compacted;
   const whole = dropIncompleteToolBlocks(compacted);

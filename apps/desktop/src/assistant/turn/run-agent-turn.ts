@@ -253,6 +253,7 @@ const NO_CLOSING_WORDS = '(el agente no cerró tras varias rondas de búsqueda)'
 /** Asks for an answer with what there is, once the turn may run no further round. */
 async function closeTurn(turn: Turn, round: number): Promise<string> {
   if (turn.isEditorial && turn.tools.completing.length > 0) return wholeAnswer(turn, '');
+  fitAgentMessages(turn);
   const isGiven = givenTo(turn);
   const answer = await askService(turn, { round, messages: () => turn.messages, tools: [], isGiven });
   recordRound(turn, answer, round, answer.calls);
