@@ -121,6 +121,17 @@ test('what is said into three microphones becomes one text', async () => {
   const [first, second, last] = await sentIds();
   expect([first, second]).toEqual([`${last}:part-1`, `${last}:part-2`]);
   expect(microphones.open()).toEqual([]);
+
+  // Nobody has to wait for a question about a microphone that isn't wanted any more.
+  await begin();
+  await seconds(1);
+  microphones.setPermission('asks');
+  void dictation().switchMicrophone(headset.id);
+  await seconds(0.6);
+  dictation().stop();
+  await whenStatus('done');
+  microphones.setPermission('granted');
+  expect(texts[1]).toMatch(SPOKEN);
 });
 
 test('a text whose answers were lost comes without sending the sound again', async () => {

@@ -16,7 +16,7 @@ export function recordWith(
   const { stream } = microphone;
   const part = recordPart(microphone, recoveryId, {
     onStarted() {
-      if (partAtWork(take) !== part || take.isStopping || take.end.signal.aborted) return;
+      if (partAtWork(take) !== part || take.stop.signal.aborted || take.end.signal.aborted) return;
       show(ports, take, { status: 'recording', isStarting: false, error: null });
       watchMicrophone(stream, actions);
     },

@@ -94,7 +94,7 @@ export async function startTake(
     else failStart(ports, start, reason);
     return null;
   } finally {
-    watchdog.disarm();
+    watchdog.end();
   }
 }
 
@@ -110,12 +110,17 @@ export async function beginRecovery({ owner }: DictationTake, sessionId: string)
   await getDesktopBridge()?.beginRecoveryRecording?.({ sessionId, kind: 'dictation', ownerId: owner });
 }
 
-/** Ends a start that stands still. */
+/** Ends a start that stands still. Once it has ended, nothing arms this any more: the person may be asked again later. */
 function startWatchdog(start: Start) {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const disarm = () => clearTimeout(timer);
+  let isOver = false;
+  const disarm = () => {
+    clearTimeout(timer);
+    timer = undefined;
+  };
   const arm = () => {
     disarm();
+    if (isOver) return;
     const own = setTimeout(async () => {
       const isAsked = await isMicrophoneAccessPending();
       if (timer !== own) return;
@@ -125,14 +130,12 @@ function startWatchdog(start: Start) {
     }, CAPTURE_START_WAIT_MS);
     timer = own;
   };
-  arm();
-  return {
-    arm,
-    disarm() {
-      disarm();
-      timer = undefined;
-    },
+  const end = () => {
+    isOver = true;
+    disarm();
   };
+  arm();
+  return { arm, disarm, end };
 }
 
 function captureHooks(
@@ -171,7 +174,8 @@ function awaitFirstSound(ports: TakePorts, start: Start): void {
   const { take } = start;
   setTimeout(() => {
     const part = partAtWork(take);
-    const isWaiting = take.parts.length === 1 && !take.isStopping && !take.switching && !take.end.signal.aborted;
+    const isWaiting =
+      take.parts.length === 1 && !take.stop.signal.aborted && !take.switching && !take.end.signal.aborted;
     if (!part || !isWaiting || part.hasSound() || part.recorder.state !== 'recording') return;
     start.step = 'first-audio';
     const message = `no audio block ${CAPTURE_SHORT_WAIT_MS} ms after the recorder opened`;

@@ -13,17 +13,17 @@ const SHORTEST_TAKE_MS = 500;
 
 export async function stopTake(ports: TakePorts): Promise<void> {
   const take = ports.shelf.current;
-  if (!take || take.isStopping || take.end.signal.aborted) return;
+  if (!take || take.stop.signal.aborted || take.end.signal.aborted) return;
   if (take.parts.length === 0) return take.end.abort(abortError());
   // Nobody says anything between two presses of a button.
   if (Date.now() - take.startedAt < SHORTEST_TAKE_MS) return cancelTake(ports);
-  take.isStopping = true;
+  take.stop.abort();
   stopWatchingMicrophone();
   show(ports, take, { status: 'processing', isStarting: false });
   take.process.stage('processes.stageDictationTranscribing');
   const { updateDock } = useProcessesStore.getState();
   updateDock(take.process.id, { status: 'finishing', canStop: false, canCancel: false });
-  // The new microphone may just be opening.
+  // Another microphone may just be opening.
   await take.switching;
   take.finishing = finishTake(ports, take);
   await take.finishing;

@@ -25,8 +25,8 @@ async function change(
   device: string | null,
   actions: TakeActions,
 ): Promise<void> {
-  const { signal } = take.end;
-  if (take.isStopping || signal.aborted) return;
+  const signal = AbortSignal.any([take.end.signal, take.stop.signal]);
+  if (signal.aborted) return;
   const { audioDevice: before, setAudioDevice } = useSettingsStore.getState();
   setAudioDevice(device);
   stopWatchingMicrophone();
@@ -45,6 +45,7 @@ async function change(
     });
     const recoveryId = `${take.recoveryId}-p${take.parts.length + 1}`;
     await beginRecovery(take, recoveryId);
+    await take.capture?.assertCanRecord();
     throwIfAborted(signal);
     recordWith(ports, take, microphone, recoveryId, actions);
   } catch (failure) {

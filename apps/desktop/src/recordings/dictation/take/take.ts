@@ -47,7 +47,8 @@ export interface DictationTake {
   engine?: LocalTranscriptionStatus;
   live?: LiveDictation;
   switching?: Promise<void>;
-  isStopping: boolean;
+  /** Aborted once the person has said all. */
+  readonly stop: AbortController;
   /** The text until now. */
   text: string;
   isCounted: boolean;
@@ -99,7 +100,7 @@ export function openTake(
     end: new AbortController(),
     parts: [],
     pieces: [],
-    isStopping: false,
+    stop: new AbortController(),
     text: '',
     isCounted: false,
   };
