@@ -5,6 +5,7 @@
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { EditorState, Selection, type Transaction } from '@milkdown/kit/prose/state';
 import { replaceStep, ReplaceStep, StepMap } from '@milkdown/kit/prose/transform';
+import { isNode } from '@/text/note-schema/note-types';
 import { isTypingArea } from '../markdown/empty-lines';
 import { needsTrailingParagraph } from '../markdown/note-end';
 import { sizeOfChildren } from './changed-ranges';
@@ -17,18 +18,38 @@ interface Blocks {
 
 export function replaceDocument(transaction: Transaction, next: Node): Transaction {
   const { doc, selection } = transaction;
-  const target = withTypingArea(next, doc);
+  const target = withTypingArea(withRunningWork(next, doc), doc);
   const own = selection.$head.index(0);
-  const block = doc.maybeChild(own);
-  // Of blocks that are alike, the one in the same place from the start or from the end is meant.
-  const places = [own, own + target.childCount - doc.childCount, ...target.children.keys()];
-  const kept = places.find((index) => block && target.maybeChild(index)?.eq(block));
+  const kept = findBlock(target.children, doc, own);
   if (kept === undefined) return replaceText(transaction, target);
 
   // The block with the caret is there in both: what differs may stand on both sides of it.
   replaceBlocks(transaction, { from: own + 1, to: doc.childCount }, target, { from: kept + 1, to: target.childCount });
   replaceBlocks(transaction, { from: 0, to: own }, target, { from: 0, to: kept });
   return transaction;
+}
+
+/** Where a block of the document is among others. Of those alike, the one in the same place from the start or from the end is meant. */
+function findBlock(blocks: readonly Node[], doc: Node, index: number): number | undefined {
+  const block = doc.maybeChild(index);
+  const places = [index, index + blocks.length - doc.childCount, ...blocks.keys()];
+  return places.find((place) => block && blocks[place]?.eq(block));
+}
+
+/** No text holds the blocks of running work. Each stays beside the nearest block that is there in both documents. */
+function withRunningWork(next: Node, shown: Node): Node {
+  const blocks = [...next.children];
+  shown.forEach((work, _, index) => {
+    if (!isNode(work, 'processing_block') || blocks.some((block) => block.eq(work))) return;
+    for (let distance = 1; distance <= shown.childCount; distance += 1) {
+      const [above, below] = [index - distance, index + distance].map((place) => findBlock(blocks, shown, place));
+      const at = above === undefined ? below : above + 1;
+      if (at === undefined) continue;
+      blocks.splice(at, 0, work);
+      return;
+    }
+  });
+  return blocks.length === next.childCount ? next : next.copy(Fragment.from(blocks));
 }
 
 /**

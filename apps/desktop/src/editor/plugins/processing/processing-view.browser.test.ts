@@ -96,6 +96,12 @@ test('it stays at its place when the host gives another text, and when the note 
   const changed = TEXT.replace('Two', 'Two and a half').replace('# Plan', '# Great plan');
   await note.give({ content: changed });
   expect(blocks()).toBe('Great plan One * Two and a half Three Four End');
+  for (const caret of ['plan', 'End']) {
+    note.select(caret);
+    await note.give({ content: changed.replace('One', 'New\n\nOne') });
+    expect(blocks()).toBe('Great plan New One * Two and a half Three Four End');
+    await note.give({ content: changed });
+  }
   await note.give({ documentId: 'm', content: 'Another note\n' });
   expect(blocks()).toBe('Another note');
   await note.give({ documentId: 'n', content: changed });
