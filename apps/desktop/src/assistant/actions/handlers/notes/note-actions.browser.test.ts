@@ -102,7 +102,9 @@ test('a picture of the chat lands behind the block that the person saw, and chan
 
   expect(await accept(proposal)).toEqual([0, expect.stringContaining('already in the note')]);
   await documentsBackend.update(id, { content: `${HEAD}One\r\n\r\nTwo` });
-  expect(await accept(proposal)).toEqual([1]);
+  const another = await propose('notes.insert_image', { ...picture, source: await attach('Pea.png', 1), alt: 'A pea' });
+  expect(await accept(proposal, another)).toEqual([2]);
+  expect(await textOf(id)).toMatch(/\r\n\r\nTwo\r\n\r\n!\[A bean\]\(\S+\)\r\n\r\n!\[A pea\]\(\S+\)$/);
 });
 
 test('of a place that changed since, nothing is overwritten, and no file is left in the cloud', async () => {

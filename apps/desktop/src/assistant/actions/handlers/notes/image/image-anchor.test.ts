@@ -33,6 +33,7 @@ test.each<[string, NoteImageAnchor, string]>([
   ['| a |\n| - |\n| b |\n| c |\n\nTwo', { afterText: 'b' }, '| a |\n| - |\n| b |\n| c |\n\n@\n\nTwo'],
   [`${SECTION}\n\nTwo`, { afterText: 'We begin' }, `${SECTION}\n\n@\n\nTwo`],
   [`One\n\n${FOLD}\nTwo`, { afterText: 'Hidden' }, `One\n\n${FOLD}\n\n@\n\nTwo`],
+  ['<!-- One\n\nTwo -->\nThree', { afterBlock: 1 }, '<!-- One\n\nTwo -->\n\n@\n\nThree'],
   ['---\ntitle: A\n---\nOne', { position: 'start' }, '---\ntitle: A\n---\n\n@\n\nOne'],
   [
     '---\r\ntitle: A\r\n---\r\n<!--qv-text font=serif size=large spacing=normal-->\r\n\r\nOne\r\n\r\nTwo\r\n\r\nThree\r\n',

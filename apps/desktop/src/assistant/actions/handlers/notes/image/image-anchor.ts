@@ -4,6 +4,7 @@
  */
 import { documentBodyText, splitDocumentText } from '@host-shared/document-text';
 import { fieldsOf } from '@/domain/unknown-value';
+import { withoutImages } from '@/domain/markdown-blocks/tokenize';
 import { findNoteBlockRanges } from '@/text/note-text/note-blocks';
 import { AssistantNoteImageError } from './image-error';
 import { endOfBlockAt, type MarkdownLines, readMarkdownLines, requireEnd } from './markdown-lines';
@@ -67,7 +68,12 @@ export function noteImageAnchorFingerprint(text: string, anchor: NoteImageAnchor
 
 type Range = ReturnType<typeof findNoteBlockRanges>[number];
 
-const wordsOf = (body: string, { start, end }: Range) => body.slice(start, end).replace(/\s+/g, ' ').trim();
+/** Without its pictures: another one may have come behind the same block a moment before. */
+function wordsOf(body: string, { start, end }: Range): string {
+  const block = body.slice(start, end);
+  const [words, all] = [withoutImages(block), block].map((text) => text.replace(/\s+/g, ' ').trim());
+  return words || all || '';
+}
 
 function blockNumber(body: string, blocks: readonly Range[], number: number) {
   const block = blocks[number - 1];

@@ -278,7 +278,7 @@ export async function commitAssistantNoteImage(
   const { at, label } = resolveNoteImageAnchor(text, anchor, anchorFingerprint);
   const insertion = insertImageAtAnchor(text, at, imageMarkdown);
   const { next } = insertion;
-  if (countOf(src, text) !== 0 || countOf(src, next) !== 1) throw new AssistantNoteImageError('duplicate');
+  if (imagesIn(text).has(src) || imagesIn(next).get(src) !== 1) throw new AssistantNoteImageError('duplicate');
   if (!keepsAllElse(raw, text, next, insertion)) throw new AssistantNoteImageError('imagesChanged');
 
   const expected = row.content_hash ?? (await sha256Hex(raw));
@@ -314,20 +314,19 @@ const summaryOf = (src: string, bytes: number) =>
 
 /** Whether the picture is all that is new, and every other one is there as often as before. */
 function keepsAllElse(raw: string, text: string, next: string, insertion: ImageInsertion): boolean {
-  const images = new Set(imagesIn(raw));
-  return (
-    insertionOnlyAdds(text, next, insertion) && [...images].every((src) => countOf(src, raw) === countOf(src, next))
-  );
+  const now = imagesIn(next);
+  return insertionOnlyAdds(text, next, insertion) && [...imagesIn(raw)].every(([src, count]) => now.get(src) === count);
 }
 
-/** Their addresses. A picture of the old form may have got its size in its address. */
-function imagesIn(text: string): string[] {
-  return extractMarkdownImages(text).map(({ src }) => {
-    return parseImageUrlFragment(decodeAttributeEntities(src).replace(/^<(.*)>$/s, '$1')).src;
-  });
+/** How often each address is there. A picture of the old form may have got its size in its address. */
+function imagesIn(text: string): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>();
+  for (const { src: written } of extractMarkdownImages(text)) {
+    const { src } = parseImageUrlFragment(decodeAttributeEntities(written).replace(/^<(.*)>$/s, '$1'));
+    counts.set(src, (counts.get(src) ?? 0) + 1);
+  }
+  return counts;
 }
-
-const countOf = (src: string, text: string) => imagesIn(text).filter((image) => image === src).length;
 
 // Taking it back
 

@@ -87,9 +87,12 @@ function endOfHtml(lines: readonly TextLine[], from: number): number | null {
   const { line = '' } = lines[from] ?? {};
   const [, isComment, name = ''] = /^ {0,3}<(?:(!--)|([a-z][a-z\d-]*)(?=[\s/>]|$))/i.exec(line) ?? [];
   if (isComment) {
-    const inFirst = line.indexOf('-->', line.indexOf('<!--') + 4) >= 0;
-    const end = inFirst ? from : lines.findIndex((next, index) => index > from && next.line.includes('-->'));
-    return end < 0 ? lines.length : end;
+    let [end, rest] = [from, line.slice(line.indexOf('<!--') + 4)];
+    while (end < lines.length && !rest.includes('-->')) {
+      end += 1;
+      rest = lines[end]?.line ?? '';
+    }
+    return end;
   }
   if (name === '' || VOID_ELEMENTS.has(name.toLowerCase()) || line.endsWith('/>')) return null;
   const tags = new RegExp(`<(/?)${name}(?=[\\s/>]|$)`, 'gi');
