@@ -48,7 +48,12 @@ export interface FedSound {
   readonly until: (condition: () => unknown) => Promise<void>;
 }
 
-export async function feedSound(): Promise<FedSound> {
+interface FedSoundOptions {
+  /** The second channel says everything a second after the first. */
+  readonly isSecondLate?: boolean;
+}
+
+export async function feedSound({ isSecondLate = false }: FedSoundOptions = {}): Promise<FedSound> {
   const cloud = await startCloud();
   const host = recordingHost();
   const page = Object.assign(new EventTarget(), { quenvarlis: host.bridge });
@@ -87,12 +92,22 @@ export async function feedSound(): Promise<FedSound> {
     return Float32Array.from(samples, (sample) => (volume * sample) / 32_768);
   };
   const hash = createHash('sha256');
+  let held: Float32Array | undefined;
+  const secondOf = (samples: Float32Array, rate: number) => {
+    if (!isSecondLate) return samples;
+    held ??= new Float32Array(rate);
+    const all = new Float32Array(held.length + samples.length);
+    all.set(held);
+    all.set(samples, held.length);
+    held = all.slice(samples.length);
+    return all.slice(0, samples.length);
+  };
   const feed = (samples: Float32Array) => {
     const rate = listening?.targetSampleRate ?? RECORDING_RATE;
     const length = Math.round((samples.length * rate) / RECORDING_RATE);
     const copy = Float32Array.from({ length }, (_, i) => samples[Math.floor((i * RECORDING_RATE) / rate)] ?? 0);
     hash.update(new Uint8Array(floatToPcm16(copy)));
-    if (listening?.onChannels && listening.channels === 2) listening.onChannels([copy, copy]);
+    if (listening?.onChannels && listening.channels === 2) listening.onChannels([copy, secondOf(copy, rate)]);
     else listening?.onChunk?.(copy);
   };
   const pass = async (ms: number) => {

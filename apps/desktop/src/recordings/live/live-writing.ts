@@ -16,8 +16,11 @@ export function startLiveText(ports: LivePorts, run: LiveRun, stretch: LiveStret
   const isRealtime = translation?.enabled !== true && chooseRealtimeStream();
   const onAudioGap: OnAudioGap = (...told) => {
     const take = takeOf(stretch);
-    if (told[0] === 'open') run.gaps.open(told[1], take, stretch.endedAt);
-    else run.gaps.close(told[1], take);
+    if (told[0] === 'close') return run.gaps.close(told[1], take);
+    run.gaps.open(told[1], take, stretch.endedAt);
+    // Both sides of a call are heard again, also the one whose text is there already.
+    const { timelineMs = Infinity } = told[1];
+    for (const { id, start_ms: start } of ports.get().segments) if ((start ?? -1) >= timelineMs) run.gaps.supersede(id);
   };
   const routing = createLiveRouting(runId, ports, {
     onText: () => void (run.textAt = performance.now()),

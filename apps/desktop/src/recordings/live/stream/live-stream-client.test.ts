@@ -17,7 +17,7 @@ const PATH = '/v1/live/stream';
 let sound: FedSound;
 beforeEach(async () => {
   resetConnectionEpochs();
-  sound = await feedSound();
+  sound = await feedSound({ isSecondLate: true });
 });
 
 interface Gap {
@@ -42,9 +42,10 @@ async function stream({ channels = 1, leaseId = '' } = {}) {
     },
   });
   client.start({ active: true } as MediaStream);
-  const finals = () =>
+  const finals = (channel: number) =>
     events.filter(
-      (event): event is LiveTranscript => event.type === 'transcript' && event.isFinal && event.channel !== 1,
+      (event): event is LiveTranscript =>
+        event.type === 'transcript' && event.isFinal && (event.channel ?? 0) === channel,
     );
   return {
     account,
@@ -53,9 +54,10 @@ async function stream({ channels = 1, leaseId = '' } = {}) {
     events,
     /** Those that hold anything. */
     gaps: () => gaps.filter(({ from, to }) => to > from),
-    /** The words of the text, by the second in which they were said. The last of a text begins 500 ms before its end. */
-    written: () =>
-      finals().flatMap(({ text, startMs = 0, endMs = 0 }) => {
+    channels,
+    /** The words of the text, by the second in which they were heard. The last of a text begins 500 ms before its end. */
+    written: (channel = 0) =>
+      finals(channel).flatMap(({ text, startMs = 0, endMs = 0 }) => {
         const seconds = [startMs, endMs - 500].map((ms) => Math.floor(ms / 1000));
         return text.split(' ').map((word, index) => [seconds[index] ?? 0, word] as const);
       }),
@@ -64,17 +66,20 @@ async function stream({ channels = 1, leaseId = '' } = {}) {
 
 type Run = Awaited<ReturnType<typeof stream>>;
 
-/** Ends the run. No word stands twice, each stands where it was said, and what is missing was told as a gap. */
-async function expectNothingLost({ client, written, gaps }: Run): Promise<void> {
+/** Ends the run. No word stands twice, each stands where it was heard, and what is missing was told as a gap. */
+async function expectNothingLost({ client, channels, written, gaps }: Run): Promise<void> {
   await client.requestStop();
-  const words = written();
-  expect(words).toEqual([...new Map(words)]);
-  for (const [second, word] of words) expect([second, word]).toEqual([second, sound.said.get(second)]);
-  const missing = [...sound.said.keys()].filter((second) => !words.some(([own]) => own === second));
-  const inNoGap = missing.filter(
-    (second) => !gaps().some(({ from, to }) => from <= second * 1000 + 700 && to >= second * 1000 + 200),
-  );
-  expect(inNoGap).toEqual([]);
+  const isTold = (second: number) =>
+    gaps().some(({ from, to }) => from <= second * 1000 + 700 && to >= second * 1000 + 200);
+  for (let channel = 0; channel < channels; channel += 1) {
+    const heard = new Map([...sound.said].map(([second, word]) => [second + channel, word]));
+    const words = written(channel);
+    expect(words).toEqual([...new Map(words)]);
+    for (const [second, word] of words) expect([channel, second, word]).toEqual([channel, second, heard.get(second)]);
+    const missing = [...heard.keys()].filter((second) => !words.some(([own]) => own === second));
+    const end = client.capturedMs / 1000 - 1;
+    expect(missing.filter((second) => second <= end && !isTold(second))).toEqual([]);
+  }
 }
 
 test('a minute over a line that breaks twice arrives byte for byte, and each number stands once', async () => {

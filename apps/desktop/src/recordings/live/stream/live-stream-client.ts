@@ -53,6 +53,7 @@ import {
   type TransmissionPause,
 } from './live-protocol';
 import { createPausedSound } from './paused-sound';
+import { createTextCoverage } from './text-coverage';
 
 export interface LiveStreamOptions {
   /** Read for each line, so that a renewed token goes with the next one. */
@@ -117,7 +118,7 @@ export class LiveStreamClient {
   // Its text
   readonly #gaps: AudioGaps;
   #streamStartMs = 0;
-  #lastFinalMs = -1;
+  readonly #coverage = createTextCoverage();
   #lastTextMs = -Infinity;
 
   // Pauses
@@ -179,6 +180,8 @@ export class LiveStreamClient {
     if (this.#isStopped || this.#pause === 'presence') return;
     const pausedAt = this.capturedMs;
     const wasPaused = this.#pause !== undefined && !this.#closing;
+    // A server that isn't ready has heard nothing of what waits for it.
+    const isHeard = this.#isReady;
     const isTextMissing = kind === 'presence' || (kind === 'absent' && this.#isAnybodyTalking());
     this.#pause = kind;
     this.#pausedSound.restart();
@@ -189,9 +192,9 @@ export class LiveStreamClient {
     this.#cancelRetry();
     this.#isReady = false;
     this.#closing ??= this.#closeForPause();
-    const isConfirmed = await this.#closing;
+    const isConfirmed = (await this.#closing) && isHeard;
     if (this.#isStopped || this.#pause !== kind) return;
-    const textEndedAt = wasPaused ? pausedAt : this.#unconfirmedFromMs;
+    const textEndedAt = wasPaused ? pausedAt : this.#unconfirmedFromMs(pausedAt);
     if (isTextMissing) return this.#gaps.open(textEndedAt);
     if (isConfirmed || wasPaused) return;
     const isHeardAgain = this.#gaps.openedAt() !== undefined;
@@ -355,7 +358,7 @@ export class LiveStreamClient {
 
     this.#options.onTransmissionPause?.();
     const waitingFrom = Math.min(this.#connectFrame, this.#capturedFrames - this.#unsent.frames());
-    this.#gaps.open(wasReady ? this.#unconfirmedFromMs : msOf(waitingFrom));
+    this.#gaps.open(wasReady ? this.#unconfirmedFromMs() : msOf(waitingFrom));
     const cause = ownCause ?? closeCauseOf(closing.code, this.#retryAfterMs !== undefined);
     this.#logClose(cause, closing, wasReady);
     if (!this.#stream?.active) {
@@ -408,7 +411,7 @@ export class LiveStreamClient {
 
   /** What was told already isn't told again. */
   #tellEndWithoutText(): void {
-    this.#gaps.open(this.#unconfirmedFromMs);
+    this.#gaps.open(this.#unconfirmedFromMs());
     this.#gaps.close(this.capturedMs);
   }
 
@@ -528,6 +531,7 @@ export class LiveStreamClient {
       }
     } else {
       beginConnectionEpoch();
+      this.#coverage.forgetUnfinished();
       this.#lastSeq = 0;
       this.#streamStartFrame = first;
       this.#streamStartMs = msOf(first);
@@ -553,8 +557,11 @@ export class LiveStreamClient {
       this.#pausedSound.allowResume();
       this.#wasSoundTold = false;
       this.#lastTextMs = this.capturedMs;
-      const end = isFinal ? mapStreamTime(message['end']) : undefined;
-      if (end !== undefined) this.#lastFinalMs = Math.max(this.#lastFinalMs, end - this.#timelineBase);
+      const [start, end] = [mapStreamTime(message['start']), mapStreamTime(message['end'])];
+      if (end !== undefined) {
+        const base = this.#timelineBase;
+        this.#coverage.note({ start: (start ?? end) - base, end: end - base }, channel, isFinal);
+      }
     }
     const turnOrder = mapTurnOrder(message['turn_order']);
     const translationLanguage = textOrNull(message['translation_language']);
@@ -591,8 +598,8 @@ export class LiveStreamClient {
   }
 
   /** After that text may be missing. */
-  get #unconfirmedFromMs(): number {
-    return Math.max(this.#streamStartMs, this.#lastFinalMs, 0);
+  #unconfirmedFromMs(brokenAt = this.capturedMs): number {
+    return Math.max(this.#streamStartMs, this.#coverage.missingFrom(brokenAt), 0);
   }
 
   /** Without a line there is no text that could tell. */
