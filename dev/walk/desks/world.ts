@@ -90,7 +90,7 @@ async function setLine(context: BrowserContext, isOnline: boolean): Promise<void
 }
 
 /** In one piece the page opens five times as quickly as from its sources, and walkers open many windows. */
-async function serveBuilt(config: InlineConfig): Promise<PreviewServer> {
+export async function serveBuilt(config: InlineConfig): Promise<PreviewServer> {
   const outDir = mkdtempSync(join(tmpdir(), 'walked-page-'));
   const built = { ...config, build: { outDir, target: 'es2023', minify: false, chunkSizeWarningLimit: Infinity } };
   await build(built);

@@ -12,9 +12,8 @@ import { reopenMeetingCapture } from '@/recordings/inputs/meeting-input-store';
 import { isOver } from '@/recordings/live/live-state';
 import { useLiveStore } from '@/recordings/live/live-store';
 import { translateNow } from '@/recordings/translate';
-import { confirmMeetingRecovery, meetingLeftNothing, meetingOwnsLiveCapture } from './meeting-snapshot';
-import { meetingOwner, type MeetingState, useMeetingStore } from './meeting-store';
-import { loadMeetingRecovery } from './recovery/meeting-recovery';
+import { meetingLeftNothing, meetingOwnsLiveCapture, snapshotCurrentMeetingRecovery } from './meeting-snapshot';
+import { type MeetingState, useMeetingStore } from './meeting-store';
 import { openMeetingNoteActionId } from './recovery/meeting-rescue-actions';
 import { scheduleMeetingRescue } from './recovery/meeting-rescue-schedule';
 
@@ -34,7 +33,8 @@ export function retireFailedMeeting(): boolean {
   return true;
 }
 
-function leaveToRescue(recordingId: string): void {
+/** Its text is kept. */
+export function leaveToRescue(recordingId: string): void {
   forgetLiveDeliveryEntry(recordingId);
   meeting().endMeeting({ keepRecovery: true });
   scheduleMeetingRescue();
@@ -45,8 +45,7 @@ export async function handOffMeetingToItsNote(recordingId: string): Promise<bool
   const state = meeting();
   const isRunning = () => meeting().active && meeting().recordingId === recordingId;
   if (!isRunning()) return false;
-  const isKept =
-    (await confirmMeetingRecovery(recordingId)) ?? loadMeetingRecovery(meetingOwner(state), recordingId) ?? null;
+  const isKept = (await snapshotCurrentMeetingRecovery()) || state.insertionProgress?.transcriptSaved;
   if (!isRunning()) return false;
   if (isKept) {
     leaveToRescue(recordingId);

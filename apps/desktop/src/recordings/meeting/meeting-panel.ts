@@ -21,18 +21,17 @@ import { translateNow } from '@/recordings/translate';
 import { insertTranscriptTurnsBlock } from '@/text/transcript/insert-block';
 import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';
 import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-actions';
-import { finishMeetingAway, handOffMeetingToItsNote, meetingIsClosing } from './meeting-finish';
+import { finishMeetingAway, handOffMeetingToItsNote, leaveToRescue, meetingIsClosing } from './meeting-finish';
 import { startMeeting } from './meeting-recording';
 import {
   cancelCurrentMeetingRecovery,
-  confirmMeetingRecovery,
   meetingLeftNothing,
   meetingOwnsLiveCapture,
   meetingSnapshotOf,
+  snapshotCurrentMeetingRecovery,
 } from './meeting-snapshot';
-import { type InsertionProgress, type MeetingJoinLink, meetingOwner, useMeetingStore } from './meeting-store';
+import { type InsertionProgress, type MeetingJoinLink, useMeetingStore } from './meeting-store';
 import { transcriptOfMeeting } from './meeting-transcript';
-import { loadMeetingRecovery } from './recovery/meeting-recovery';
 import { keepTranscriptRecord, meetingLabel } from './recovery/rescue-places';
 import type { MeetingSnapshot, MeetingTarget } from './recovery/snapshot';
 
@@ -180,13 +179,11 @@ async function finishIn(place: MeetingPlace, recordingId: string): Promise<void>
   noteProgress({ stage: 'stopping' });
   if (!isOver(useLiveStore.getState())) await useLiveStore.getState().stop();
   const state = meeting();
-  const isKept = (await confirmMeetingRecovery(recordingId)) !== null;
-  const isOurs = meetingOwnsLiveCapture(state);
-  if (isOurs && meetingLeftNothing()) return meeting().endMeeting();
-  const snapshot = isOurs ? meetingSnapshotOf(state) : loadMeetingRecovery(meetingOwner(state), recordingId);
-  if (!snapshot) throw new Error('The text of the meeting is gone');
-
-  noteProgress({ stage: 'inserting', transcriptSaved: isKept });
+  // Another recording has begun since the last try, and its words are those on the screen.
+  if (!meetingOwnsLiveCapture(state)) return leaveToRescue(recordingId);
+  if (meetingLeftNothing()) return meeting().endMeeting();
+  const snapshot = meetingSnapshotOf(state);
+  noteProgress({ stage: 'inserting', transcriptSaved: await snapshotCurrentMeetingRecovery() });
   const { view, targetType, id } = place;
   const { startedAt } = state;
   const now = Date.now();

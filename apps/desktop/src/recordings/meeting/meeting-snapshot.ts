@@ -1,13 +1,12 @@
-/** Keeps the words of the meeting that runs, so that a crash takes nothing but the last moment: in its journal, or else in storage. */
-import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
+/** Keeps the words of the meeting that runs, so that a crash takes nothing but the last moment. */
 import { currentLiveBackupTake, liveBackupSessions } from '@/recordings/live/backup/live-audio-backup';
 import { currentCaptureRun, liveGapSnapshot } from '@/recordings/live/live-run';
 import { useLiveStore } from '@/recordings/live/live-store';
 import { parseMissingGaps } from '@/text/transcript/meeting-audio';
 import { meetingOwner, type MeetingState, useMeetingStore } from './meeting-store';
 import { appendMeetingJournal, meetingJournalHealthy, meetingJournalSettled } from './recovery/meeting-journal';
-import { loadMeetingRecovery, markMeetingRecoveryCancelled, storeMeetingRecovery } from './recovery/meeting-recovery';
-import { isWorthKeeping, type MeetingRecoverySnapshot, type MeetingSnapshot } from './recovery/snapshot';
+import { markMeetingRecoveryCancelled, saveMeetingRecovery } from './recovery/meeting-recovery';
+import { isWorthKeeping, type MeetingSnapshot } from './recovery/snapshot';
 
 /** Whether the recording that runs, or was the last one, is still that of the meeting. */
 export function meetingOwnsLiveCapture({ captureRun: own }: Pick<MeetingState, 'captureRun'>): boolean {
@@ -68,34 +67,22 @@ export async function keepMeetingOfLeftAccount(meeting: MeetingState, work: Prom
   });
 }
 
-/** True when storage has the meeting that runs. */
-export function snapshotCurrentMeetingRecovery(): boolean {
+/** Ends once all that was said in the meeting that runs outlives a crash. False when there is nothing, or it can't be kept. */
+export async function snapshotCurrentMeetingRecovery(): Promise<boolean> {
   const running = useMeetingStore.getState();
   const meeting = running.active ? running : leaving;
-  if (!meeting) return false;
-  const { recordingId } = meeting;
-  const owner = meetingOwner(meeting);
-  if (!meetingOwnsLiveCapture(meeting)) return recordingId !== null && loadMeetingRecovery(owner, recordingId) !== null;
-  try {
-    return storeMeetingRecovery(meetingSnapshotOf(meeting), owner);
-  } catch (failure) {
-    const isOnDisk = recordingId !== null && meetingJournalHealthy(recordingId);
-    (isOnDisk ? logErrorOnly : reportError)('meeting.recoverySnapshot', failure);
-    return false;
-  }
+  return meeting !== null && meetingOwnsLiveCapture(meeting) && keep(meetingSnapshotOf(meeting), meetingOwner(meeting));
 }
 
-/** Ends once all that was said outlives a crash, and gives it as it is kept. Null when there is nothing, or nothing can be kept. */
-export async function confirmMeetingRecovery(recordingId: string): Promise<MeetingRecoverySnapshot | null> {
-  const meeting = useMeetingStore.getState();
-  const owner = meetingOwner(meeting);
-  if (snapshotCurrentMeetingRecovery()) return loadMeetingRecovery(owner, recordingId);
-  if (!meeting.active || meeting.recordingId !== recordingId || !meetingOwnsLiveCapture(meeting)) return null;
-  const snapshot = meetingSnapshotOf(meeting);
-  if (!isWorthKeeping(snapshot)) return null;
-  appendMeetingJournal(snapshot, owner);
-  await meetingJournalSettled();
-  return meetingJournalHealthy(recordingId) ? { ...snapshot, version: 1, savedAt: Date.now() } : null;
+/** In its journal, and else in storage. */
+async function keep(snapshot: MeetingSnapshot, owner: string | null): Promise<boolean> {
+  const { recordingId } = snapshot;
+  if (!isWorthKeeping(snapshot)) return false;
+  if (recordingId && appendMeetingJournal(snapshot, owner)) {
+    await meetingJournalSettled();
+    if (meetingJournalHealthy(recordingId)) return true;
+  }
+  return saveMeetingRecovery(snapshot, owner);
 }
 
 /** False when it can't be kept. */
@@ -109,31 +96,15 @@ export function cancelCurrentMeetingRecovery(): boolean {
 
 const JOURNAL_DELAY_MS = 1500;
 
-/** Writes what changes in the live store, a moment later. Gives the function that ends it. */
-export function journalMeetings(): () => void {
+/** Writes what changes in the live store, a moment later. */
+export function journalMeetings(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const isDue = () => {
+  useLiveStore.subscribe(() => {
     const meeting = useMeetingStore.getState();
-    return meeting.active && meetingOwnsLiveCapture(meeting);
-  };
-  const stop = useLiveStore.subscribe(() => {
-    if (timer !== undefined || !isDue()) return;
+    if (timer !== undefined || !meeting.active || !meetingOwnsLiveCapture(meeting)) return;
     timer = setTimeout(() => {
       timer = undefined;
-      if (isDue()) void writeJournal(useMeetingStore.getState());
+      void snapshotCurrentMeetingRecovery();
     }, JOURNAL_DELAY_MS);
   });
-  return () => {
-    stop();
-    clearTimeout(timer);
-  };
-}
-
-async function writeJournal(meeting: MeetingState): Promise<void> {
-  const { recordingId } = meeting;
-  const isAsked = appendMeetingJournal(meetingSnapshotOf(meeting), meetingOwner(meeting));
-  if (isAsked) await meetingJournalSettled();
-  const isOver = useMeetingStore.getState().recordingId !== recordingId;
-  if (!isOver && !(isAsked && recordingId !== null && meetingJournalHealthy(recordingId)))
-    snapshotCurrentMeetingRecovery();
 }

@@ -4,35 +4,23 @@ import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { parseMissingGaps } from '@/text/transcript/meeting-audio';
 import type { LiveSegment } from '@/text/transcript/turns';
-import { closeMeetingJournal, journaledByThisPage, readMeetingJournals } from './meeting-journal';
-import { storeMeetingRecovery } from './meeting-recovery';
-import { isOnlyInJournal, leaveInJournal, readMeetingRecoveries } from './recovery-list';
-import { isWorthKeeping, type MeetingRecoverySnapshot, type MeetingSnapshot } from './snapshot';
+import { journaledByThisPage, readMeetingJournals } from './meeting-journal';
+import { takeJournaledMeetings } from './recovery-list';
+import type { MeetingRecoverySnapshot, MeetingSnapshot } from './snapshot';
 
-/** Those of meetings that still run are left alone. */
+/** Those of meetings that still run are left alone. Each journal stays until its meeting is in its note. */
 export async function adoptMeetingJournals(owner: string | null, isRunning: (id: string) => boolean): Promise<void> {
   try {
-    const isNeeded = (id: string) => isRunning(id) || isOnlyInJournal(id, owner);
-    for (const { id, snapshot } of await readMeetingJournals(owner, isNeeded)) {
-      const stored = readMeetingRecoveries(owner).find(({ recordingId }) => recordingId === id);
-      const isNews = !stored || stored.savedAt < snapshot.savedAt;
-      if (!isNews || (await adopt(id, snapshot, owner))) await closeMeetingJournal(id, owner);
-    }
+    const journals = await readMeetingJournals(owner, isRunning);
+    const snapshots = await Promise.all(
+      journals.map(async ({ id, snapshot }) => {
+        const hasBrokenOff = snapshot.stoppedAt === undefined && !journaledByThisPage(id);
+        return { ...snapshot, recordingId: id, ...(hasBrokenOff && (await deadCaptureFields(snapshot))) };
+      }),
+    );
+    takeJournaledMeetings(snapshots, owner);
   } catch (failure) {
     reportError('meeting.journalAdopt', failure);
-  }
-}
-
-/** False when the journal is needed still. */
-async function adopt(id: string, snapshot: MeetingRecoverySnapshot, owner: string | null): Promise<boolean> {
-  const hasBrokenOff = snapshot.stoppedAt === undefined && !journaledByThisPage(id);
-  const found = { ...snapshot, recordingId: id, ...(hasBrokenOff && (await deadCaptureFields(snapshot))) };
-  try {
-    return storeMeetingRecovery(found, owner);
-  } catch (failure) {
-    logErrorOnly('meeting.journalAdopt', failure);
-    if (isWorthKeeping(found)) leaveInJournal(found, owner);
-    return false;
   }
 }
 

@@ -107,7 +107,7 @@ export function amendMeetingJournal(snapshot: MeetingSnapshot, owner: Owner): vo
 
 /** For a meeting whose text is safe elsewhere. */
 export function closeMeetingJournal(id: string, owner: Owner): Promise<void> {
-  if (!hasMeetingJournal() || !isJournalId(id)) return Promise.resolve();
+  if (!hasMeetingJournal() || !isJournalId(id) || closed.has(id)) return writes;
   closed.add(id);
   if (current?.id === id) current = null;
   return inTurn(async () => {

@@ -3,12 +3,12 @@
  * think better of it.
  */
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
-import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
+import { reportError } from '@/foundation/failures/report-error';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { consolidateUnlinkedRecordings } from '@/recordings/live/backup/live-audio-backup';
 import { translateNow } from '@/recordings/translate';
 import { appendMeetingJournal, closeMeetingJournal } from './meeting-journal';
-import { leaveInJournal, readMeetingRecoveries, writeMeetingRecoveries } from './recovery-list';
+import { readMeetingRecoveries, takeJournaledMeeting, writeMeetingRecoveries } from './recovery-list';
 import {
   isWorthKeeping,
   type MeetingRecoverySnapshot,
@@ -20,9 +20,12 @@ type Owner = string | null;
 
 // Saving
 
-/** False when there is nothing to save. Throws when storage refuses. */
-export function storeMeetingRecovery(snapshot: MeetingSnapshot, owner: Owner = getAccountLocalOwner()): boolean {
-  if (!isWorthKeeping(snapshot)) return false;
+/** Into storage. False when there is nothing to save, or storage refuses. */
+export function saveMeetingRecovery(snapshot: MeetingSnapshot, owner?: Owner): boolean {
+  return attempt('meeting.recoverySnapshot', false, () => isWorthKeeping(snapshot) && save(snapshot, owner));
+}
+
+function save(snapshot: MeetingSnapshot, owner: Owner | undefined): true {
   const identity = meetingRecoveryIdentity(snapshot);
   const all = readMeetingRecoveries(owner);
   const earlier = all.find((one) => meetingRecoveryIdentity(one) === identity);
@@ -37,11 +40,6 @@ export function storeMeetingRecovery(snapshot: MeetingSnapshot, owner: Owner = g
   };
   writeMeetingRecoveries(earlier ? all.map((one) => (one === earlier ? next : one)) : [...all, next], owner);
   return true;
-}
-
-/** False when there is nothing to save, or storage refuses. */
-export function saveMeetingRecovery(snapshot: MeetingSnapshot, owner?: Owner): boolean {
-  return attempt('meeting.recoverySnapshot', false, () => storeMeetingRecovery(snapshot, owner));
 }
 
 /** Then the text in the note is still all of it. */
@@ -121,20 +119,12 @@ export function markMeetingRecoveryCancelled(
   return attempt('meeting.recoveryCancel', false, () => {
     const identity = meetingRecoveryIdentity(snapshot);
     const all = readMeetingRecoveries(owner);
-    const [expired, left] = [all.filter((one) => isExpired(one, now)), all.filter((one) => !isExpired(one, now))];
-    const earlier = left.find((one) => meetingRecoveryIdentity(one) === identity);
+    const earlier = all.find((one) => meetingRecoveryIdentity(one) === identity && !isExpired(one, now));
     const cancelledAt = earlier?.cancelledAt ?? snapshot.cancelledAt ?? now;
-    const next: MeetingRecoverySnapshot = { ...snapshot, cancelledAt, version: 1, savedAt: now };
-    try {
-      writeMeetingRecoveries(earlier ? left.map((one) => (one === earlier ? next : one)) : [...left, next], owner);
-    } catch (failure) {
-      // The journal has more room.
-      if (!appendMeetingJournal(next, owner)) throw failure;
-      logErrorOnly('meeting.recoveryCancel', failure);
-      leaveInJournal(next, owner);
-      return true;
-    }
-    forgetSound(expired);
+    const cancelled: MeetingRecoverySnapshot = { ...snapshot, cancelledAt, version: 1, savedAt: now };
+    if (appendMeetingJournal(cancelled, owner)) takeJournaledMeeting(cancelled, owner);
+    else writeMeetingRecoveries([...all.filter((one) => meetingRecoveryIdentity(one) !== identity), cancelled], owner);
+    pruneCancelledMeetingRecoveries(owner, now);
     return true;
   });
 }

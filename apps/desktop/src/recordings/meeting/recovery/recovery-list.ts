@@ -1,18 +1,13 @@
 /**
- * The snapshots of meetings that aren't in their notes yet, one list for each account. They lie in local storage, which holds about
- * twelve hours of talk; what finds no room there stays in its journal on the disk.
+ * The snapshots of meetings that aren't in their notes yet, one list for each account. Those of a host that keeps journals stay there: they
+ * outlive a browser that is killed, and find room. All others lie in local storage.
  */
 import { fieldsOf, listOf, parseRecord } from '@/domain/unknown-value';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { accountText } from '@/foundation/account/account-record';
 import { translateNow } from '@/recordings/translate';
 import { amendMeetingJournal, closeMeetingJournal } from './meeting-journal';
-import {
-  type MeetingRecoverySnapshot,
-  meetingRecoveryIdentity,
-  type MeetingSnapshot,
-  storedSnapshot,
-} from './snapshot';
+import { type MeetingRecoverySnapshot, meetingRecoveryIdentity, storedSnapshot } from './snapshot';
 
 type Owner = string | null;
 type Snapshots = readonly MeetingRecoverySnapshot[];
@@ -21,7 +16,7 @@ const KEY = 'qv-meeting-recovery';
 const asStored = (text: string | null) => text;
 const record = accountText<string | null>({ key: KEY, read: asStored });
 
-/** By account: those that only their journals have. */
+/** By account: what its journals said when they were last read. */
 const inJournals = new Map<Owner, Snapshots>();
 
 /** Throws when what is stored can neither be read nor kept aside. */
@@ -47,16 +42,22 @@ export function writeMeetingRecoveries(snapshots: Snapshots, owner: Owner = getA
   for (const identity of journaled.keys()) void closeMeetingJournal(identity, owner);
 }
 
-/** For one that storage has no room for, while its journal has all of it. An older state of it leaves storage. */
-export function leaveInJournal(snapshot: MeetingRecoverySnapshot, owner: Owner): void {
-  const identity = meetingRecoveryIdentity(snapshot);
-  const isOther = (one: MeetingSnapshot) => meetingRecoveryIdentity(one) !== identity;
-  store(storedSnapshots(owner).filter(isOther), owner);
-  inJournals.set(owner, [...(inJournals.get(owner) ?? []).filter(isOther), snapshot]);
+/** For whoever has read the journals. Of a meeting that is in storage, too, the later state holds. */
+export function takeJournaledMeetings(found: Snapshots, owner: Owner): void {
+  const stored = new Map(storedSnapshots(owner).map((one) => [meetingRecoveryIdentity(one), one]));
+  const isNews = (one: MeetingRecoverySnapshot) =>
+    one.savedAt >= (stored.get(meetingRecoveryIdentity(one))?.savedAt ?? 0);
+  const newer = found.filter(isNews);
+  for (const one of newer) stored.delete(meetingRecoveryIdentity(one));
+  store([...stored.values()], owner);
+  inJournals.set(owner, newer);
 }
 
-export function isOnlyInJournal(recordingId: string, owner: Owner): boolean {
-  return inJournals.get(owner)?.some((one) => one.recordingId === recordingId) ?? false;
+/** For a meeting whose journal has just been written. */
+export function takeJournaledMeeting(snapshot: MeetingRecoverySnapshot, owner: Owner): void {
+  const identity = meetingRecoveryIdentity(snapshot);
+  const others = (inJournals.get(owner) ?? []).filter((one) => meetingRecoveryIdentity(one) !== identity);
+  takeJournaledMeetings([...others, snapshot], owner);
 }
 
 // Storage
