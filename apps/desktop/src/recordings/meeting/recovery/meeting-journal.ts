@@ -132,6 +132,8 @@ export async function readMeetingJournals(
   owner: Owner,
   isInUse: (id: string) => boolean = () => false,
 ): Promise<readonly ReadJournal[]> {
+  // What this page has just noted belongs to it.
+  await writes;
   const journals = listOf(await host()?.read?.(owner)).map(fieldsOf);
   return journals.flatMap((journal) => {
     const [id, text] = [textOrNull(journal['id']), textOrNull(journal['text'])];
