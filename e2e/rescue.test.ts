@@ -55,8 +55,10 @@ async function startBrowser() {
         localStorage.setItem('workbench.host', 'on');
         const { fetch: send } = window;
         // Each of them presses "Ana".
-        window.fetch = (input, init) =>
-          send(input, String(input).endsWith('/control/handoff') ? { ...init, body: person } : init);
+        window.fetch = (input, init) => {
+          const isSignIn = typeof input === 'string' && input.endsWith('/control/handoff');
+          return send(input, isSignIn ? { ...init, body: person } : init);
+        };
       }, email);
       const page = await context.newPage();
       await page.goto(`${address}#Meeting`);

@@ -24,7 +24,7 @@ import { finishLiveProcessRow, setLiveProcessStatus } from './live-process-row';
 import type { LiveRun } from './live-run';
 import { currentLiveRunId, nextLiveRunId } from './live-segments';
 import { followSides } from './live-sides';
-import { isRecording } from './live-state';
+import { isOn, isRecording } from './live-state';
 import { resumeLiveText, startLiveText } from './live-writing';
 import { closeStretch, createStretch, type LiveStretch, openStretch } from './stream/live-stretch';
 
@@ -78,7 +78,7 @@ async function open(machine: LiveMachine, run: LiveRun, stretch: LiveStretch, is
     if (signal.aborted && isCancellation(reason)) return;
     const { stage } = stretch;
     await closeStretch(stretch, 'stop').catch((late: unknown) => logErrorOnly('live.startCleanup', late));
-    if (machine.closing || get().status !== 'starting') return;
+    if (machine.closing || !isOn(get())) return;
     if (isResume) failResume(machine, run, reason);
     else failStart(machine, run, reason, stage);
   } finally {

@@ -160,10 +160,9 @@ function deliveryTo(place: MeetingPlace, recordingId: string): LiveDelivery {
     async cancel() {
       if (!isRunning() || !meeting().claimFinalization()) return;
       cancelCurrentMeetingRecovery();
-      const ending = useLiveStore.getState().stop(null, 'cancel');
-      // Nothing that comes from now on may take back that it was cancelled.
+      // First, because what the end of a recording keeps of its meeting doesn't know that it was cancelled.
       meeting().endMeeting({ keepRecovery: true });
-      await ending;
+      await useLiveStore.getState().stop(null, 'cancel');
     },
   };
 }

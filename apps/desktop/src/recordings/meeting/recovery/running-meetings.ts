@@ -5,17 +5,23 @@ const PREFIX = 'quenvarlis-meeting:';
 /** Pages that weren't loaded over a secure connection have none. */
 const locks = navigator.locks as LockManager | undefined;
 
+/** Those of this window that are over. The browser takes a moment to let go of their locks. */
+const over = new Set<string>();
+
 /** Until the window ends, or the function is called that this gives. */
 export function holdRunningMeeting(recordingId: string): () => void {
   const held = new AbortController();
   const { signal } = held;
   void locks?.request(PREFIX + recordingId, () => new Promise((end) => signal.addEventListener('abort', end)));
-  return () => held.abort();
+  return () => {
+    over.add(recordingId);
+    held.abort();
+  };
 }
 
 export async function findRunningMeetings(): Promise<(recordingId: string) => boolean> {
   const running = new Set((await locks?.query())?.held?.map(({ name }) => name));
-  return (recordingId) => running.has(PREFIX + recordingId);
+  return (recordingId) => running.has(PREFIX + recordingId) && !over.has(recordingId);
 }
 
 /** One window at a time brings meetings back. Undefined when another one is at it. */

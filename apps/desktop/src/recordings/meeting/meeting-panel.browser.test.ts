@@ -1,0 +1,177 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { commands, userEvent } from 'vitest/browser';
+import { answerForCaptures } from '@dev/host/captures';
+import { answerFromProcess, hostProcess } from '@dev/host/process';
+import { recordingHost } from '@dev/host/recording-host';
+import { connectToCloud } from '@dev/testing/cloud-page';
+import type { OpenNote } from '@dev/testing/editor';
+import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/microphones';
+import { listOf } from '@/domain/unknown-value';
+import type { MeetingPlace } from './meeting-panel';
+
+const disk = await commands.startVaults(location.origin);
+afterAll(() => commands.stopVaults(disk.url));
+const host = recordingHost();
+answerFromProcess(host, hostProcess(disk.url));
+answerForCaptures(host, 'this-computer');
+Object.assign(window, { quenvarlis: host.bridge });
+const cloud = await connectToCloud();
+const { openNote } = await import('@dev/testing/editor');
+const { startMeetingIn, takeMeetings } = await import('./meeting-panel');
+const { finishMeetingAway } = await import('./meeting-finish');
+const { useMeetingStore } = await import('./meeting-store');
+const { useLiveStore } = await import('@/recordings/live/live-store');
+const { liveDeliveryEntry } = await import('@/recordings/inline-processing/live-deliveries');
+const { documentsBackend } = await import('@/workspace/notes/documents-backend');
+const { useNotesActionsStore } = await import('@/workspace/notes/notes-actions');
+const { useNotificationsStore } = await import('@/foundation/failures/notifications');
+const { recoverOrphanedMeetings } = await import('./recovery/meeting-rescue');
+const { listCancelledMeetingRecoveries } = await import('./recovery/meeting-recovery');
+
+const meeting = useMeetingStore.getState;
+let microphones: PretendedMicrophones;
+let owner = '';
+
+// Sound runs only on a page that somebody has touched.
+beforeAll(() => userEvent.click(document.body));
+beforeEach(async () => {
+  owner = await cloud.signIn(`${crypto.randomUUID()}@example.org`);
+  microphones = pretendMicrophones();
+  microphones.add('Desk', { speech: true });
+  useNotificationsStore.getState().clear();
+});
+const opened: (() => void)[] = [];
+afterEach(async () => {
+  await useLiveStore.getState().reset();
+  if (meeting().active) meeting().endMeeting();
+  opened.splice(0).forEach((close) => close());
+  microphones.remove();
+});
+
+interface OpenPlace extends MeetingPlace {
+  readonly note: OpenNote;
+  readonly close: () => void;
+}
+
+/** A note of the cloud in its editor. `save` can be made to fail. */
+async function open(title: string): Promise<OpenPlace & { failSaves: boolean }> {
+  const { id } = await documentsBackend.create({ title, content: `${title} begins` });
+  const note = await openNote(`${title} begins`, { documentId: id });
+  const place = {
+    targetType: 'document',
+    id,
+    title: () => title,
+    view: note.view,
+    note,
+    failSaves: false,
+    async saveNow() {
+      if (place.failSaves) throw new Error('The note could not be saved.');
+      await documentsBackend.update(id, { content: note.text() });
+    },
+    close: () => undefined as void,
+  } as const as OpenPlace & { failSaves: boolean };
+  const end = takeMeetings(place);
+  const close = () => {
+    end();
+    note.close();
+  };
+  opened.push(close);
+  return Object.assign(place, { close });
+}
+
+const whenRecording = () => vi.waitFor(() => expect(meeting().startedAt).not.toBeNull(), 20_000);
+const whenHeard = (count: number) =>
+  vi.waitFor(() => expect(useLiveStore.getState().segments.length).toBeGreaterThanOrEqual(count), 20_000);
+const sectionsIn = (text: string) => text.match(/<section/g)?.length ?? 0;
+const told = () =>
+  useNotificationsStore
+    .getState()
+    .items.flatMap(({ context, message }) => (context?.startsWith('meeting.') ? message : []));
+
+test('who asks for a meeting gets it in the open note, and its call opens; the passcode stands nowhere', async () => {
+  const link = 'https://zoom.us/j/12345678901?pwd=s3cret';
+  const { note, id } = await open('Plan');
+  useNotesActionsStore.getState().requestMeeting('presencial', link);
+  await whenRecording();
+  expect(useNotesActionsStore.getState().pendingMeetingType).toBeNull();
+  await vi.waitFor(() => {
+    expect(host.calls.filter(({ member }) => member === 'openExternal').map(({ input }) => input)).toEqual([[link]]);
+  });
+  expect(note.text()).toBe('Plan begins');
+  await whenHeard(1);
+  await finishMeetingAway();
+  expect([meeting().active, sectionsIn(note.text())]).toEqual([false, 1]);
+  expect(await documentsBackend.listTranscriptions(id)).toHaveLength(1);
+  const logged = host.calls.filter(({ member }) => member !== 'openExternal');
+  expect(JSON.stringify([logged, told(), Object.entries(localStorage)])).not.toContain('s3cret');
+});
+
+test('of two starts one meeting comes, and a third waits for its end', async () => {
+  const [one, other] = [await open('One'), await open('Other')];
+  void startMeetingIn(one, 'presencial');
+  void startMeetingIn(other, 'presencial');
+  await whenRecording();
+  await startMeetingIn(other, 'presencial');
+  expect([meeting().ownerDocumentId, told()]).toEqual([one.id, [expect.stringContaining('Another meeting')]]);
+  await whenHeard(1);
+  const ending = finishMeetingAway();
+  await startMeetingIn(other, 'presencial');
+  await ending;
+  expect([meeting().active, meeting().ownerDocumentId]).toEqual([true, other.id]);
+  expect([sectionsIn(one.note.text()), sectionsIn(other.note.text())]).toEqual([1, 0]);
+});
+
+test('a meeting isn’t over until its note is saved, and then it is there once', async () => {
+  const place = await open('Plan');
+  await startMeetingIn(place, 'presencial');
+  await whenHeard(1);
+  place.failSaves = true;
+  await finishMeetingAway();
+  expect(meeting()).toMatchObject({ active: true, finalizing: false, insertionProgress: { stage: 'error' } });
+  expect(told()).toContainEqual(expect.stringContaining('Try to end it again'));
+  place.failSaves = false;
+  await finishMeetingAway();
+  const { content } = await documentsBackend.get(place.id);
+  expect([meeting().active, sectionsIn(content)]).toEqual([false, 1]);
+  expect(await documentsBackend.listTranscriptions(place.id)).toHaveLength(1);
+  expect(listOf(await host.bridge.meetingJournal?.read?.(owner))).toEqual([]);
+});
+
+test('a meeting goes on without its note, and its text comes there', async () => {
+  const place = await open('Plan');
+  await startMeetingIn(place, 'presencial');
+  await whenHeard(1);
+  place.close();
+  opened.splice(0);
+  expect([meeting().active, useLiveStore.getState().status]).toEqual([true, 'recording']);
+  // As the list of all that is at work does it.
+  await useLiveStore.getState().stop();
+  await vi.waitFor(async () => expect(sectionsIn((await documentsBackend.get(place.id)).content)).toBe(1));
+  expect(meeting().active).toBe(false);
+});
+
+test('a cancelled meeting leaves nothing in its note, and can be brought back', async () => {
+  const place = await open('Plan');
+  await startMeetingIn(place, 'presencial');
+  await whenHeard(1);
+  const { recordingId } = meeting();
+  await liveDeliveryEntry(recordingId ?? '')?.cancel();
+  expect(await recoverOrphanedMeetings()).toBe(0);
+  expect([meeting().active, place.note.text()]).toEqual([false, 'Plan begins']);
+  expect(listCancelledMeetingRecoveries()).toMatchObject([{ recordingId, segments: [{}] }]);
+});
+
+test('the next account sees nothing of a meeting, and the first one finds it whole', async () => {
+  const place = await open('Plan');
+  const email = `${crypto.randomUUID()}@example.org`;
+  await startMeetingIn(place, 'presencial');
+  await whenHeard(2);
+  const said = useLiveStore.getState().segments.map(({ text }) => text);
+  await cloud.signIn(email);
+  expect(meeting()).toMatchObject({ active: false, recordingId: null, ownerDocumentId: null, summaryTranscript: '' });
+  await vi.waitFor(() => expect(useLiveStore.getState().segments).toEqual([]));
+  await recoverOrphanedMeetings();
+  expect(await documentsBackend.listMeta()).toEqual([]);
+  const journals = JSON.stringify(await host.bridge.meetingJournal?.read?.(owner));
+  for (const text of said) expect(journals).toContain(text);
+});
