@@ -12,6 +12,7 @@ import type { AgentMessage, AgentStep, ApprovalMode, ProposedAction } from '@/as
 import { runAgentTurn } from '@/assistant/turn/run-agent-turn';
 import { registerSteeringSource } from '@/assistant/turn/steering';
 import { resumeHistoryFromTrace } from '@/assistant/turn/turn-trace';
+import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
 import { isAbortError } from '@/foundation/failures/abort';
 import { retryEntityDrafts } from '@/workspace/entities/drafts/draft-state';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
@@ -222,23 +223,36 @@ function firstDifference(before: string, after: string): string {
 const MOST_TRIES = 10;
 
 async function settle(walk: Walk): Promise<void> {
-  const { cloud, emails, sentences, refused, allowed, accepted, made } = walk;
+  const { cloud, emails, accepted } = walk;
   await cloud.calm();
+  const requests = await cloud.requests();
   for (const person of PEOPLE) {
-    await cloud.signIn(emails[person]);
+    const id = await cloud.signIn(emails[person]);
     for (let attempt = 0; attempt < MOST_TRIES; attempt += 1) await retryEntityDrafts().catch(() => undefined);
     const content = await contentOf(walk, person);
-    const written = [...sentences[person], ...[...made].filter((text) => text.startsWith(person))];
-    const lost = written.filter((text) => !content.includes(text));
-    if (lost.length > 0) throw new Error(`This was lost: ${lost.join(' ')}`);
-    const other = person === 'ana' ? 'ben' : 'ana';
-    if (new RegExp(`${other}s |${other}\\d+x\\d|${other} wrote`).test(content))
-      throw new Error(`${person} has something of ${other}’s.`);
-    const present = new Set(marksIn(content));
-    const unasked = [...refused].filter((mark) => present.has(mark) && !allowed.has(mark));
-    if (unasked.length > 0) throw new Error(`Nobody allowed this: ${unasked.join(' ')}`);
+    const sent = requests.filter(({ headers }) => ownerOf(headers['authorization']) === id).map(({ body }) => body);
+    requireTheirs(walk, person, content);
+    requireNothingOf(person === 'ana' ? 'ben' : 'ana', [content, ...sent].join('\n'));
     requireOnce(await cloud.rowsOf(emails[person]), accepted);
   }
+}
+
+const ownerOf = (authorization = '') => backendTokenOwner(authorization.replace(/^Bearer /, ''));
+
+function requireTheirs({ sentences, made, refused, allowed }: Walk, person: Person, content: string): void {
+  const written = [...sentences[person], ...[...made].filter((text) => text.startsWith(person))];
+  const lost = written.filter((text) => !content.includes(text));
+  if (lost.length > 0) throw new Error(`This was lost: ${lost.join(' ')}`);
+  const present = new Set(marksIn(content));
+  const unasked = [...refused].filter((mark) => present.has(mark) && !allowed.has(mark));
+  if (unasked.length > 0) throw new Error(`Nobody allowed this: ${unasked.join(' ')}`);
+}
+
+function requireNothingOf(other: Person, text: string): void {
+  const found = new RegExp(
+    `.{0,200}(?:${other}s (?:plans|text|task|body|flow)|${other}\\d+x\\d|${other} wrote).{0,200}`,
+  ).exec(text);
+  if (found) throw new Error(`This is of ${other}: ${found[0]}`);
 }
 
 const MADE_BY: Readonly<Record<string, readonly [table: string, name: string]>> = {
