@@ -6,7 +6,10 @@ import {
   estimateRequestBytes,
   trimOldToolResults,
 } from './context-budget';
+import { createTurnTrace } from '../engine/turn-report';
+import { fitAgentMessages } from './fit-messages';
 import { subagentInheritedContext } from './subagent';
+import { createTurn, tellModel, wholeHistory } from './turn-state';
 import { isValidAgentToolProtocol } from './tool-blocks';
 import { clipAgentTrace, EARLIER_ATTEMPT_MARKER, resumeHistoryFromTrace } from './turn-trace';
 import { receiptsFromHistory, unsavedWritesFromHistory } from './agent-history';
@@ -118,4 +121,22 @@ test('whoever is asked on the side gets no half of a quotation', () => {
   expect(context).toMatch(
     /Now!\n\nALREADY DONE BY THE PARENT IN THIS TURN\n- Ya usé la herramienta run_registry_action con/,
   );
+});
+
+test('what a model no longer sees is still known, as it was and in its order', () => {
+  const options = { system: 'Help.', instruction: 'Sort my notes.' };
+  const turn = createTurn(
+    options,
+    createTurnTrace('normal', 'conversation'),
+    new AbortController().signal,
+    async () => '',
+  );
+  const rounds = Array.from({ length: 12 }, (_, index) => read(`n${index}`, 90_000));
+  for (const round of rounds) {
+    tellModel(turn, ...round);
+    expect(fitAgentMessages(turn)).toBe(true);
+    expect(estimateRequestBytes(options.system, turn.messages, turn.tools.offered)).toBeLessThanOrEqual(turn.budget);
+  }
+  expect(turn.messages).not.toEqual(wholeHistory(turn));
+  expect(wholeHistory(turn)).toEqual([asUser(options.instruction), ...rounds.flat()]);
 });

@@ -5,14 +5,15 @@
  */
 import { compactAgentMessages, estimateRequestBytes, trimOldToolResults } from './context-budget';
 import { isValidAgentToolProtocol } from './tool-blocks';
-import { type Turn, workLogOf } from './turn-state';
+import { type Turn, wholeHistory, workLogOf } from './turn-state';
 
 /** Once over the budget, a turn is brought down to this part of it. */
 const ROOM = 3 / 4;
 
 /** Brings the next request under the budget of its turn, as far as that is possible. False when what is left can't be sent. */
 export function fitAgentMessages(turn: Turn): boolean {
-  const before = turn.messages;
+  const { messages: before } = turn;
+  const whole = wholeHistory(turn);
   const size = () => estimateRequestBytes(turn.options.system, turn.messages, turn.tools.offered);
   const shorten = (includeLatest: boolean) => {
     const most = turn.budget * ROOM;
@@ -29,6 +30,8 @@ export function fitAgentMessages(turn: Turn): boolean {
     if (isSmaller && isValidAgentToolProtocol(compacted)) turn.messages = compacted;
   }
   if (size() > turn.budget) shorten(true);
+  turn.whole = whole;
+  turn.fitted = turn.messages.length;
   // The model can't write a text anew from its beginning.
   const kept = new Set(turn.messages);
   for (const message of before)

@@ -33,7 +33,7 @@ import { runSubagent } from './subagent';
 import { type CallRound, runCalls } from './tool-calls';
 import { refused } from './tool-refusal';
 import { isTakenUpAgain, tellTrace } from './turn-trace';
-import { adviseModel, createTurn, imagePart, tellModel, type Turn, workLogOf } from './turn-state';
+import { adviseModel, createTurn, imagePart, tellModel, type Turn, wholeHistory, workLogOf } from './turn-state';
 
 export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnResult> {
   const { engine = 'normal', profile = 'conversation', signal } = given;
@@ -57,7 +57,7 @@ export async function runAgentTurn(given: AgentTurnOptions): Promise<AgentTurnRe
   };
   // A model may have written what was said before, and did write what another turn is asked.
   const written = history.length + (turn.isSubagent ? 1 : 0);
-  followTurnMessages(turn.key, () => turn.messages.toSpliced(leading.length, written));
+  followTurnMessages(turn.key, () => wholeHistory(turn).toSpliced(leading.length, written));
   // What it read and wrote is nothing for the next account, and neither is its report.
   const forgetAccount = beforeAccountChange(() => {
     report({ error: abortError() });
@@ -159,8 +159,13 @@ async function runRound(turn: Turn, number: number): Promise<string | undefined>
 }
 
 /** Knows what the model was given to read. */
-function givenTo({ options, messages }: Turn): IsGiven {
-  return givenTexts([options.system, ...messages.filter(({ role }) => role !== 'assistant').map(textOf)]);
+function givenTo(turn: Turn): IsGiven {
+  return givenTexts([
+    turn.options.system,
+    ...wholeHistory(turn)
+      .filter(({ role }) => role !== 'assistant')
+      .map(textOf),
+  ]);
 }
 
 function textOf({ content }: AgentMessage): string {

@@ -33,6 +33,9 @@ export interface Turn {
 
   /** As the next request tells them. */
   messages: readonly AgentMessage[];
+  /** As they were before some of them were shortened or left out; they stand for the first `fitted` messages. */
+  whole: readonly AgentMessage[];
+  fitted: number;
   /** Those in which the person speaks, the request first. */
   said: readonly AgentMessage[];
   /** Bytes that a request may have, and that it has before anything is done. */
@@ -119,6 +122,8 @@ export function createTurn(
     tools,
     emit,
     messages: [...leading, ...history, request],
+    whole: [],
+    fitted: 0,
     said: [request],
     budget: leastBytes + HISTORY_BYTES,
     leastBytes,
@@ -161,6 +166,11 @@ function requestMessage({ instruction, attachments = [] }: AgentTurnOptions): Ag
 
 export function imagePart({ dataUrl }: Pick<AttachedImage, 'dataUrl'>) {
   return { type: 'image_url', image_url: { url: dataUrl } } as const;
+}
+
+/** All that the turn was told and said, also what the model no longer sees. */
+export function wholeHistory({ whole, messages, fitted }: Pick<Turn, 'whole' | 'messages' | 'fitted'>) {
+  return [...whole, ...messages.slice(fitted)];
 }
 
 /** Adds a text to the last message, which is the result of a call. */
