@@ -54,6 +54,10 @@ export const pretendedRoute: SoundRoute = {
 };
 
 export const inputs = {
+  reset() {
+    isThere = true;
+    openMs = 0;
+  },
   isOpen: () => opened !== undefined,
   /** So long an opening takes. */
   beSlow: (ms: number) => void (openMs = ms),

@@ -50,7 +50,7 @@ export function followSides({ get, set, pauses }: LiveMachine, isCurrent: () => 
       dismissMeetingNotices([MIC_FOLLOWED_NOTICE]);
       reportCaptureProblem({ message, context: MIC_DISCONNECTED_NOTICE }, 'warning');
       raiseMeetingAlert('inputLost');
-      return void pauseWithoutInput();
+      return void checkInputs();
     }
     set({ captureWarning: null });
     closeMeetingAlerts(['inputLost']);
@@ -58,9 +58,8 @@ export function followSides({ get, set, pauses }: LiveMachine, isCurrent: () => 
     reportCaptureProblem({ message: translateNow('liveMic.switched', { name }), context: MIC_FOLLOWED_NOTICE }, 'info');
     void announceMicSwitch(name, event.left, isHeard);
   };
-  /** Nobody would be recorded, however long one waits. */
-  const pauseWithoutInput = async () => {
-    if (!(await hasAudioInput()) && isHeard()) await pauses.pauseFor('input');
+  const checkInputs = async () => {
+    if (!(await hasAudioInput())) onMode(null);
   };
 
   return { onMode, onMicrophone };

@@ -1,0 +1,203 @@
+/**
+ * For Node tests: a whole live recording with its own cloud, host, disk and account, in which somebody counts aloud. The clock runs as
+ * fast as the machine can. What the recording can't have in Node comes from "recorded-life" and "fed-sound"; the tests put it in place.
+ */
+import { onTestFinished, vi } from 'vitest';
+import { isOver, isRecording } from '@/recordings/live/live-state';
+import type { GapToFill } from '@/recordings/transcription/missing-text';
+import type { LiveSegment } from '@/text/transcript/turns';
+import { leaseOf } from '../cloud/backend/functions/capture-leases';
+import { answerForCaptures } from '../host/captures';
+import { feedSound } from './fed-sound';
+import { inputs, keepRecordings } from './recorded-life';
+
+/** A word that was said while the person could see that it is recorded. */
+interface RecordedWord {
+  readonly word: string;
+  /** By the date, as segments know when they were written. */
+  readonly saidAt: number;
+  /** On the monotonic clock, as files go by it. */
+  readonly at: number;
+  readonly timelineMs: number;
+  readonly file: string | undefined;
+}
+
+/** What was left of a recording when it had ended. */
+interface Ended {
+  readonly words: readonly RecordedWord[];
+  readonly segments: readonly LiveSegment[];
+  readonly gaps: readonly GapToFill[];
+}
+
+export type Recorder = Awaited<ReturnType<typeof openRecorder>>;
+
+const ANA = 'ana@example.org';
+
+export async function openRecorder({ isRealtime = false } = {}) {
+  vi.resetModules();
+  const sound = await feedSound();
+  const { cloud, host } = sound;
+  const disk = keepRecordings(host);
+  const shell = answerForCaptures(host, 'desk');
+  inputs.reset();
+  const url = cloud.url.replace('cloud.localhost', '127.0.0.1');
+  vi.stubEnv('VITE_API_URL', url);
+  vi.stubEnv('VITE_BACKEND_URL', url);
+  vi.stubEnv('VITE_REALTIME_STREAM', String(isRealtime));
+  const enumerateDevices = async () => (inputs.isThere() ? [{ kind: 'audioinput' }] : []);
+  vi.stubGlobal('navigator', { onLine: true, mediaDevices: { enumerateDevices } });
+  const lines = countLines();
+  onTestFinished(() => void vi.unstubAllEnvs());
+
+  const { setAccountSession } = await import('@/foundation/account/account-session');
+  const { backendTokenOwner } = await import('@/foundation/cloud/backend/backend-token');
+  const { useSettingsStore } = await import('@/foundation/settings/settings-store');
+  const { runDocumentsFlushHooks, tellDocumentsSaveSettled } = await import('@/foundation/storage/documents-flush');
+  const { currentLiveBackupTake } = await import('@/recordings/live/backup/live-audio-backup');
+  const { activeLiveStream } = await import('@/recordings/live/live-run');
+  const { useLiveStore } = await import('@/recordings/live/live-store');
+  const store = useLiveStore.getState;
+
+  /** The clock runs while one waits. */
+  const through = async (work: Promise<unknown>) => {
+    let isThrough = false;
+    const done = work.finally(() => (isThrough = true));
+    await sound.until(() => isThrough);
+    await done;
+  };
+  onTestFinished(() => through(store().stop(null, 'cancel')));
+
+  const signIn = async (email: string) => {
+    const account = cloud.accounts.byEmail(email) ?? cloud.accounts.add(email);
+    const token = await cloud.accounts.issueToken(account);
+    void setAccountSession({ ownerId: backendTokenOwner(token) ?? '', token });
+    await sound.pass(10);
+    useSettingsStore.setState({ premiumRealtimeEnabled: isRealtime });
+  };
+  await signIn(ANA);
+
+  // What is said
+
+  const files = new Map<string, number>();
+  const ended: Ended[] = [];
+  let words: RecordedWord[] = [];
+  let isUnwanted = false;
+  useLiveStore.subscribe((state, before) => {
+    if (!isOver(state) || isOver(before)) return;
+    if (!isUnwanted) ended.push({ words, segments: state.segments, gaps: state.untranscribedGaps });
+    words = [];
+  });
+  const look = () => {
+    const { status, stopping } = store();
+    const stream = activeLiveStream();
+    const take = currentLiveBackupTake();
+    if (take) files.set(take.sessionId, take.startedAt);
+    const isSeen = isRecording({ status }) && !stopping;
+    const timelineMs = stream && 'timelineNowMs' in stream ? stream.timelineNowMs : 0;
+    return { isSeen, stream, timelineMs, file: take?.sessionId, at: performance.now(), saidAt: Date.now() };
+  };
+
+  return {
+    sound,
+    host,
+    disk,
+    inputs,
+    shell,
+    lines,
+    store,
+    through,
+    signIn,
+    ended,
+    files,
+    /** One word a second. */
+    async speak(seconds: number): Promise<void> {
+      for (let second = 0; second < seconds; second += 1) {
+        const { isSeen, stream, ...about } = look();
+        // There are sixteen words, and who says one twice in twenty seconds is written down once.
+        vi.setSystemTime(Date.now() + 1000);
+        await sound.speak(1);
+        const after = look();
+        const word = [...sound.said.values()].at(-1) ?? '';
+        if (isSeen && after.isSeen && after.stream === stream) words.push({ word, ...about });
+      }
+    },
+    async cancel(): Promise<void> {
+      isUnwanted = true;
+      await store().stop(null, 'cancel');
+      isUnwanted = false;
+    },
+    async sleep(ms: number): Promise<void> {
+      shell.setPower({ suspended: true });
+      // Some of it runs on until the computer is really off.
+      await sound.speak(0.2, { volume: 0 });
+      vi.setSystemTime(Date.now() + ms);
+      shell.setPower({ suspended: false });
+    },
+    quit: () => runDocumentsFlushHooks({ exporting: true }),
+    stayAfterAll: tellDocumentsSaveSettled,
+    isKeptAwake: () => host.calls.findLast(({ member }) => member === 'setMeetingKeepAwake')?.input[0],
+    notices: async () => {
+      const { useMeetingNoticesStore } = await import('@/recordings/audio/meeting-notices');
+      return useMeetingNoticesStore.getState().notices.map(({ kind }) => kind);
+    },
+    /** The accounts for which a device may record now. */
+    leases: () =>
+      [ANA, 'ben@example.org'].filter((email) => {
+        const account = cloud.accounts.byEmail(email);
+        return account && leaseOf(cloud, account);
+      }),
+  };
+}
+
+/** Gives how many are open to the services that write down what is said. */
+function countLines(): () => number {
+  const lines: WebSocket[] = [];
+  const Line = WebSocket;
+  class CountedLine extends Line {
+    constructor(...about: ConstructorParameters<typeof WebSocket>) {
+      super(...about);
+      if (this.url.includes('/v1/live/')) lines.push(this);
+    }
+  }
+  vi.stubGlobal('WebSocket', CountedLine);
+  return () => lines.filter(({ readyState }) => readyState <= Line.OPEN).length;
+}
+
+// In each second a word lasts from 0.2 to 0.7 s.
+const BEGIN_MS = 200;
+const WORD_MS = 500;
+/** A text comes so long after its words, by a date that runs twice as fast. */
+const WRITING_MS = 12_000;
+
+/** Words that stand neither in the text, once, nor in a gap that is listed, and those that are in no file. */
+export function lostWords({ ended, files, disk }: Recorder): readonly RecordedWord[] {
+  return ended.flatMap(({ words, segments, gaps }) => {
+    const written = segments.flatMap(writtenWords);
+    const timesWritten = ({ word, saidAt, timelineMs }: RecordedWord) =>
+      written.filter((one) => {
+        const delay = one.writtenAt - saidAt;
+        const isThen =
+          one.startMs === undefined
+            ? delay > 0 && delay < WRITING_MS
+            : Math.abs(one.startMs - timelineMs - BEGIN_MS) < WORD_MS;
+        return isThen && one.word === word;
+      }).length;
+    const isListed = ({ at }: RecordedWord) =>
+      gaps.some(({ sessionId, fileStartMs, fileEndMs }) => {
+        const begin = files.get(sessionId) ?? NaN;
+        return begin + fileStartMs <= at + BEGIN_MS + WORD_MS && begin + fileEndMs >= at + BEGIN_MS;
+      });
+    const isSaved = ({ at, file = '' }: RecordedWord) =>
+      disk.lengthOf(file) >= at + BEGIN_MS + WORD_MS - (files.get(file) ?? NaN);
+    return words.filter((word) => {
+      const times = timesWritten(word);
+      return times > 1 || (times === 0 && !isListed(word)) || !isSaved(word);
+    });
+  });
+}
+
+function writtenWords({ text, start_ms: start, end_ms: end, created_at: created }: LiveSegment) {
+  const times = start == null || end == null ? [] : [start, end - WORD_MS];
+  const writtenAt = Date.parse(created ?? '');
+  return text.split(' ').map((word, index) => ({ word, startMs: times[index], writtenAt }));
+}
