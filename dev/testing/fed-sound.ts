@@ -73,13 +73,15 @@ export async function feedSound({ isSecondLate = false }: FedSoundOptions = {}):
   vi.useFakeTimers({
     toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date', 'performance'],
   });
+  const turn = () => new Promise((resolve) => setImmediate(resolve));
   onTestFinished(async () => {
+    // While the clock is still held: who hears that the line is gone would try again after the test.
+    await cloud.close();
+    for (let turns = 0; turns < 20; turns += 1) await turn();
     vi.useRealTimers();
     vi.unstubAllGlobals();
-    await cloud.close();
   });
 
-  const turn = () => new Promise((resolve) => setImmediate(resolve));
   const said = new Map<number, string>();
   let at = 0;
   const samplesOf = (seconds: number, volume: number): Float32Array => {
