@@ -3,11 +3,11 @@ import { fieldsOf } from '@/domain/unknown-value';
 import { pingApiHealth } from '@/foundation/cloud/api/api';
 import { renewSessionBeforeCapture } from '@/foundation/cloud/api/session-renewal';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { prewarmVoiceModel } from '@/recordings/audio/speech/voice-model';
+import { prewarmTrimming } from '@/recordings/audio/speech/trim-silence';
 
 /** With `isLocalOnly` nothing will leave this computer. */
 export function prewarmDictation(isLocalOnly = false): void {
-  prewarmVoiceModel();
+  prewarmTrimming();
   if (isLocalOnly) return;
   pingApiHealth();
   void renewSessionBeforeCapture();

@@ -161,6 +161,19 @@ async function trim(
   };
 }
 
+/**
+ * For the moment in which somebody begins to speak. Browsers run a program fast only once it has worked for a while: without this the
+ * first take waits twice as long for its text.
+ */
+export function prewarmTrimming(): void {
+  const trimSilentSeconds = async () => {
+    const { blob } = await encodeSpeechForUpload(() => [new Float32Array(5 * VOICE_MODEL_RATE)]);
+    await trimSilence(blob);
+  };
+  // Whoever needs it tries again, and tells.
+  trimSilentSeconds().catch(() => undefined);
+}
+
 type ReadSound = (piece: Blob) => Promise<Float32Array<ArrayBuffer>>;
 
 /** Reads the pieces once more, for nobody can hold an hour of samples. */

@@ -16,12 +16,6 @@ export async function runSileroVad(samples: Float32Array): Promise<number[]> {
   return ask(samples);
 }
 
-/** For the moment in which a take begins. */
-export function prewarmVoiceModel(): void {
-  // Whoever needs it tries again, and tells.
-  loadVoiceModel().catch(() => undefined);
-}
-
 interface VoiceModel {
   readonly ask: (samples: Float32Array) => Promise<number[]>;
 }
