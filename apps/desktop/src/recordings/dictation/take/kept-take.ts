@@ -50,6 +50,7 @@ function voiceIssueText(kind: DictationVoiceIssue['kind']): string {
 }
 
 function failureMessage({ pieces }: DictationTake, failure: unknown): string {
+  if (failure instanceof EmptyTranscriptionError) return voiceIssueText('empty');
   const message = personFacingMessage(failure);
   const isWhole = pieces.length === 0 || failure instanceof PersonFacingError;
   return isWhole ? message : `${message} ${translateNow('dictation.recordingKept')}`;
