@@ -9,6 +9,7 @@ import { recordingHost } from '../host/recording-host';
 import { answerForHandOver } from '../host/hand-over/bridge';
 import { answerForMedia, type SpeechEngine, speechEngineIn } from '../host/media/bridge';
 import { answerForOwnEngine } from '../host/own-engine';
+import { answerForScreen } from '../host/screen';
 import { type HostProcessLine, answerFromProcess, hostProcess } from '../host/process';
 import { vaultBridge } from '../host/vault/bridge';
 import { answerForMicrophones } from './microphone-access';
@@ -26,7 +27,10 @@ if (host) {
   answerForOwnEngine(host);
   answerForSpelling(host);
   answerForWebPages(host);
+  host.answers.set('openExternal', (address: string) => void window.open(address, '_blank', 'noopener'));
 }
+
+export const screen = host && answerForScreen(host);
 
 const INSTALL_ID = 'workbench.installId';
 

@@ -10,9 +10,11 @@ import { MeetingNotices } from '../MeetingNotices';
 import { Notices } from '../Notices';
 import { type PretendedComputer, startComputer } from './call-sound/computer';
 import { Devices } from './call-sound/Devices';
+import { Trouble } from './live-text/Trouble';
 import { MeetingInNote } from './meeting/MeetingInNote';
 import { answerRecordingNotices } from './meeting/notice-answers';
 import { Recording } from './meeting/Recording';
+import { Screen } from './meeting/Screen';
 import { MissingText, Text } from './meeting/Text';
 import { KeptRecordings } from './microphones/KeptRecordings';
 
@@ -62,6 +64,8 @@ export default function MeetingPage() {
       <h3>Inputs</h3>
       <Checkbox label="Pretended inputs" checked={isPretending} onChange={setIsPretending} />
       {computer && <Devices computer={computer} />}
+      <Screen />
+      <Trouble />
     </>
   );
 }

@@ -19,15 +19,20 @@ export function MeetingInNote() {
   const { renames, ...state } = useMeetingStore();
   const { waiting } = useMeetingStartStore();
   const source = useLiveStore((live) => live.source);
+  const [link, setLink] = useState('');
   const presses = {
     'New note': () => attempt(createNote),
     'Close note': () => useDocumentsStore.getState().clearCurrent(),
-    'Start meeting': () => useNotesActionsStore.getState().requestMeeting(source === 'mic' ? 'presencial' : 'virtual'),
+    'Start meeting': () =>
+      useNotesActionsStore.getState().requestMeeting(source === 'mic' ? 'presencial' : 'virtual', link || null),
     'End meeting': () => void finishMeetingAway(),
     'Cancel meeting': () => void (state.recordingId && liveDeliveryEntry(state.recordingId)?.cancel()),
   };
   return (
     <>
+      <label>
+        Link of the call <input type="url" value={link} onChange={({ target }) => setLink(target.value)} />
+      </label>
       <div className="buttons">
         {Object.entries(presses).map(([name, press]) => (
           <Button key={name} variant="outline" size="sm" onClick={press}>

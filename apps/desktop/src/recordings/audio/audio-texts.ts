@@ -165,8 +165,8 @@ export const audioTexts = {
   'meetingNotice.micTitle': ['Microphone of the meeting', 'Micrófono de la reunión'],
   'meetingNotice.micNow': ['You are now heard through {name}.', 'Ahora se te oye por {name}.'],
   'meetingNotice.micGone': [
-    'No microphone can be used, so you aren’t recorded.',
-    'No se puede usar ningún micrófono, así que no se te graba.',
+    'No microphone can be used, so you aren’t recorded. Connect another one.',
+    'No se puede usar ningún micrófono, así que no se te graba. Conecta otro.',
   ],
   'meetingNotice.micBack': ['Back to {name}', 'Volver a {name}'],
   'meetingNotice.micBackDefault': ['Back to the microphone from before', 'Volver al micrófono de antes'],

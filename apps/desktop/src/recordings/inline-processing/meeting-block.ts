@@ -20,14 +20,11 @@ export function insertMeetingRecordingBlock(view: EditorView, position: number, 
   const present = findMeetingRecordingBlock(view, recordingId);
   if (present) return present.pos;
   const { doc, tr } = view.state;
-  const type = noteTypes(view.state).meeting_recording_block;
-  view.dispatch(
-    tr
-      .insert(placeForBlock(doc, position, type), type.create({ recordingId }))
-      .setMeta(TRANSIENT_ANCHOR_META, recordingId)
-      .setMeta('addToHistory', false)
-      .scrollIntoView(),
-  );
+  const { meeting_recording_block: type, paragraph } = noteTypes(view.state);
+  tr.insert(placeForBlock(doc, position, type), type.create({ recordingId }));
+  // Somebody writes while they listen, and below as well.
+  if (tr.doc.lastChild?.type === type) tr.insert(tr.doc.content.size, paragraph.create());
+  view.dispatch(tr.setMeta(TRANSIENT_ANCHOR_META, recordingId).setMeta('addToHistory', false).scrollIntoView());
   return findMeetingRecordingBlock(view, recordingId)?.pos ?? null;
 }
 

@@ -19,6 +19,7 @@ import { isOver } from '@/recordings/live/live-state';
 import { useLiveStore } from '@/recordings/live/live-store';
 import { translateNow } from '@/recordings/translate';
 import { insertTranscriptTurnsBlock } from '@/text/transcript/insert-block';
+import { meetingShotTimes } from '@/text/transcript/shots/extract';
 import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';
 import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-actions';
 import { finishMeetingAway, handOffMeetingToItsNote, leaveToRescue, meetingIsClosing } from './meeting-finish';
@@ -187,13 +188,11 @@ async function finishIn(place: MeetingPlace, recordingId: string): Promise<void>
   const { startedAt } = state;
   const now = Date.now();
   const durationMs = startedAt === null ? null : (useLiveStore.getState().endedAt ?? now) - startedAt;
-  const { section, record } = transcriptOfMeeting(snapshot, now);
+  const { section, record } = transcriptOfMeeting(snapshot, now, meetingShotTimes(view.state.doc, recordingId));
   const position = findMeetingRecordingBlock(view, recordingId)?.pos ?? view.state.doc.content.size;
-  const isInserted = await insertTranscriptTurnsBlock(view, position, {
-    ...section,
-    label: meetingLabel(durationMs ?? 0),
-    meetingAudio: { ...section.meetingAudio, ...interruption(snapshot) },
-  });
+  const meetingAudio = { ...section.meetingAudio, ...interruption(snapshot) };
+  const finished = { ...section, label: meetingLabel(durationMs ?? 0), meetingAudio };
+  const isInserted = await insertTranscriptTurnsBlock(view, position, finished, recordingId);
   if (!isInserted) throw new PersonFacingError(translateNow('editor.meeting.insertFailed'));
   noteProgress({ inserted: true });
   await place.saveNow();

@@ -7,17 +7,22 @@ import type { Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { clamp } from '@/domain/numbers';
 import { TRANSCRIPT_REPLACEMENT_META } from '@/domain/transaction-meta';
-import { noteTypes } from '@/text/note-schema/note-types';
+import { isLiveCaptureBlock } from '@/text/heading-fold/ranges';
+import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { transcriptPublicationOf } from './publications';
 import type { PlainSectionInput, TurnSectionInput } from './section-markdown';
+import { extractMeetingShots } from './shots/extract';
+import { withShotsInterleaved } from './shots/timeline';
 import { buildPlainTranscriptBlockNode, buildTranscriptBlockNode } from './section-nodes';
 
+/** The screenshots of that recording move from the note in between the turns, which begin anew at their moments. */
 export function insertTranscriptTurnsBlock(
   view: EditorView,
   position: number,
   section: TurnSectionInput,
+  recordingId?: string,
 ): Promise<boolean> {
-  return insertSection(view, position, buildTranscriptBlockNode(view.state.schema, section));
+  return insertSection(view, position, buildTranscriptBlockNode(view.state.schema, section), recordingId);
 }
 
 export function insertPlainTranscriptBlock(
@@ -31,26 +36,45 @@ export function insertPlainTranscriptBlock(
 /** The last section put into each note: the host may not keep it yet when it is delivered again. */
 const underway = new WeakMap<EditorView, Promise<boolean>>();
 
-async function insertSection(view: EditorView, position: number, section: Node | null): Promise<boolean> {
+async function insertSection(
+  view: EditorView,
+  position: number,
+  section: Node | null,
+  recordingId?: string,
+): Promise<boolean> {
   if (!section) return false;
-  const transaction = placeTranscriptBlock(view, position, section);
+  const transaction = placeTranscriptBlock(view, position, section, recordingId);
   const publication = transaction ? transcriptPublicationOf(transaction) : underway.get(view);
   if (publication) underway.set(view, publication);
   return isTranscriptPresent(view.state.doc, section) && ((await publication) ?? true);
 }
 
 /** Null when the section is in the note already. */
-export function placeTranscriptBlock(view: EditorView, position: number, section: Node): Transaction | null {
+export function placeTranscriptBlock(
+  view: EditorView,
+  position: number,
+  section: Node,
+  recordingId?: string,
+): Transaction | null {
   const { doc, tr } = view.state;
   if (section.attrs['blockId'] && isTranscriptPresent(doc, section)) return null;
-  const place = clamp(position, 0, doc.content.size);
-  const blocks = Fragment.from([section, noteTypes(view.state).paragraph.create()]);
+  const shots = recordingId === undefined ? [] : extractMeetingShots(tr, recordingId);
+  const place = tr.mapping.map(clamp(position, 0, doc.content.size));
+  const line = isLineBehind(tr.doc, place) ? [] : [noteTypes(view.state).paragraph.create()];
+  const blocks = Fragment.from([withShotsInterleaved(section, shots), ...line]);
   const transaction = tr
     .replace(place, place, new Slice(blocks, 0, 0))
     .setMeta(TRANSCRIPT_REPLACEMENT_META, true)
     .scrollIntoView();
   view.dispatch(transaction);
   return transaction;
+}
+
+/** Whether there is an empty line to write on already, behind the block whose place the transcript takes. */
+function isLineBehind(document: Node, position: number): boolean {
+  const { nodeAfter } = document.resolve(position);
+  if (nodeAfter && isLiveCaptureBlock(nodeAfter)) return isLineBehind(document, position + nodeAfter.nodeSize);
+  return isNode(nodeAfter, 'paragraph') && nodeAfter.childCount === 0;
 }
 
 /** Sections are told apart by their ids, and by all that they say when they have none. */

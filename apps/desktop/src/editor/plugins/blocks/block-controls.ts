@@ -2,12 +2,14 @@
  * The way by keyboard from the text to what stands on its blocks: buttons, choices, the handles of pictures, the block's
  * menu. One key leads there from the block with the caret, arrows lead from one to the next, Escape leads back.
  */
+import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import { NodeSelection, Plugin, PluginKey, type PluginView } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { translateNow } from '@/foundation/i18n/translate';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { effectiveBindings, formatShortcut, hasModifier } from '@/foundation/shortcuts/bindings';
+import { isLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { indexInRowAfterKey } from '@/ui/focus';
 import { keepTexts } from '../../document/control-texts';
 import { shortcutHandler } from '../shortcut-handler';
@@ -102,13 +104,28 @@ function controlsAtCaret(view: EditorView): HTMLElement[] {
   const { selection } = view.state;
   const { $from } = selection;
   const found = selection instanceof NodeSelection ? controlsIn(view.nodeDOM(selection.from)) : [];
+  const add = (controls: readonly HTMLElement[]) => {
+    found.push(...controls.filter((control) => !found.includes(control)));
+  };
   for (let depth = $from.depth; depth > 0; depth -= 1) {
     const content = $from.node(depth).isTextblock ? null : view.domAtPos($from.start(depth), 0).node;
     const own = controlsIn(view.nodeDOM($from.before(depth))).filter((control) => !content?.contains(control));
-    found.push(...own.filter((control) => !found.includes(control)));
+    add(own);
+  }
+  for (let depth = $from.depth; depth >= 0; depth -= 1) {
+    add(workBeside($from, depth).flatMap((place) => controlsIn(view.nodeDOM(place))));
   }
   const handle = showHandleAtCaret(view);
   return handle ? [...found, handle] : found;
+}
+
+/** Where a block of work under way stands above or below. None ever holds the caret, so its controls count for those beside it. */
+function workBeside($place: ResolvedPos, depth: number): number[] {
+  // Between two blocks the caret is in none.
+  const [start, end] = depth === 0 ? [$place.pos, $place.pos] : [$place.before(depth), $place.after(depth)];
+  const { doc } = $place;
+  const above = start - (doc.resolve(start).nodeBefore?.nodeSize ?? 0);
+  return [...new Set([above, end])].filter((place) => isLiveCaptureBlock(doc.nodeAt(place)));
 }
 
 function controlsIn(block: Node | null): HTMLElement[] {

@@ -5,7 +5,7 @@
 import type { Node, Schema } from '@milkdown/kit/prose/model';
 import { Selection, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
+import { PRESERVE_SCROLL_META, REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { translateNow } from '@/foundation/i18n/translate';
@@ -26,6 +26,8 @@ interface ImageOptions {
   readonly caption?: string;
   /** Where the files go; the place that the note on screen has for them, unless it says otherwise. */
   readonly storage?: ImageStorageTarget | undefined;
+  /** The person looks elsewhere, and the page stays there. */
+  readonly keepsScroll?: boolean;
 }
 
 /**
@@ -52,6 +54,7 @@ export async function insertImageFiles(
   const isInserted = applyBesideTyping(view, ({ tr }) =>
     withCaretBelow(insertBlockNodes(tr, at, nodes))
       .setMeta(REVEAL_FOLDED_CHANGE_META, true)
+      .setMeta(PRESERVE_SCROLL_META, options.keepsScroll === true)
       .scrollIntoView(),
   );
   return isInserted || fail(view, 'txtc.image.saveFailed');

@@ -7,6 +7,7 @@ import { useEffect, useRef, useState } from 'react';
 import { formatMsClock } from '@/domain/durations';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { useT } from '@/foundation/i18n/use-t';
+import { useMeetingNoticesStore } from '@/recordings/audio/meeting-notices';
 import { liveDeliveryEntry } from '@/recordings/inline-processing/live-deliveries';
 import { removeMeetingRecordingBlock } from '@/recordings/inline-processing/meeting-block';
 import type { LiveState } from '@/recordings/live/live-state';
@@ -29,6 +30,7 @@ import {
   useMeetingRecordingStatusStore,
 } from './meeting-screenshot';
 import { meetingSourceLabel } from './meeting-source-label';
+import { meetingScreenshotTimeMark } from './meeting-time';
 
 export interface MeetingBlockProps {
   readonly recordingId: string;
@@ -109,22 +111,19 @@ function Status() {
   const t = useT();
   const key = useLiveStore(statusKey);
   const startedAt = useMeetingStore((meeting) => meeting.startedAt);
-  const now = useSeconds();
-  const elapsed = formatMsClock(startedAt === null ? 0 : now - startedAt);
+  const [elapsedMs, setElapsed] = useState(0);
+  useEffect(() => {
+    if (startedAt === null) return undefined;
+    const look = () => setElapsed(meetingScreenshotTimeMark(startedAt));
+    look();
+    const timer = setInterval(look, 1000);
+    return () => clearInterval(timer);
+  }, [startedAt]);
   return (
     <span className="qv-meeting-status" data-testid="meeting-status-label" data-status={key}>
-      {t(key)} <time>{elapsed}</time>
+      {t(key)} <time>{formatMsClock(elapsedMs)}</time>
     </span>
   );
-}
-
-function useSeconds(): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  return now;
 }
 
 function statusKey({ status, autoResuming }: LiveState): TextKey {
@@ -136,7 +135,8 @@ function statusKey({ status, autoResuming }: LiveState): TextKey {
 function Source() {
   const t = useT();
   const live = useLiveStore();
-  const { label, warning, icon } = meetingSourceLabel(live, t);
+  const isTold = useMeetingNoticesStore(({ notices }) => notices.some(({ kind }) => SAME_IN_MORE_WORDS.has(kind)));
+  const { label, warning, icon } = meetingSourceLabel(live, t, isTold);
   const mode = live.captureMode ?? (live.source === 'system' ? 'pending' : 'mic');
   return (
     <span className="qv-meeting-source" role={warning ? 'alert' : undefined} data-warning={warning || undefined}>
@@ -145,6 +145,9 @@ function Source() {
     </span>
   );
 }
+
+/** Notices that say what is missing, and what can be done. */
+const SAME_IN_MORE_WORDS = new Set(['mic', 'computerAudio']);
 
 interface ActionsProps extends MeetingBlockProps {
   readonly isOn: boolean;
@@ -157,6 +160,9 @@ function Actions({ recordingId, view, isOn, isCall }: ActionsProps) {
   const isClosing = useMeetingStore((meeting: MeetingState) => meetingIsClosing(meeting));
   const isStopping = useLiveStore(({ stopping }) => stopping);
   const isOver = isClosing || isStopping;
+  const isPaused = useLiveStore(({ status }) => status === 'paused');
+  const isAsked = useMeetingNoticesStore(({ notices }) => notices.some(({ kind }) => kind === 'paused'));
+  const canResume = isPaused && !isAsked && !isOver;
   const delivery = () => liveDeliveryEntry(recordingId);
   const isCapturing = useMeetingRecordingStatusStore(
     (state) => screenshotStatusOf(state, recordingId).status === 'capturing',
@@ -167,6 +173,11 @@ function Actions({ recordingId, view, isOn, isCall }: ActionsProps) {
       <Button variant="primary" size="sm" leftIcon="stop" disabled={isOver} onClick={() => void delivery()?.stop()}>
         {t('editor.meeting.stopInsert')}
       </Button>
+      {canResume && (
+        <Button variant="outline" size="sm" leftIcon="play_arrow" onClick={() => void useLiveStore.getState().resume()}>
+          {t('meetingPaused.resume')}
+        </Button>
+      )}
       <MuteButton isOn={isOn} isCall={isCall} />
       <Button
         variant="outline"

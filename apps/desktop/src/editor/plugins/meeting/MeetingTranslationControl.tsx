@@ -40,7 +40,7 @@ export function MeetingTranslationControl({ active = false }: MeetingTranslation
         aria-label={t(enabled ? 'editor.meeting.translationDisable' : 'editor.meeting.translationEnable')}
         onChange={setEnabled}
       />
-      <span>
+      <span className="qv-meeting-translation-state">
         <strong>{title}</strong> <span>{t(statusKey(enabled, live))}</span>
       </span>
       {enabled && (

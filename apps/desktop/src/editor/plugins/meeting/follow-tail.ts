@@ -28,8 +28,13 @@ export function useFollowTail(): FollowTail {
     const area = list.current;
     if (!area || !content.current) return undefined;
     const toEnd = () => area.scrollHeight - area.scrollTop - area.clientHeight;
+    let lastTop = 0;
     const onScroll = () => {
-      isFollowing.current = toEnd() <= NEAR_PX;
+      // It may have grown again since it was scrolled to its end: only who scrolls up leaves it.
+      const isUp = area.scrollTop < lastTop;
+      lastTop = area.scrollTop;
+      if (toEnd() <= NEAR_PX) isFollowing.current = true;
+      else if (isUp) isFollowing.current = false;
       setLeft(!isFollowing.current);
     };
     // It tells of a change before that is drawn.

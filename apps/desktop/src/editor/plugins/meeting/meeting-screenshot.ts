@@ -2,6 +2,7 @@
  * Puts a picture of the screen into the note of a meeting, with the moment at which it was taken. One that couldn't be put in is kept for
  * the next try, with its moment.
  */
+import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { create } from 'zustand';
 import { formatMsClock } from '@/domain/durations';
@@ -12,14 +13,13 @@ import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { findMeetingRecordingBlock } from '@/recordings/inline-processing/meeting-block';
-import { activeLiveStream, activeStreamIsResumable } from '@/recordings/live/live-run';
-import { timelineEndMs } from '@/recordings/live/stream/connection-epochs';
-import { LiveStreamClient } from '@/recordings/live/stream/live-stream-client';
 import { translateNow } from '@/recordings/translate';
 import { isNode } from '@/text/note-schema/note-types';
+import { isItalicCaption } from '@/text/transcript/shots/extract';
 import { formatMeetingShotMarker } from '@/text/transcript/shots/marker';
-import { shotInsertPosition } from '@/text/transcript/shots/timeline';
+import { shotInsertPosition, shotTimeOf } from '@/text/transcript/shots/timeline';
 import { insertImageFiles } from '../images/insert-image-files';
+import { meetingScreenshotTimeMark } from './meeting-time';
 
 const CONTEXT = 'meeting.screenshot';
 
@@ -45,11 +45,15 @@ interface KeptScreenshot {
   readonly atMs: number;
 }
 
-let kept: KeptScreenshot | null = null;
+let keptMeetingScreenshot: KeptScreenshot | null = null;
 
 export function dismissMeetingScreenshot(recordingId: string): void {
-  if (kept?.recordingId === recordingId) kept = null;
+  if (keptOf(recordingId)) keptMeetingScreenshot = null;
   show(recordingId, IDLE);
+}
+
+function keptOf(recordingId: string): KeptScreenshot | null {
+  return keptMeetingScreenshot?.recordingId === recordingId ? keptMeetingScreenshot : null;
 }
 
 /** A later meeting may have taken one meanwhile. */
@@ -72,16 +76,16 @@ export async function insertMeetingScreenshot({ view, recordingId, startedAt }: 
   if (screenshotStatusOf(getState(), recordingId).status === 'capturing') return false;
   setState({ recordingId, status: 'capturing', errorKey: null });
   try {
-    const shot = kept?.recordingId === recordingId ? kept : await takeScreenshot(recordingId, startedAt);
-    kept = shot;
+    const shot = keptOf(recordingId) ?? (await takeScreenshot(recordingId, startedAt));
+    keptMeetingScreenshot = shot;
     const { file, caption, atMs } = shot;
-    const title = formatMeetingShotMarker(recordingId, atMs);
+    const options = { caption, title: formatMeetingShotMarker(recordingId, atMs), keepsScroll: true };
     const isInserted =
       view !== null &&
       !view.isDestroyed &&
-      (await insertImageFiles(view, [file], screenshotPosition(view, recordingId, atMs), { caption, title }));
+      (await insertImageFiles(view, [file], meetingScreenshotPosition(view, recordingId, atMs), options));
     if (!isInserted) throw new ScreenshotFailure('editor.meeting.screenshotInsertFailed');
-    if (kept === shot) kept = null;
+    if (keptMeetingScreenshot === shot) keptMeetingScreenshot = null;
     show(recordingId, IDLE);
     useNotificationsStore
       .getState()
@@ -99,8 +103,7 @@ export async function insertMeetingScreenshot({ view, recordingId, startedAt }: 
 
 /** The picture may exist already. */
 function usualError(recordingId: string): TextKey {
-  const isTaken = kept?.recordingId === recordingId;
-  return isTaken ? 'editor.meeting.screenshotInsertFailed' : 'editor.meeting.screenshotFailed';
+  return keptOf(recordingId) ? 'editor.meeting.screenshotInsertFailed' : 'editor.meeting.screenshotFailed';
 }
 
 class ScreenshotFailure extends Error {
@@ -113,7 +116,7 @@ class ScreenshotFailure extends Error {
 }
 
 /** By the reasons that the host gives. */
-const ERRORS: ReadonlyMap<unknown, TextKey> = new Map<unknown, TextKey>([
+const MEETING_SCREENSHOT_ERRORS: ReadonlyMap<unknown, TextKey> = new Map<unknown, TextKey>([
   ['permission', 'editor.meeting.screenshotPermission'],
   ['cancelled', 'editor.meeting.screenshotCancelled'],
   ['portal', 'editor.meeting.screenshotPortal'],
@@ -122,32 +125,24 @@ const ERRORS: ReadonlyMap<unknown, TextKey> = new Map<unknown, TextKey>([
 async function takeScreenshot(recordingId: string, startedAt: number | null): Promise<KeptScreenshot> {
   const { captureCursorDisplay } = getDesktopBridge()?.screenCapture ?? {};
   if (!captureCursorDisplay) throw new Error('Screen capture bridge is unavailable');
-  const atMs = momentNow(startedAt);
+  const atMs = meetingScreenshotTimeMark(startedAt);
   const { ok, pngBase64, reason, message } = fieldsOf(await captureCursorDisplay());
   if (ok !== true || typeof pngBase64 !== 'string') {
-    const key = ERRORS.get(reason) ?? 'editor.meeting.screenshotFailed';
+    const key = MEETING_SCREENSHOT_ERRORS.get(reason) ?? 'editor.meeting.screenshotFailed';
     throw new ScreenshotFailure(key, { cause: new Error(String(message ?? reason)) });
   }
   const caption = `${translateNow('editor.meeting.screenshotCaption')} · ${formatMsClock(atMs)}`;
-  return { recordingId, file: screenshotFile(pngBase64, new Date()), caption, atMs };
+  return { recordingId, file: meetingScreenshotFile(pngBase64, new Date()), caption, atMs };
 }
 
-function screenshotFile(pngBase64: string, date: Date): File {
+function meetingScreenshotFile(pngBase64: string, date: Date): File {
   const time = date.toISOString().slice(0, 19).replace(/[T:]/g, '-');
   const bytes = Uint8Array.from(atob(pngBase64), (letter) => letter.charCodeAt(0));
   return new File([bytes], `captura-reunion-${time}.png`, { type: 'image/png' });
 }
 
-/** On the same timeline as the turns. */
-function momentNow(startedAt: number | null): number {
-  const stream = activeLiveStream();
-  if (stream instanceof LiveStreamClient) return stream.timelineNowMs;
-  const isByTheClock = stream !== undefined || !activeStreamIsResumable();
-  return isByTheClock ? Math.max(0, Date.now() - (startedAt ?? Date.now())) : timelineEndMs();
-}
-
-/** In the meeting's own section, where there is one already, and otherwise at its block. */
-function screenshotPosition(view: EditorView, recordingId: string, atMs: number): number {
+/** In the meeting's own section, where there is one already. Otherwise below its block, which then stays where the person sees it. */
+function meetingScreenshotPosition(view: EditorView, recordingId: string, atMs: number): number {
   const { doc, selection } = view.state;
   const blockId = makeTranscriptId(recordingId);
   let inSection: number | null = null;
@@ -157,5 +152,13 @@ function screenshotPosition(view: EditorView, recordingId: string, atMs: number)
     }
     return inSection === null && !node.isTextblock;
   });
-  return inSection ?? findMeetingRecordingBlock(view, recordingId)?.pos ?? selection.from;
+  const block = findMeetingRecordingBlock(view, recordingId);
+  return inSection ?? (block ? behindShots(doc, block.pos + block.size) : selection.from);
+}
+
+/** Behind the screenshots that stand there with their captions. */
+function behindShots(doc: Node, position: number): number {
+  const { nodeAfter } = doc.resolve(position);
+  const isShot = nodeAfter !== null && (shotTimeOf(nodeAfter) !== null || isItalicCaption(nodeAfter));
+  return isShot ? behindShots(doc, position + nodeAfter.nodeSize) : position;
 }

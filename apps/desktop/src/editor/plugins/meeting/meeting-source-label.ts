@@ -12,7 +12,8 @@ interface SourceLabel {
 
 type Source = Pick<LiveState, 'source' | 'captureMode' | 'captureWarning' | 'status'>;
 
-export function meetingSourceLabel(state: Source, t: Translate): SourceLabel {
+/** `isBrief` where the warning stands elsewhere in full. */
+export function meetingSourceLabel(state: Source, t: Translate, isBrief = false): SourceLabel {
   const { source, captureMode, captureWarning, status } = state;
   const isCall = source === 'system';
   const isMicAlone = isCall && (captureMode === 'mic-only' || captureMode === 'mic');
@@ -28,7 +29,7 @@ export function meetingSourceLabel(state: Source, t: Translate): SourceLabel {
     return captureMode === null && isRecording({ status }) ? 'sourceNone' : 'sourceMicOnly';
   };
   return {
-    label: captureWarning ?? t(`editor.meeting.${key()}`),
+    label: (!isBrief && captureWarning) || t(`editor.meeting.${key()}`),
     warning,
     icon: warning ? 'warning' : isComputerHeard ? 'desktop_windows' : 'mic',
   };

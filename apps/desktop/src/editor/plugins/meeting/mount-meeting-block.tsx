@@ -10,6 +10,11 @@ export function mountMeetingBlock(element: HTMLElement, props: MeetingBlockProps
   element.addEventListener('click', (event) => {
     if (isText(event) && getSelection()?.isCollapsed !== false) props.view.focus();
   });
+  element.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    event.preventDefault();
+    props.view.focus();
+  });
   const root = createRoot(element);
   root.render(<MeetingBlock {...props} />);
   // Not at once: the press that ends it is still on its way through the block.

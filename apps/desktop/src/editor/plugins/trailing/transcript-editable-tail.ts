@@ -5,6 +5,7 @@
 import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey, Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
+import { isLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { withNextNode } from '../../document/changed-ranges';
 import { isTypingArea } from '../../markdown/empty-lines';
@@ -90,7 +91,7 @@ function ensureParagraph(tr: Transaction, position: number): number {
   const { paragraph } = noteTypes(tr.doc.type);
   let place = position;
   let next = tr.doc.resolve(place).nodeAfter;
-  while (isNode(next, 'html_comment')) {
+  while (next && (isNode(next, 'html_comment') || isLiveCaptureBlock(next))) {
     place += next.nodeSize;
     next = tr.doc.resolve(place).nodeAfter;
   }

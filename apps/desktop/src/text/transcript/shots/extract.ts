@@ -13,6 +13,16 @@ interface FoundShot extends MeetingShotNodes, TextRange {
   readonly distance: number;
 }
 
+/** Moments at which the transcript of the recording has to be parted, in milliseconds. */
+export function meetingShotTimes(document: Node, recordingId: string): number[] {
+  const times: number[] = [];
+  document.descendants((node) => {
+    const marker = isNode(node, 'image') ? parseMeetingShotMarker(node.attrs['title']) : null;
+    if (marker?.recordingId === recordingId) times.push(marker.atMs);
+  });
+  return times;
+}
+
 /** The shots are deleted from the transaction, and come back in the order of the document. */
 export function extractMeetingShots(transaction: Transform, recordingId: string): MeetingShotNodes[] {
   const { doc } = transaction;
