@@ -11,6 +11,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { receiptCodeMessage, serverCodeFromText, serverCodeMessage } from '@/foundation/failures/server-codes';
 import { type PublishedResult, RegistryActionError, runRegistryAction } from '@/workspace/entity-actions/registry-run';
 import { type EntityActionRequest, runEntityAction } from '@/workspace/entity-actions/run-entity-action';
+import { AssistantRefusal } from '../actions/assistant-refusal';
 import { newAssistantTurnId } from '../actions/content-origin';
 import { runUiAction } from '../activity/screen/run-ui-action';
 import { findUiAction } from '../activity/screen/ui-actions';
@@ -48,7 +49,7 @@ export async function executeAssistantActions<Action extends AssistantAction>(
       applied += 1;
       if (result) results.push({ action, ...result });
     } catch (error) {
-      const failure = failureOf(action, error);
+      const failure = { ...failureOf(action, error), reason: reasonOf(error) };
       const name = action.type === 'registry_action' ? action.actionId : action.type;
       reportError(`assistant.action.${name}`, error, { message: failure.message });
       failures.push(failure);
@@ -125,7 +126,12 @@ function published({ text, structuredContent, refreshWarning, undoBefore }: Publ
   return { text, structuredContent, refreshWarning, undoBefore };
 }
 
-function failureOf<Action>(action: Action, error: unknown): AcceptedFailure<Action> {
+function reasonOf(error: unknown): string {
+  if (error instanceof AssistantRefusal) return error.reason;
+  return (error instanceof Error && error.message) || personFacingMessage(error);
+}
+
+function failureOf<Action>(action: Action, error: unknown): Omit<AcceptedFailure<Action>, 'reason'> {
   if (error instanceof ToldByModelError && error.human) return { action, message: error.human };
   if (!(error instanceof RegistryActionError)) {
     const code = error instanceof Error ? serverCodeFromText(error.message) : undefined;

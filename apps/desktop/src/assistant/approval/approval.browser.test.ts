@@ -14,6 +14,7 @@ const { entityUndoStack } = await import('@/workspace/entity-actions/undo-regist
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { registerOpenNoteEditor } = await import('@/workspace/open-editors/note-editors');
 const { useTasksStore } = await import('@/workspace/tasks/tasks-store');
+const { useMeetingStore } = await import('@/recordings/meeting/meeting-store');
 const { insertProcessingBlock } = await import('@/recordings/inline-processing/placement');
 const { useProcessesStore } = await import('@/workspace/processes/processes-store');
 const { installApprovalPrompt, runApprovalGate } = await import('./approval');
@@ -128,6 +129,11 @@ test('a note into which something is being written keeps its text and takes anot
   expect(await documentsBackend.get(id)).toMatchObject({ title: 'Plans', content: 'Peas' });
   end();
   note.close();
+
+  // A meeting goes on when its note is closed.
+  useMeetingStore.setState({ active: true, ownerDocumentId: id });
+  expect(await run('notes.update', { id, content: 'Beans' })).toMatchObject({ kind: 'failed', quiet: true });
+  useMeetingStore.setState({ active: false, ownerDocumentId: null });
 });
 
 test('of three accepted changes the second fails: two are made, and the person reads why one wasn’t', async () => {

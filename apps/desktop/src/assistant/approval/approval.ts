@@ -110,10 +110,10 @@ const DECLINED: Ending = {
 
 const FAILED_CODE = 'registry_action_failed';
 
-function failed({ action, message, unverified }: AcceptedFailure): Ending {
+function failed({ action, message, reason, unverified }: AcceptedFailure): Ending {
   if (!unverified) {
     return {
-      answer: { status: 'rejected', code: FAILED_CODE, approved: true, error: message },
+      answer: { status: 'rejected', code: FAILED_CODE, approved: true, error: reason },
       step: { phase: 'failed', code: FAILED_CODE, message },
       write: { end: 'rejected', changed: false },
     };

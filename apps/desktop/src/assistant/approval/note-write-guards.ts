@@ -5,6 +5,7 @@
 import type { ActionDefinition } from '@quenvarlis/action-registry';
 import { trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { hasCaptureInProgress } from '@/recordings/inline-processing/placement';
+import { useMeetingStore } from '@/recordings/meeting/meeting-store';
 import { isNoteOpen, liveNoteEditors } from '@/workspace/open-editors/note-editors';
 import { turnNotes } from './turn-notes';
 
@@ -29,7 +30,10 @@ function bodiesChangedBy(actionId: string, { id, document_id: documentId, ...inp
   }
 }
 
+/** Also by a meeting whose note is closed: its text comes at the end. */
 export function isNoteBeingWritten(noteId: string): boolean {
+  const { active, targetType, ownerDocumentId } = useMeetingStore.getState();
+  if (active && targetType === 'document' && ownerDocumentId === noteId) return true;
   return liveNoteEditors(noteId).some(({ view }) => hasCaptureInProgress(view.state.doc));
 }
 

@@ -209,6 +209,8 @@ export interface AcceptedFailure<Action = ProposedAction> {
   readonly action: Action;
   /** For people. */
   readonly message: string;
+  /** For the model, which can go on from more than people want to read. */
+  readonly reason: string;
   readonly code?: string;
   /** Set when it may have happened all the same. */
   readonly unverified?: UnverifiedWrite;
