@@ -1,15 +1,15 @@
 /** Signing in as people do it: through the mail box and the browser, with pages that start anew in between. */
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { createServer, type InlineConfig, type ViteDevServer } from 'vite';
+import type { PreviewServer } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Cloud } from '../dev/cloud/cloud';
 import { startCloud } from '../dev/cloud/server';
-import { workbenchConfig, workbenchWithCloud } from '../dev/workbench/server';
+import { addressOf, serveBuilt } from '../dev/workbench/built';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
 
 let browser: Browser;
 let cloud: Cloud;
-let workbench: ViteDevServer;
+let workbench: PreviewServer;
 let page: Page;
 
 beforeAll(async () => {
@@ -25,11 +25,10 @@ afterEach(async () => {
 });
 afterAll(() => browser.close());
 
-async function openWorkbench(config: InlineConfig, search = ''): Promise<void> {
-  workbench = await createServer({ ...config, logLevel: 'error', server: { port: 0 } });
-  await workbench.listen();
+async function openWorkbench(cloudUrl?: string, search = ''): Promise<void> {
+  workbench = await serveBuilt({ cloudUrl });
   page = await browser.newPage();
-  await page.goto(`${workbench.resolvedUrls?.local[0]}${search}#Account`);
+  await page.goto(`${addressOf(workbench)}${search}#Account`);
 }
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -42,7 +41,7 @@ async function expectStore(field: string, value: unknown): Promise<void> {
 }
 
 test('whoever signs up is let in after the mail’s link, with the password, and stays in until the sign-out', async () => {
-  await openWorkbench(workbenchWithCloud(cloud.url));
+  await openWorkbench(cloud.url);
   await expectStore('loading', false);
   await fill('E-mail', ' Eva@Example.org');
   await fill('Password', 'correct horse');
@@ -66,7 +65,7 @@ test('whoever signs up is let in after the mail’s link, with the password, and
 });
 
 test('a link from the browser signs in once, and only somebody who asked for it or pastes it', async () => {
-  await openWorkbench(workbenchWithCloud(cloud.url));
+  await openWorkbench(cloud.url);
   await expectStore('loading', false);
   await press('Get Ana’s link');
   await press('Open the link');
@@ -103,14 +102,14 @@ test('a code in the page’s own address signs nobody in', async () => {
   const credentials = { email: 'eva@example.org', password: 'correct horse', flow: 'signUp' };
   await cloud.auth.signIn({ provider: 'password', params: credentials });
   const code = new URL(cloud.auth.mails[0]?.link ?? '').searchParams.get('code');
-  await openWorkbench(workbenchWithCloud(cloud.url), `?code=${code}`);
+  await openWorkbench(cloud.url, `?code=${code}`);
   await expectStore('loading', false);
   await expectStore('user', null);
   expect(cloud.requests).toEqual([]);
 });
 
 test('without the address of a cloud people work signed out, and signing in says why it can’t be', async () => {
-  await openWorkbench(workbenchConfig);
+  await openWorkbench();
   const { host } = new URL(page.url());
   const sent: string[] = [];
   page.on('request', (request) => {

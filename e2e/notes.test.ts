@@ -1,5 +1,4 @@
 /** What happens to notes when two devices of one person, with a network that comes and goes, show and change them. */
-import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Cloud } from '../dev/cloud/cloud';
@@ -148,20 +147,7 @@ test('no store tells its listeners of keys', async () => {
   await openNote('Pond', 'Water', [phone]);
   // What a save changes in the list is not what this is about.
   cloud.order({ call: 'documents:get', silent: true });
-  const stores = {
-    useDocumentsStore: '/workspace/notes/documents-store.ts',
-    useUiStore: '/foundation/screens/ui-store.ts',
-    useNotificationsStore: '/foundation/failures/notifications.ts',
-    useSettingsStore: '/foundation/settings/settings-store.ts',
-    useAuthStore: '/foundation/account/auth-store.ts',
-  };
-  const root = fileURLToPath(new URL('../apps/desktop/src', import.meta.url));
-  const subscriptions = Object.entries(stores).map(
-    ([name, path]) =>
-      `import { ${name} } from '/@fs${root}${path}'; ${name}.subscribe(() => window.told.push('${name}'));`,
-  );
-  await page.addScriptTag({ type: 'module', content: `window.told = []; ${subscriptions.join('')}` });
-  const told = await page.waitForFunction(() => (window as { told?: string[] }).told);
+  const told = await page.evaluateHandle(() => window.listenToStores());
   await type(page, ' for the beans and the peas');
   await expect.poll(() => shownText(page)).toBe('Water for the beans and the peas');
   expect(await told.jsonValue()).toEqual([]);

@@ -3,31 +3,30 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
+import type { PreviewServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { fieldsOf, listOf } from '@/domain/unknown-value';
-import { type Cloud } from '../dev/cloud/cloud';
+import type { Cloud } from '../dev/cloud/cloud';
 import { startCloud } from '../dev/cloud/server';
 import { type HostProcess, startHostProcess } from '../dev/host/server';
 import { NUMBER_WORDS } from '../dev/sound/numbers';
 import { backendCaller } from '../dev/testing/backend-caller';
 import { randomFrom } from '../dev/testing/random';
-import { serveBuilt } from '../dev/walk/desks/world';
-import { workbenchWithCloud } from '../dev/workbench/server';
+import { addressOf, serveBuilt } from '../dev/workbench/built';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
 
 const folder = mkdtempSync(join(tmpdir(), 'rescue-'));
 let cloud: Cloud;
 let host: HostProcess;
-let server: Awaited<ReturnType<typeof serveBuilt>>;
+let server: PreviewServer;
 let address = '';
 
 beforeAll(async () => {
   cloud = await startCloud();
   host = await startHostProcess(folder);
-  server = await serveBuilt({ ...workbenchWithCloud(cloud.url, host), logLevel: 'error' });
-  address = server.resolvedUrls?.local[0] ?? '';
-  host.admit(new URL(address).origin);
-}, 180_000);
+  server = await serveBuilt({ cloudUrl: cloud.url, hostProcess: host });
+  address = addressOf(server);
+});
 afterAll(async () => {
   await server.close();
   await host.close();

@@ -3,14 +3,14 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { createServer, type ViteDevServer } from 'vite';
+import type { PreviewServer } from 'vite';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
 import type { Cloud } from '../dev/cloud/cloud';
 import { startCloud } from '../dev/cloud/server';
 import { startHostProcess, type HostProcess } from '../dev/host/server';
 import { type NotePlace, writtenWords } from '../dev/testing/written-words';
-import { workbenchWithCloud } from '../dev/workbench/server';
+import { addressOf, serveBuilt } from '../dev/workbench/built';
 
 const base = mkdtempSync(join(tmpdir(), 'vaults-'));
 const file = (path: string) => join(base, 'Notes', path);
@@ -18,7 +18,7 @@ const textOf = (path: string) => readFileSync(file(path), 'utf8');
 
 let cloud: Cloud;
 let vaults: HostProcess;
-let server: ViteDevServer;
+let server: PreviewServer;
 let browser: Browser;
 let context: BrowserContext;
 let address: string;
@@ -30,15 +30,8 @@ beforeAll(async () => {
   writeFileSync(file('Trips/Sea.md'), 'Sun\n');
   cloud = await startCloud();
   vaults = await startHostProcess(base);
-  const config = workbenchWithCloud(cloud.url, vaults);
-  server = await createServer({
-    ...config,
-    cacheDir: 'node_modules/.vite/workbench-vault-test',
-    server: { port: 0, hmr: false },
-  });
-  await server.listen();
-  address = `${server.resolvedUrls?.local[0]}#Notes`;
-  vaults.admit(new URL(address).origin);
+  server = await serveBuilt({ cloudUrl: cloud.url, hostProcess: vaults });
+  address = `${addressOf(server)}#Notes`;
   browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
   context = await browser.newContext();
   await context.addInitScript(() => localStorage.setItem('workbench.host', 'on'));

@@ -5,6 +5,7 @@
 import { copyFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { build, type InlineConfig } from 'vite';
+import { buildWorkbench } from '../dev/workbench/built';
 import { buildMeeting } from './build-meeting';
 import { entrySize } from './entry-size';
 import { iconFont } from './icon-font';
@@ -23,8 +24,9 @@ export const EDITOR_PAGE: InlineConfig = {
   plugins: [iconFont(), whiteboard(), licences(), entrySize()],
 };
 
-export default async function buildAll(): Promise<void> {
-  await Promise.all([buildEditorPage(), buildMeeting()]);
+/** `--workbench` also builds that one, for the end-to-end tests. */
+export default async function buildAll(options: readonly string[] = []): Promise<void> {
+  await Promise.all([buildEditorPage(), buildMeeting(), options.includes('--workbench') && buildWorkbench()]);
 }
 
 export async function buildEditorPage(): Promise<void> {

@@ -1,11 +1,10 @@
 /** For end-to-end tests: a page of the workbench on several devices of people, and the cloud that they share. */
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { createServer } from 'vite';
 import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
 import type { Cloud } from '../cloud/cloud';
 import { startCloud } from '../cloud/server';
 import type { HostProcess } from '../host/server';
-import { workbenchWithCloud } from '../workbench/server';
+import { addressOf, serveBuilt } from '../workbench/built';
 
 export interface Device {
   readonly context: BrowserContext;
@@ -29,15 +28,10 @@ interface ServedWorkbench {
 /** The page can have a desktop host when a process keeps files for it. */
 export async function serveWorkbench(name: string, hostProcess?: HostProcess): Promise<ServedWorkbench> {
   const cloud = await startCloud();
-  const cacheDir = `node_modules/.vite/workbench-${name.toLowerCase()}-test`;
-  const config = workbenchWithCloud(cloud.url, hostProcess);
-  const server = await createServer({ ...config, cacheDir, server: { port: 0, hmr: false } });
-  await server.listen();
-  const address = `${server.resolvedUrls?.local[0]}#${name}`;
-  hostProcess?.admit(new URL(address).origin);
+  const server = await serveBuilt({ cloudUrl: cloud.url, hostProcess });
   return {
     cloud,
-    address,
+    address: `${addressOf(server)}#${name}`,
     async close() {
       await server.close();
       await hostProcess?.close();

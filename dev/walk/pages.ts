@@ -2,13 +2,11 @@
  * Opens pages of one account on several devices, each with as many windows as wanted. A window can lose the network, meet a
  * slow one, or end as a crash ends it.
  */
-import { fileURLToPath } from 'node:url';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { createServer } from 'vite';
 import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
 import type { Cloud } from '../cloud/cloud';
 import { startCloud } from '../cloud/server';
-import { workbenchWithCloud } from '../workbench/server';
+import { addressOf, serveBuilt } from '../workbench/built';
 import type { Person } from './page';
 
 export interface Device {
@@ -35,16 +33,9 @@ export interface World {
 /** A cloud, and a browser in which pages write entities of this kind. */
 export async function openWorld(kind: string): Promise<World> {
   const cloud = await startCloud();
-  const server = await createServer({
-    ...workbenchWithCloud(cloud.url),
-    root: fileURLToPath(new URL('.', import.meta.url)),
-    cacheDir: fileURLToPath(new URL('../../node_modules/.vite/walk', import.meta.url)),
-    logLevel: 'error',
-    server: { port: 0, hmr: false, watch: null },
-  });
-  await server.listen();
+  const server = await serveBuilt({ cloudUrl: cloud.url, page: 'walk' });
   const browser: Browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
-  const address = `${server.resolvedUrls?.local[0]}?kind=${kind}`;
+  const address = `${addressOf(server)}?kind=${kind}`;
   return {
     cloud,
     async device(email, clockAhead = 0) {

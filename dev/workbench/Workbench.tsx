@@ -10,6 +10,7 @@ import { host, switchHost } from './host';
 import { PAGES } from './pages';
 import { PEOPLE, signInAs } from './person';
 import { UndoNotices } from './UndoNotices';
+import './listen-to-stores';
 import './shell';
 
 export function Workbench() {

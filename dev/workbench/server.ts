@@ -2,6 +2,7 @@
  * How the workbench is served: `createServer(workbenchConfig)`, or `workbenchWithCloud(url)` to have people signed in, with
  * vaults when a process for them runs.
  */
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import type { InlineConfig, Plugin } from 'vite';
@@ -27,13 +28,15 @@ function picturesFromWeb(): Plugin {
   return {
     name: 'pictures-from-web',
     configureServer: ({ middlewares }) => {
-      middlewares.use('/media', ({ url = '' }, response) => {
-        const address = new URL(url, 'http://workbench').searchParams.get('u') ?? '';
-        response.setHeader('Content-Type', 'image/png');
-        response.end(URL.canParse(address) ? drawPicture(new URL(address)) : undefined);
-      });
+      middlewares.use('/media', answerWithPicture);
     },
   };
+}
+
+export function answerWithPicture({ url = '' }: IncomingMessage, response: ServerResponse): void {
+  const address = new URL(url, 'http://workbench').searchParams.get('u') ?? '';
+  response.setHeader('Content-Type', 'image/png');
+  response.end(URL.canParse(address) ? drawPicture(new URL(address)) : undefined);
 }
 
 export function workbenchWithCloud(url: string, hostProcess?: HostProcess): InlineConfig {

@@ -6,12 +6,11 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { build, type InlineConfig, preview, type PreviewServer } from 'vite';
 import { CHROMIUM_FLAGS, findChromium } from '../../../scripts/chromium';
 import type { Cloud } from '../../cloud/cloud';
 import { startCloud } from '../../cloud/server';
 import { startHostProcess } from '../../host/server';
-import { workbenchWithCloud } from '../../workbench/server';
+import { addressOf, serveBuilt } from '../../workbench/built';
 
 export interface Desk {
   readonly hasVault: boolean;
@@ -35,9 +34,8 @@ export async function openDesks(): Promise<DeskWorld> {
   const base = mkdtempSync(join(tmpdir(), 'walked-vaults-'));
   const cloud = await startCloud();
   const vaults = await startHostProcess(base);
-  const server = await serveBuilt({ ...workbenchWithCloud(cloud.url, vaults), logLevel: 'error' });
-  const address = server.resolvedUrls?.local[0] ?? '';
-  vaults.admit(new URL(address).origin);
+  const server = await serveBuilt({ cloudUrl: cloud.url, hostProcess: vaults });
+  const address = addressOf(server);
   const browser: Browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
   let count = 0;
   return {
@@ -87,19 +85,6 @@ async function setLine(context: BrowserContext, isOnline: boolean): Promise<void
     window.dispatchEvent(new Event(isThere ? 'online' : 'offline'));
   };
   await Promise.all(context.pages().map((page) => page.evaluate(set, [CUT, isOnline] as const)));
-}
-
-/** In one piece the page opens five times as quickly as from its sources, and walkers open many windows. */
-export async function serveBuilt(config: InlineConfig): Promise<PreviewServer> {
-  const outDir = mkdtempSync(join(tmpdir(), 'walked-page-'));
-  const built = { ...config, build: { outDir, target: 'es2023', minify: false, chunkSizeWarningLimit: Infinity } };
-  await build(built);
-  const server = await preview({
-    ...built,
-    preview: { port: 0, headers: { 'cache-control': 'max-age=86400, immutable' } },
-  });
-  server.httpServer.once('close', () => rmSync(outDir, { recursive: true }));
-  return server;
 }
 
 declare global {
