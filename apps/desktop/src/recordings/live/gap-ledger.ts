@@ -23,6 +23,8 @@ export interface GapLedger {
 
 /** People say no word in less. */
 const SHORTEST_MS = 300;
+/** The clocks of sound, text and files don't agree to the last moment, and a word over the edge would be in neither text. */
+const SPARE_MS = 250;
 
 interface OpenGap {
   /** On the monotonic clock, as that of the takes. */
@@ -77,9 +79,10 @@ export function createGapLedger(): GapLedger {
 /** One for each file. */
 function piecesOf({ from, timelineMs, startedAt, takes, supersedes }: OpenGap, to: number): GapToFill[] {
   return takes.flatMap(({ sessionId, startedAt: fileBegin }, index) => {
-    const begin = Math.max(from, fileBegin);
-    const end = Math.min(to, takes[index + 1]?.startedAt ?? to);
-    if (Math.round(end - begin) < SHORTEST_MS) return [];
+    if (Math.round(Math.min(to, takes[index + 1]?.startedAt ?? to) - Math.max(from, fileBegin)) < SHORTEST_MS)
+      return [];
+    const begin = Math.max(from - SPARE_MS, fileBegin);
+    const end = Math.min(to + SPARE_MS, takes[index + 1]?.startedAt ?? Infinity);
     const passed = begin - from;
     return {
       sessionId,

@@ -17,7 +17,7 @@ import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { toDocumentCreateArgs, toDocumentRow, toDocumentUpdateArgs } from '@/workspace/notes/rows/document-row';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
-import type { LiveRun, SavedNote } from './live-run';
+import { currentLiveRun, type LiveRun, type SavedNote } from './live-run';
 import type { LivePorts } from './live-state';
 
 type SaveKind = 'periodic' | 'final';
@@ -39,7 +39,7 @@ export function autoSaveLive(run: LiveRun, kind: SaveKind, { get, set }: LivePor
       const description = describeError(failure);
       const message = `${translateNow(`live.autoSave.${kind}`)}: ${description}`;
       reportError('live.autoSave', failure, { message, mustSee: kind === 'final' });
-      if (isOurs(run)) set({ autoSaveError: description });
+      if (run === currentLiveRun() && isOurs(run)) set({ autoSaveError: description });
       // The next recording takes the place of this one.
       if (kind === 'final') await startCaptureTextBackup(run.sessionId, note.content).catch(() => undefined);
     }

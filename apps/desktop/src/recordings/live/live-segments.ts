@@ -128,6 +128,8 @@ export interface SpokenPiece {
   readonly turnOrder?: number | undefined;
   readonly segmentId?: string | undefined;
   readonly turnId?: string | undefined;
+  /** When it was heard, where that isn't now. */
+  readonly createdAt?: string | null | undefined;
 }
 
 interface ShownPiece extends SpokenPiece {
@@ -137,7 +139,6 @@ interface ShownPiece extends SpokenPiece {
 
 interface NewSegment extends Omit<ShownPiece, 'speaker'> {
   readonly speaker?: string | undefined;
-  readonly createdAt?: string | null | undefined;
 }
 
 /** Null without a text. */

@@ -11,6 +11,7 @@ import {
   isMicrophoneAccessPending,
   logCaptureStartFailure,
 } from '@/recordings/audio/capture-start-failure';
+import { isMicMuted } from '@/recordings/audio/meeting/meeting-audio';
 import { dismissMeetingNotices, MEETING_PAUSED_NOTICE, MIC_FOLLOWED_NOTICE } from '@/recordings/audio/meeting-notices';
 import { CaptureGuard } from '@/recordings/capture/capture-guard';
 import { CaptureLeaseDenied } from '@/recordings/capture/capture-lease';
@@ -70,7 +71,7 @@ async function open(machine: LiveMachine, run: LiveRun, stretch: LiveStretch, is
     } else {
       countUsageEvent('meeting_started', get().source === 'mic' ? 'presencial' : 'virtual');
     }
-    if (stretch.mode !== wantedMode(machine)) sides.onMode(stretch.mode);
+    if (isSideMissing(machine, stretch)) sides.onMode(stretch.mode);
     pauses.noteOpen();
   } catch (failure) {
     const reason: unknown = signal.aborted ? signal.reason : failure;
@@ -86,10 +87,9 @@ async function open(machine: LiveMachine, run: LiveRun, stretch: LiveStretch, is
   }
 }
 
-function wantedMode({ get }: LiveMachine) {
-  const { source, mixMicWithSystem } = get();
-  if (source === 'mic') return 'mic';
-  return mixMicWithSystem ? 'system+mic' : 'system';
+/** Where only the computer's sound is missing, its own notice says so. */
+function isSideMissing({ get }: LiveMachine, { mode }: LiveStretch): boolean {
+  return mode === null || (mode === 'system' && get().mixMicWithSystem) || (mode === 'mic-only' && isMicMuted());
 }
 
 /** Ends a start that stands still, unless the system asks the person whether the app may hear the microphone. */

@@ -15,6 +15,8 @@ export interface Interim {
   readonly channel: number | undefined;
   readonly startMs: number | undefined;
   readonly endMs: number | undefined;
+  /** When it was heard last. */
+  readonly createdAt: string;
 }
 
 export interface LiveState {

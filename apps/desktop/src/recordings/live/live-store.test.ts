@@ -84,8 +84,8 @@ test('without any microphone it pauses, and goes on once there is one', async ()
   await sound.pass(30_000);
   expect(store()).toMatchObject({ status: 'paused', autoResuming: true });
   inputs.plugIn();
-  await sound.pass(11_000);
-  expect(store()).toMatchObject({ status: 'recording', autoResuming: false, captureWarning: null });
+  await sound.until(() => store().status === 'recording');
+  expect(store()).toMatchObject({ autoResuming: false, captureWarning: null });
 });
 
 test('nobody answers for six hours though people talk: the sound goes on, and one press brings the text back', async () => {

@@ -192,7 +192,7 @@ export function createLiveRouting(runId: number, { get, set }: LivePorts, hooks:
       return clearInterim(undefined);
     }
     const { channel, startMs, endMs } = isPlaced ? event : {};
-    interims.set(channel, { text, channel, startMs, endMs });
+    interims.set(channel, { text, channel, startMs, endMs, createdAt: new Date().toISOString() });
     set({ error: null });
     publish();
   };
