@@ -23,14 +23,17 @@ export function meetingIsClosing({ active, finalizing }: MeetingState = meeting(
   return active && finalizing;
 }
 
-/** Leaves a meeting to its rescue that couldn't be put into its note. Another one can begin then. */
-export function retireFailedMeeting(): boolean {
-  const state = meeting();
-  const { active, insertionProgress: progress, recordingId } = state;
-  const hasFailed = active && !meetingIsClosing() && progress?.stage === 'error' && progress.transcriptSaved;
-  if (!hasFailed || recordingId === null || !isOver(useLiveStore.getState())) return false;
-  leaveToRescue(recordingId);
-  return true;
+/** It couldn't be put into its note, and its text is kept. Another one can begin. */
+export function hasMeetingFailed(): boolean {
+  const { active, insertionProgress: progress } = meeting();
+  const isOff = isOver(useLiveStore.getState()) && !meetingIsClosing();
+  return active && isOff && progress?.stage === 'error' && progress.transcriptSaved;
+}
+
+/** Leaves such a meeting to its rescue. */
+export function retireFailedMeeting(): void {
+  const { recordingId } = meeting();
+  if (hasMeetingFailed() && recordingId !== null) leaveToRescue(recordingId);
 }
 
 /** Its text is kept. */

@@ -126,13 +126,18 @@ test('a meeting isn’t over until its note is saved, and then it is there once'
   await startMeetingIn(place, 'presencial');
   await whenHeard(1);
   place.failSaves = true;
-  await finishMeetingAway();
+  // The recording ends by itself, and the meeting with it.
+  await useLiveStore.getState().stop('The microphone is gone.', 'failed', 'microphone');
+  await vi.waitFor(() => expect(told()).toHaveLength(1));
   expect(meeting()).toMatchObject({ active: true, finalizing: false, insertionProgress: { stage: 'error' } });
-  expect(told()).toContainEqual(expect.stringContaining('Try to end it again'));
+  expect(told()[0]).toContain('Try to end it again');
   place.failSaves = false;
   await finishMeetingAway();
   const { content } = await documentsBackend.get(place.id);
   expect([meeting().active, sectionsIn(content)]).toEqual([false, 1]);
+  expect(content).toMatch(
+    /interruptedAtMin&quot;:1,.*stopReason&quot;:&quot;microphone&quot;,&quot;audioSaved&quot;:true/,
+  );
   expect(await documentsBackend.listTranscriptions(place.id)).toHaveLength(1);
   expect(listOf(await host.bridge.meetingJournal?.read?.(owner))).toEqual([]);
 });

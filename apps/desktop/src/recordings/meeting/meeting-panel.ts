@@ -22,7 +22,7 @@ import { insertTranscriptTurnsBlock } from '@/text/transcript/insert-block';
 import { meetingShotTimes } from '@/text/transcript/shots/extract';
 import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';
 import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-actions';
-import { finishMeetingAway, handOffMeetingToItsNote, leaveToRescue, meetingIsClosing } from './meeting-finish';
+import { finishMeetingAway, hasMeetingFailed, leaveToRescue, meetingIsClosing } from './meeting-finish';
 import { startMeeting } from './meeting-recording';
 import {
   cancelCurrentMeetingRecovery,
@@ -103,7 +103,7 @@ export async function startMeetingIn(
 ): Promise<void> {
   const { push } = useNotificationsStore.getState();
   const tell = (tone: 'info' | 'error') => (message: string) => void push({ message, context: 'meeting.start' }, tone);
-  if (meeting().active && !meetingIsClosing() && meeting().insertionProgress?.stage !== 'error') {
+  if (meeting().active && !meetingIsClosing() && !hasMeetingFailed()) {
     if (!isOwnerOf(place)) tell('info')(translateNow('editor.meeting.alreadyActive'));
     return;
   }
@@ -150,10 +150,10 @@ function deliveryTo(place: MeetingPlace, recordingId: string): LiveDelivery {
         await finishIn(place, recordingId);
       } catch (failure) {
         if (!isRunning()) return;
-        const isLeft = !places.has(place) && (await handOffMeetingToItsNote(recordingId));
-        if (isLeft) return;
         noteProgress({ stage: 'error' });
         meeting().releaseFinalization();
+        // It was closed meanwhile, and may be open again elsewhere.
+        if (!places.has(place)) return finishMeetingAway();
         reportError('meeting.insert', failure, { message: translateNow('editor.meeting.insertFailed') });
       }
     },

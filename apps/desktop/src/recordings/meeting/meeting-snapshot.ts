@@ -1,7 +1,12 @@
 /** Keeps the words of the meeting that runs, so that a crash takes nothing but the last moment. */
-import { currentLiveBackupTake, liveBackupSessions } from '@/recordings/live/backup/live-audio-backup';
-import { currentCaptureRun, liveGapSnapshot } from '@/recordings/live/live-run';
+import {
+  currentLiveBackupTake,
+  type LiveBackupTake,
+  liveBackupSessions,
+} from '@/recordings/live/backup/live-audio-backup';
+import { activeLiveStream, currentCaptureRun, liveGapSnapshot } from '@/recordings/live/live-run';
 import { useLiveStore } from '@/recordings/live/live-store';
+import { LiveStreamClient } from '@/recordings/live/stream/live-stream-client';
 import { parseMissingGaps } from '@/text/transcript/meeting-audio';
 import { meetingOwner, type MeetingState, useMeetingStore } from './meeting-store';
 import { appendMeetingJournal, meetingJournalHealthy, meetingJournalSettled } from './recovery/meeting-journal';
@@ -35,18 +40,27 @@ export function meetingSnapshotOf(meeting: MeetingState): MeetingSnapshot {
     interimProvenance: live.interimProvenance,
     translation: live.translation,
     recoverySessions: liveBackupSessions(),
-    ...(take && { liveTake: { sessionId: take.sessionId, startedAt: wallClockStart(take) } }),
+    ...(take && { liveTake: snapshotTake(take) }),
     ...(missingGaps && { missingGaps }),
   };
 }
 
-const starts = new Map<string, number>();
+const takes = new Map<string, NonNullable<MeetingSnapshot['liveTake']>>();
 
-/** The same at each call, though the two clocks drift apart. */
-function wallClockStart({ sessionId, startedAt }: { readonly sessionId: string; readonly startedAt: number }): number {
-  const start = starts.get(sessionId) ?? Math.round(Date.now() - (performance.now() - startedAt));
-  starts.set(sessionId, start);
-  return start;
+/** The same at each call, though the clocks drift apart. */
+function snapshotTake({ sessionId, startedAt }: LiveBackupTake): MeetingSnapshot['liveTake'] {
+  const known = takes.get(sessionId);
+  if (known?.timelineStartMs !== undefined) return known;
+  const passed = performance.now() - startedAt;
+  const client = activeLiveStream();
+  const hasTimes = client instanceof LiveStreamClient && client.capturedMs > 0;
+  const take = {
+    sessionId,
+    startedAt: known?.startedAt ?? Math.round(Date.now() - passed),
+    ...(hasTimes && { timelineStartMs: Math.round(client.timelineNowMs - passed) }),
+  };
+  takes.set(sessionId, take);
+  return take;
 }
 
 /** Nothing was said, and no sound waits to be written down. */

@@ -31,33 +31,45 @@ const SHORTEST_TAIL_MS = 2000;
 export async function deadCaptureFields(
   snapshot: MeetingRecoverySnapshot,
 ): Promise<Pick<MeetingSnapshot, 'stoppedAt' | 'missingGaps'>> {
-  const { liveTake: take, savedAt, segments, missingGaps = [], interimText } = snapshot;
+  const { liveTake: take, savedAt, missingGaps = [] } = snapshot;
   if (!take) return {};
   const { sessionId, startedAt } = take;
   const stoppedAt = Math.max(savedAt, await lastSoundAt(sessionId));
-  if (stoppedAt <= startedAt) return { stoppedAt };
-
-  const gapEnds = missingGaps.flatMap((gap) => (gap.sessionId === sessionId ? startedAt + gap.fileEndMs : []));
-  // What isn't said to its end was heard until the journal's last line.
-  const heardAt = [...segments.map(createdAt), ...(interimText.trim() ? [savedAt] : [])];
-  const coveredAt = Math.min(stoppedAt, Math.max(startedAt, ...heardAt.filter((at) => at >= startedAt), ...gapEnds));
+  const fileEndMs = Math.round(stoppedAt - startedAt);
+  const gapEnds = missingGaps.flatMap((gap) => (gap.sessionId === sessionId ? gap.fileEndMs : []));
+  const fileStartMs = Math.round(Math.max(0, textEndInFile(snapshot, take), ...gapEnds));
+  if (fileEndMs - fileStartMs < SHORTEST_TAIL_MS) return { stoppedAt };
+  const timelineStartMs = textEndMs(snapshot);
   const gap = {
     sessionId,
-    fileStartMs: Math.round(coveredAt - startedAt),
-    fileEndMs: Math.round(stoppedAt - startedAt),
-    startedAt: coveredAt,
-    ...timelineEnd(segments),
+    fileStartMs,
+    fileEndMs,
+    startedAt: startedAt + fileStartMs,
+    ...(timelineStartMs !== undefined && { timelineStartMs }),
   };
-  if (gap.fileEndMs - gap.fileStartMs < SHORTEST_TAIL_MS) return { stoppedAt };
   return { stoppedAt, missingGaps: [...missingGaps, ...(parseMissingGaps([gap]) ?? [])] };
+}
+
+/** Up to where the file has become text. Without times, up to where it was when the last text came. */
+function textEndInFile(snapshot: MeetingRecoverySnapshot, take: NonNullable<MeetingSnapshot['liveTake']>): number {
+  const { segments, interimText, savedAt } = snapshot;
+  const end = textEndMs(snapshot);
+  if (take.timelineStartMs !== undefined && end !== undefined) return end - take.timelineStartMs;
+  // What isn't said to its end was heard until the journal's last line.
+  const heardAt = [...segments.map(createdAt), ...(interimText.trim() ? [savedAt] : [])];
+  return latest(heardAt) - take.startedAt;
 }
 
 const createdAt = ({ created_at: created }: LiveSegment) => Date.parse(created ?? '') || 0;
 
-function timelineEnd(segments: readonly LiveSegment[]): { readonly timelineStartMs?: number } {
-  const ends = segments.flatMap(({ end_ms: end }) => end ?? []);
-  return ends.length > 0 ? { timelineStartMs: ends.reduce((latest, end) => Math.max(latest, end)) } : {};
+/** On the meeting's timeline. */
+function textEndMs({ segments, interimText, interimProvenance }: MeetingSnapshot): number | undefined {
+  const interimEnd = interimText.trim() ? interimProvenance?.endMs : undefined;
+  const ends = [...segments.map(({ end_ms: end }) => end), interimEnd].filter((end) => end != null);
+  return ends.length > 0 ? latest(ends) : undefined;
 }
+
+const latest = (times: readonly number[]) => times.reduce((one, other) => Math.max(one, other), 0);
 
 /** When the host last wrote into the file; 0 where it can't tell. */
 async function lastSoundAt(sessionId: string): Promise<number> {

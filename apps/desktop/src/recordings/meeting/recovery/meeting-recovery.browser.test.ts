@@ -3,7 +3,7 @@ import { recordingHost } from '@dev/host/recording-host';
 import { listOf } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { adoptMeetingJournals } from './meeting-journal-adoption';
+import { adoptMeetingJournals, deadCaptureFields } from './meeting-journal-adoption';
 import { appendMeetingJournal, meetingJournalHealthy, meetingJournalSettled } from './meeting-journal';
 import { parseMeetingJournal } from './meeting-journal-format';
 import {
@@ -137,4 +137,46 @@ test('after a disk that refused, the journal has all of the meeting again, and t
   expect(listOf(found?.segments)).toMatchObject([{ text: 'one' }, { text: 'two' }, { text: 'three' }]);
   const told = useNotificationsStore.getState().items.filter(({ context }) => context === 'meeting.journal');
   expect(told).toHaveLength(1);
+});
+
+const liveTake = { sessionId: 'take', startedAt: 10_000 };
+const said = (endMs: number | null, createdMs: number) => ({
+  id: 'a',
+  text: 'Hello',
+  end_ms: endMs,
+  created_at: new Date(createdMs).toISOString(),
+});
+
+test.each([
+  ['nothing of a recording without a file', { segments: [said(5000, 15_000)] }, {}],
+  // The file begins when three seconds of the meeting are over.
+  [
+    'the words behind the last text',
+    { liveTake: { ...liveTake, timelineStartMs: 3000 }, segments: [said(8000, 16_000)] },
+    {
+      stoppedAt: 30_000,
+      missingGaps: [{ sessionId: 'take', fileStartMs: 5000, fileEndMs: 20_000, timelineStartMs: 8000 }],
+    },
+  ],
+  [
+    'what came after the last text, where that has no times',
+    { liveTake, segments: [said(null, 16_000)] },
+    { stoppedAt: 30_000, missingGaps: [{ sessionId: 'take', fileStartMs: 6000, fileEndMs: 20_000 }] },
+  ],
+  [
+    'no moment without a sentence',
+    {
+      liveTake: { ...liveTake, timelineStartMs: 0 },
+      segments: [],
+      interimText: 'And',
+      interimProvenance: { channel: 0, startMs: 1, endMs: 18_500 },
+    },
+    { stoppedAt: 30_000 },
+  ],
+])('a recording that broke off lacks the text of its end: %s', async (_, meeting, expected) => {
+  host.answers.set('listRecoveryRecordings', [{ kind: 'live', name: 'live-take.webm', mtimeMs: 30_000 }]);
+  const snapshot = { ...meetingOf('a', meeting), version: 1, savedAt: 17_000 } as const;
+  const found = await deadCaptureFields(snapshot);
+  expect(found).toMatchObject(expected);
+  expect(found.missingGaps?.length).toBe('missingGaps' in expected ? 1 : undefined);
 });

@@ -130,18 +130,6 @@ describe('the text of a meeting that broke off', () => {
     expect(await recoverOrphanedMeetings()).toBe(0);
   });
 
-  test('waits for an open note to be closed, and says so once', async () => {
-    const { id } = await createNote();
-    await useDocumentsStore.getState().loadDocument(id);
-    await crashMeeting({ targetDocumentId: id });
-    expect([await recoverOrphanedMeetings(), await recoverOrphanedMeetings()]).toEqual([1, 1]);
-    expect(told()).toEqual([expect.stringContaining('once you close it')]);
-    expect(await notes()).toEqual(['Plan: Buy beans (0)']);
-    useDocumentsStore.getState().clearCurrent();
-    expect(await recoverOrphanedMeetings()).toBe(0);
-    expect(await notes()).toEqual([`Plan: Buy beans ${SAID} (1)`]);
-  });
-
   test('is in its task or on its card, also when somebody writes there meanwhile', async () => {
     const task = await tasksBackend.create({ title: 'Call', body: 'Ask for the price' });
     const editor = openEditor({ kind: 'task', id: task.id });
@@ -196,5 +184,22 @@ describe('the text of a meeting that broke off', () => {
     expect([listCancelledMeetingRecoveries(owner), await journals()]).toEqual([[], []]);
     expect(useUiStore.getState().pendingOpenDocId).toBe(id);
     await expect(insertCancelledMeeting(recordingId)).rejects.toThrow('isn’t kept any more');
+  });
+
+  test('waits for an open note to be closed, and says so once', async () => {
+    const { id } = await createNote();
+    await useDocumentsStore.getState().loadDocument(id);
+    await crashMeeting({ targetDocumentId: id });
+    expect(await recoverOrphanedMeetings()).toBe(1);
+    // As each window does it, from now on.
+    const { scheduleMeetingRescue } = await import('./meeting-rescue-schedule');
+    scheduleMeetingRescue();
+    const passes = () => host.calls.filter(({ member }) => member === 'meetingJournal.read').length;
+    const before = passes();
+    await vi.waitFor(() => expect(passes()).toBeGreaterThan(before));
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect([told(), await notes()]).toEqual([[expect.stringContaining('once you close it')], ['Plan: Buy beans (0)']]);
+    useDocumentsStore.getState().clearCurrent();
+    await vi.waitFor(async () => expect(await notes()).toEqual([`Plan: Buy beans ${SAID} (1)`]));
   });
 });

@@ -8,6 +8,13 @@ import type { LiveSegment } from '@/text/transcript/turns';
 /** What a meeting writes into: a note, a task or the card of a flow. */
 export type MeetingTarget = 'document' | 'task' | 'lead';
 
+interface SnapshotTake {
+  readonly sessionId: string;
+  readonly startedAt: number;
+  /** Where the file begins on the meeting's timeline, as far as its text has times. */
+  readonly timelineStartMs?: number;
+}
+
 /** A meeting as it is now. */
 export interface MeetingSnapshot {
   readonly recordingId?: string;
@@ -26,8 +33,8 @@ export interface MeetingSnapshot {
   readonly translation?: MeetingTranslation | null;
   /** The files of its sound. */
   readonly recoverySessions: readonly string[];
-  /** The file that grew, and since when. */
-  readonly liveTake?: { readonly sessionId: string; readonly startedAt: number };
+  /** The file that grew. */
+  readonly liveTake?: SnapshotTake;
   readonly missingGaps?: readonly MissingGap[];
   /** When a recording that broke off last wrote any sound. */
   readonly stoppedAt?: number;
