@@ -9,7 +9,12 @@ import { useLiveStore } from '@/recordings/live/live-store';
 import { LiveStreamClient } from '@/recordings/live/stream/live-stream-client';
 import { parseMissingGaps } from '@/text/transcript/meeting-audio';
 import { meetingOwner, type MeetingState, useMeetingStore } from './meeting-store';
-import { appendMeetingJournal, meetingJournalHealthy, meetingJournalSettled } from './recovery/meeting-journal';
+import {
+  appendMeetingJournal,
+  isMeetingJournalClosed,
+  meetingJournalHealthy,
+  meetingJournalSettled,
+} from './recovery/meeting-journal';
 import { markMeetingRecoveryCancelled, saveMeetingRecovery } from './recovery/meeting-recovery';
 import { isWorthKeeping, type MeetingSnapshot } from './recovery/snapshot';
 
@@ -94,7 +99,8 @@ async function keep(snapshot: MeetingSnapshot, owner: string | null): Promise<bo
   if (!isWorthKeeping(snapshot)) return false;
   if (recordingId && appendMeetingJournal(snapshot, owner)) {
     await meetingJournalSettled();
-    if (meetingJournalHealthy(recordingId)) return true;
+    // One that was closed meanwhile has its text in its note.
+    if (meetingJournalHealthy(recordingId) || isMeetingJournalClosed(recordingId)) return true;
   }
   return saveMeetingRecovery(snapshot, owner);
 }
@@ -110,15 +116,19 @@ export function cancelCurrentMeetingRecovery(): boolean {
 
 const JOURNAL_DELAY_MS = 1500;
 
-/** Writes what changes in the live store, a moment later. */
+/** Writes what is said, and who said it, a moment later. */
 export function journalMeetings(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  useLiveStore.subscribe(() => {
+  const write = () => {
+    timer = undefined;
+    void snapshotCurrentMeetingRecovery();
+  };
+  const noteChange = () => {
     const meeting = useMeetingStore.getState();
-    if (timer !== undefined || !meeting.active || !meetingOwnsLiveCapture(meeting)) return;
-    timer = setTimeout(() => {
-      timer = undefined;
-      void snapshotCurrentMeetingRecovery();
-    }, JOURNAL_DELAY_MS);
+    if (meeting.active && meetingOwnsLiveCapture(meeting)) timer ??= setTimeout(write, JOURNAL_DELAY_MS);
+  };
+  useLiveStore.subscribe(noteChange);
+  useMeetingStore.subscribe(({ renames }, before) => {
+    if (renames !== before.renames) noteChange();
   });
 }

@@ -117,7 +117,6 @@ export function transcriptOfMeeting(snapshot: MeetingSnapshot, now: number, brea
 function unfinishedSegment({ interimText, interimProvenance }: MeetingSnapshot, now: number): LiveSegment[] {
   const text = interimText.trim();
   if (text === '') return [];
-  const { channel, startMs, endMs } = interimProvenance ?? {};
-  const created_at = new Date(now).toISOString();
-  return [{ id: `recovery-interim-${now}`, text, channel, start_ms: startMs, end_ms: endMs, created_at }];
+  const { channel, startMs, endMs, createdAt = new Date(now).toISOString() } = interimProvenance ?? {};
+  return [{ id: `recovery-interim-${now}`, text, channel, start_ms: startMs, end_ms: endMs, created_at: createdAt }];
 }

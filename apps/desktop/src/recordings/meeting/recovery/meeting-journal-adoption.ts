@@ -3,7 +3,6 @@ import { fieldsOf, listOf, numberFrom, trimmedText } from '@/domain/unknown-valu
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { parseMissingGaps } from '@/text/transcript/meeting-audio';
-import type { LiveSegment } from '@/text/transcript/turns';
 import { journaledByThisPage, readMeetingJournals } from './meeting-journal';
 import { takeJournaledMeetings } from './recovery-list';
 import type { MeetingRecoverySnapshot, MeetingSnapshot } from './snapshot';
@@ -52,15 +51,12 @@ export async function deadCaptureFields(
 
 /** Up to where the file has become text. Without times, up to where it was when the last text came. */
 function textEndInFile(snapshot: MeetingRecoverySnapshot, take: NonNullable<MeetingSnapshot['liveTake']>): number {
-  const { segments, interimText, savedAt } = snapshot;
+  const { segments, interimText, interimProvenance } = snapshot;
   const end = textEndMs(snapshot);
   if (take.timelineStartMs !== undefined && end !== undefined) return end - take.timelineStartMs;
-  // What isn't said to its end was heard until the journal's last line.
-  const heardAt = [...segments.map(createdAt), ...(interimText.trim() ? [savedAt] : [])];
-  return latest(heardAt) - take.startedAt;
+  const heardAt = [...segments.map((segment) => segment.created_at), interimText && interimProvenance?.createdAt];
+  return latest(heardAt.map((time) => Date.parse(time ?? '') || 0)) - take.startedAt;
 }
-
-const createdAt = ({ created_at: created }: LiveSegment) => Date.parse(created ?? '') || 0;
 
 /** On the meeting's timeline. */
 function textEndMs({ segments, interimText, interimProvenance }: MeetingSnapshot): number | undefined {

@@ -49,8 +49,8 @@ export function followSnapshots(): (snapshot: MeetingSnapshot, now: number) => r
 }
 
 /** For what became known of a meeting that is over. */
-export function metaLine({ segments: _segments, ...rest }: MeetingSnapshot, now: number): string {
-  return JSON.stringify({ t: 'meta', v: rest, at: now });
+export function metaLine({ segments: _segments, ...rest }: MeetingSnapshot, at: number): string {
+  return JSON.stringify({ t: 'meta', v: rest, at });
 }
 
 /** In letters. */

@@ -87,6 +87,10 @@ export function meetingJournalHealthy(id: string): boolean {
   return hasMeetingJournal() && !isFailing && current?.id === id && !closed.has(id);
 }
 
+export function isMeetingJournalClosed(id: string): boolean {
+  return closed.has(id);
+}
+
 export function meetingJournalSettled(): Promise<void> {
   return writes;
 }
@@ -96,11 +100,11 @@ export function journaledByThisPage(id: string): boolean {
   return writtenHere.has(id);
 }
 
-/** Notes what became of a meeting that is over. */
-export function amendMeetingJournal(snapshot: MeetingSnapshot, owner: Owner): void {
-  const { recordingId: id } = snapshot;
+/** Notes what became of a meeting that is over. It stays as old as it was. */
+export function amendMeetingJournal(snapshot: MeetingRecoverySnapshot, owner: Owner): void {
+  const { recordingId: id, savedAt } = snapshot;
   if (!isJournalId(id) || closed.has(id)) return;
-  inTurn(() => append(owner, id, [NEW_LINE, metaLine(snapshot, Date.now())])).catch((failure: unknown) =>
+  inTurn(() => append(owner, id, [NEW_LINE, metaLine(snapshot, savedAt)])).catch((failure: unknown) =>
     logErrorOnly('meeting.journalAmend', failure),
   );
 }

@@ -169,7 +169,7 @@ test.each([
       liveTake: { ...liveTake, timelineStartMs: 0 },
       segments: [],
       interimText: 'And',
-      interimProvenance: { channel: 0, startMs: 1, endMs: 18_500 },
+      interimProvenance: { channel: 0, startMs: 1, endMs: 18_500, createdAt: '' },
     },
     { stoppedAt: 30_000 },
   ],

@@ -25,7 +25,6 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let dueAt = Infinity;
 /** How many passes in a row have left something. */
 let step = 0;
-let holds = 0;
 let isAtWork = false;
 let isAskedAgain = false;
 
@@ -41,7 +40,6 @@ export function scheduleMeetingRescue(delay = 0): void {
 
 async function run(): Promise<void> {
   dueAt = Infinity;
-  if (holds > 0) return;
   if (isAtWork) {
     isAskedAgain = true;
     return;
@@ -66,21 +64,6 @@ async function rescueAll(): Promise<boolean> {
   }
 }
 
-/** No pass begins until the function is called that this gives, or the time is over. */
-export function holdMeetingRescue(ms?: number): () => void {
-  holds += 1;
-  let isHeld = true;
-  const release = () => {
-    clearTimeout(limit);
-    if (!isHeld) return;
-    isHeld = false;
-    holds -= 1;
-    if (holds === 0) scheduleMeetingRescue();
-  };
-  const limit = ms === undefined ? undefined : setTimeout(release, ms);
-  return release;
-}
-
 let isListening = false;
 
 function listen(): void {
@@ -94,8 +77,8 @@ function listen(): void {
 }
 
 registerAccountSteps({
-  start() {
-    scheduleMeetingRescue();
+  start(owner) {
+    if (owner !== null) scheduleMeetingRescue();
     return () => undefined;
   },
 });

@@ -25,7 +25,9 @@ const [{ documentsBackend }, { entityEditorBackend }, { tasksBackend }, { crmBac
     import('@/workspace/crm/crm-backend'),
     import('@/workspace/notes/documents-store'),
   ]);
-const { insertCancelledMeeting, recoverOrphanedMeetings } = await import('./meeting-rescue');
+const { insertCancelledMeeting, keepMeetingInLocalRecordings, recoverOrphanedMeetings } =
+  await import('./meeting-rescue');
+const { adoptMeetingJournals } = await import('./meeting-journal-adoption');
 const { listCancelledMeetingRecoveries, pruneCancelledMeetingRecoveries } = await import('./meeting-recovery');
 const { followSnapshots } = await import('./meeting-journal-format');
 
@@ -155,6 +157,15 @@ describe('the text of a meeting that broke off', () => {
     expect(await notes()).toEqual([`Plan — recovered: ${SAID} (1)`]);
   });
 
+  test('is left with its sound where the person wants no text of it', async () => {
+    const { id } = await createNote();
+    const recordingId = await crashMeeting({ targetDocumentId: id });
+    await adoptMeetingJournals(owner, () => false);
+    expect([keepMeetingInLocalRecordings(recordingId, owner), await recoverOrphanedMeetings()]).toEqual([true, 0]);
+    expect(await notes()).toEqual(['Plan: Buy beans (0)']);
+    expect(listCancelledMeetingRecoveries(owner)).toMatchObject([{ recordingId, keptAt: expect.any(Number) }]);
+  });
+
   test('is for nobody else who signs in on this computer', async () => {
     const { id } = await createNote();
     await crashMeeting({ targetDocumentId: id });
@@ -179,7 +190,9 @@ describe('the text of a meeting that broke off', () => {
     expect(pruneCancelledMeetingRecoveries(owner, nextYear)).toBe(0);
     expect(listCancelledMeetingRecoveries(owner)).toMatchObject([{ recordingId }]);
 
+    // Duration and age are those of the meeting, however late it comes.
     await insertCancelledMeeting(recordingId);
+    expect((await documentsBackend.get(id)).content).toContain('Recording · 1 h 00 min');
     expect(await notes()).toEqual([`Plan: Buy beans ${SAID} (1)`]);
     expect([listCancelledMeetingRecoveries(owner), await journals()]).toEqual([[], []]);
     expect(useUiStore.getState().pendingOpenDocId).toBe(id);

@@ -22,6 +22,7 @@ import { openWithUnsent } from '@/workspace/notes/unsent-notes';
 import { isNoteOpen } from '@/workspace/open-editors/note-editors';
 import { editorsOf } from '@/workspace/open-editors/open-editors';
 import { tasksBackend } from '@/workspace/tasks/tasks-backend';
+import { useTasksStore } from '@/workspace/tasks/tasks-store';
 import { rememberMeetingSummary, transcriptOfMeeting } from '../meeting-transcript';
 import { openMeetingEntity, openMeetingEntityActionId, openMeetingNoteActionId } from './meeting-rescue-actions';
 import type { MeetingRecoverySnapshot } from './snapshot';
@@ -180,8 +181,15 @@ async function intoEntity(
 
 async function readTask(id: string) {
   const { title, body, updated_at: updatedAt } = await tasksBackend.get(id);
-  const revision = { expectedUpdatedAt: Date.parse(updatedAt) };
-  return { title, text: body, save: (changed: string) => tasksBackend.update(id, { body: changed }, revision) };
+  const save = async (changed: string) => {
+    await tasksBackend.update(id, { body: changed }, { expectedUpdatedAt: Date.parse(updatedAt) });
+    // Lists show it from now on. What fails has been reported.
+    await useTasksStore
+      .getState()
+      .fetchTaskById(id)
+      .catch(() => undefined);
+  };
+  return { title, text: body, save };
 }
 
 async function readCard(id: string) {
@@ -216,7 +224,7 @@ export function meetingLabel(durationMs: number): string {
   return `${translateNow('editor.transcript.recLabel')} · ${formatHoursMinutes(durationMs)}`;
 }
 
-export type TranscriptRecord = ReturnType<typeof transcriptOfMeeting>['record'];
+type TranscriptRecord = ReturnType<typeof transcriptOfMeeting>['record'];
 
 /** Once for each section, however often it is asked for. */
 export async function keepTranscriptRecord(
