@@ -81,26 +81,42 @@ const BLOCKS = new Set([0xa3, 0xa1]);
 /** Segment, Tracks, TrackEntry, Cluster, BlockGroup: what is sought lies inside them. */
 const PARENTS = new Set([0x18538067, 0x1654ae6b, 0xae, 0x1f43b675, 0xa0]);
 
+const CLUSTER_TIME = 0xe7;
+/** Half a second, as recorders of browsers write them. */
+const FRAMES_AT_ONCE = 8;
+const WEBM_RATE = 16_000;
+
+/** A recorder on a busy machine leaves out what it didn't get in time. There the sound is silent, so that all later words keep their time. */
 async function* webmSound(bytes: Uint8Array): AsyncGenerator<SoundPiece> {
-  let decoder: OpusDecoder<16_000> | undefined;
+  let decoder: OpusDecoder<typeof WEBM_RATE> | undefined;
   let frames: Uint8Array[] = [];
-  const decode = () => {
+  let clusterMs = 0;
+  let firstMs = 0;
+  let samples = 0;
+  const decode = (): SoundPiece[] => {
     if (!decoder) throw new Error('The recording names no sound.');
-    const { channelData, sampleRate } = decoder.decodeFrames(frames);
+    const { channelData, samplesDecoded } = decoder.decodeFrames(frames);
     frames = [];
-    return { rate: sampleRate, channels: channelData };
+    const missing = Math.max(0, Math.round((firstMs / 1000) * WEBM_RATE) - samples);
+    samples += missing + samplesDecoded;
+    const silence = channelData.map(() => new Float32Array(missing));
+    return [silence, channelData].map((channels) => ({ rate: WEBM_RATE, channels }));
   };
   try {
     for (const { id, data } of elementsOf(bytes)) {
       if (id === CODEC_PRIVATE) {
-        decoder = new OpusDecoder({ sampleRate: 16_000, channels: data[9] ?? 1 });
+        decoder = new OpusDecoder({ sampleRate: WEBM_RATE, channels: data[9] ?? 1 });
         await decoder.ready;
       }
-      // Before the sound stand the track's number, the time and the flags.
-      if (BLOCKS.has(id)) frames.push(data.subarray(4));
-      if (frames.length >= 500) yield decode();
+      if (id === CLUSTER_TIME) clusterMs = numberAt(data, 0, data.length);
+      if (BLOCKS.has(id)) {
+        // Before the sound stand the track's number, the time and the flags.
+        if (frames.length === 0) firstMs = clusterMs + new DataView(data.buffer, data.byteOffset).getInt16(1);
+        frames.push(data.subarray(4));
+      }
+      if (frames.length >= FRAMES_AT_ONCE) yield* decode();
     }
-    if (frames.length > 0) yield decode();
+    if (frames.length > 0) yield* decode();
   } finally {
     decoder?.free();
   }
