@@ -32,6 +32,7 @@ interface Ended {
 export type Recorder = Awaited<ReturnType<typeof openRecorder>>;
 
 const ANA = 'ana@example.org';
+const RENEWAL_MS = 1_800_000;
 
 export async function openRecorder({ isRealtime = false } = {}) {
   vi.resetModules();
@@ -67,7 +68,9 @@ export async function openRecorder({ isRealtime = false } = {}) {
   };
   onTestFinished(() => through(store().stop(null, 'cancel')));
 
+  let session = { email: ANA, since: 0 };
   const signIn = async (email: string) => {
+    session = { email, since: Date.now() };
     const account = cloud.accounts.byEmail(email) ?? cloud.accounts.add(email);
     const token = await cloud.accounts.issueToken(account);
     void setAccountSession({ ownerId: backendTokenOwner(token) ?? '', token });
@@ -111,6 +114,8 @@ export async function openRecorder({ isRealtime = false } = {}) {
     files,
     /** One word a second. */
     async speak(seconds: number): Promise<void> {
+      // As the app does by itself.
+      if (Date.now() - session.since > RENEWAL_MS) await signIn(session.email);
       for (let second = 0; second < seconds; second += 1) {
         const { isSeen, stream, ...about } = look();
         // There are sixteen words, and who says one twice in twenty seconds is written down once.

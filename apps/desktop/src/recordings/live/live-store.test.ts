@@ -90,11 +90,9 @@ test('without any microphone it pauses, and goes on once there is one', async ()
 
 test('nobody answers for six hours though people talk: the sound goes on, and one press brings the text back', async () => {
   const recorder = await recordFor(5);
-  const { through, signIn, shell, sound, store, speak, ended } = recorder;
+  const { through, shell, sound, store, speak, ended } = recorder;
   for (const _ of ['after three hours', 'after six']) {
     vi.setSystemTime(Date.now() + 180 * MINUTE);
-    // The app renews the session by itself.
-    await signIn('ana@example.org');
     await speak(70);
   }
   expect(store().status).toBe('recording');
