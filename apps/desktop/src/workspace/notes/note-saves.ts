@@ -5,6 +5,7 @@
 import { sha256Hex } from '@quenvarlis/api-client';
 import { isVaultId } from '@host-shared/vault-ids';
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
+import { followAccount } from '@/foundation/account/account-action';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { typingPause } from '@/foundation/screens/typing-pause';
 import { translateNow } from '@/workspace/translate';
@@ -93,11 +94,14 @@ export function noteSaves(
       async onConflict(id, { base, conflicts = {}, desired, meta }) {
         if (!conflicts['content']) return;
         const { expected_content_hash: expected, save_session_id: session } = fieldsOf(meta[0]) as Request;
+        const isOurs = followAccount();
+        const hash = expected ?? (await sha256Hex(textOrNull(base['content']) ?? ''));
+        if (!isOurs()) throw new Error(translateNow('draftState.otherSession'));
         try {
           // The backend has another text by now, so it keeps this one as a version.
           await documentsBackend.update(id, {
             content: textOrNull(desired['content']) ?? '',
-            expected_content_hash: expected ?? (await sha256Hex(textOrNull(base['content']) ?? '')),
+            expected_content_hash: hash,
             ...(session && { save_session_id: session }),
           });
         } catch (failure) {

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { connectToCloud } from '@dev/testing/cloud-page';
+import { setAccountSession } from '@/foundation/account/account-session';
+import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 
 const cloud = await connectToCloud();
@@ -87,6 +89,33 @@ test('an edit never reaches the account that signs in after it, and is sent when
   expect(await updates()).toEqual([]);
   await cloud.signIn('ana@example.org');
   await vi.waitFor(async () => expect(await memos.open(id)).toMatchObject({ title: 'Of Ana' }), 10_000);
+});
+
+test('whenever the account changes during a save, nothing of it goes out in the name of the next one', async () => {
+  const token = await (await fetch(`${cloud.url}/control/token`, { method: 'POST', body: 'ben@example.org' })).text();
+  const ben = backendTokenOwner(token) ?? '';
+  const { get } = IDBObjectStore.prototype;
+  for (let moment = 1; moment <= 8; moment += 1) {
+    await cloud.signIn('ana@example.org');
+    id = await newMemo();
+    // The first try gets lost, so the second one begins with what is on disk.
+    await cloud.order({ call: UPDATE, cutAfterBytes: 0, times: 9 });
+    await memos.save(id, { title: 'Secret' }).catch(() => undefined);
+    await cloud.calm();
+    let reads = 0;
+    const spy = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(function (this: IDBObjectStore, key) {
+      const request = get.call(this, key);
+      reads += 1;
+      if (reads === moment) request.addEventListener('success', () => void setAccountSession({ ownerId: ben, token }));
+      return request;
+    });
+    await memos.save(id, { title: 'Secret' }).catch(() => undefined);
+    spy.mockRestore();
+  }
+  const secrets = (await cloud.requests()).filter(({ body }) => body.includes('Secret'));
+  const owners = secrets.map(({ headers }) => backendTokenOwner(headers['authorization']?.slice(7) ?? null));
+  expect(owners.length).toBeGreaterThan(8);
+  expect(owners).not.toContain(ben);
 });
 
 test('edits of an earlier version wait for the person, and are never sent unasked', async () => {

@@ -93,8 +93,9 @@ async function syncAll(sync: Sync): Promise<DraftResults> {
   for (;;) {
     await stagingsSettled(key);
     const stagings = countStagings();
-    requireDraftOwner(sync.entity, sync.key);
     const record = await readDraftRecord(key);
+    // What is sent now goes out in the name of whoever is here.
+    requireDraftOwner(sync.entity, sync.key);
     const next = Object.entries(record.channels).find(([, channel]) => isSendable(channel));
     if (next) {
       await syncChannel(sync, ...next);
