@@ -78,6 +78,21 @@ test.each([
   expect(await notices()).toEqual(minutes > 10 ? ['paused'] : []);
 });
 
+test('a start that stands still fails, but not while the system asks whether the app may hear', async () => {
+  const { sound, inputs, host, store } = await openRecorder();
+  inputs.beSlow(100_000);
+  host.answers.set('microphoneAccessPending', true);
+  void store().start();
+  await sound.pass(60_000);
+  expect(store().status).toBe('starting');
+  host.answers.set('microphoneAccessPending', false);
+  await sound.pass(31_000);
+  expect(store()).toMatchObject({ status: 'error', startIssue: { issue: 'timeout' } });
+  inputs.beSlow(0);
+  void store().start();
+  await sound.until(() => store().status === 'recording');
+});
+
 test('without any microphone it pauses, and goes on once there is one', async () => {
   const { sound, inputs, store } = await recordFor(3);
   inputs.unplug();

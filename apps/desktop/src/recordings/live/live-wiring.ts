@@ -96,7 +96,8 @@ function awakeKeeper(): (isAwake: boolean) => void {
 
 /** For who has the microphone's permission: the host may offer to record meetings. */
 export function markMicOfferEligible(): void {
-  void getDesktopBridge()?.micOffer?.markEligible?.();
+  const tell = async () => getDesktopBridge()?.micOffer?.markEligible?.();
+  tell().catch((failure: unknown) => logErrorOnly('live.micOffer', failure));
 }
 
 // The app's end

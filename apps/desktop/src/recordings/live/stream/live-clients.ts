@@ -94,8 +94,13 @@ export async function endLiveClient(client: LiveClient, mode: 'stop' | 'pause'):
     const result = await client.finish();
     return result === 'complete' || result === 'drained';
   }
-  return client.requestStop(mode).then(
-    () => true,
-    () => false,
-  );
+  try {
+    await client.requestStop(mode);
+    return true;
+  } catch {
+    return false;
+  } finally {
+    // It lets go of the sound that it could have sent again.
+    client.stop();
+  }
 }
