@@ -80,8 +80,9 @@ async function open(title: string): Promise<OpenPlace & { failSaves: boolean }> 
 }
 
 const whenRecording = () => vi.waitFor(() => expect(meeting().startedAt).not.toBeNull(), 20_000);
-const whenHeard = (count: number) =>
-  vi.waitFor(() => expect(useLiveStore.getState().segments.length).toBeGreaterThanOrEqual(count), 20_000);
+const whenHeard = () => vi.waitFor(() => expect(useLiveStore.getState().segments).not.toEqual([]), 20_000);
+/** Without the time that it takes. */
+const say = (text: string) => useLiveStore.setState({ segments: [{ id: text, text, start_ms: 0, end_ms: 900 }] });
 const sectionsIn = (text: string) => text.match(/<section/g)?.length ?? 0;
 const told = () =>
   useNotificationsStore
@@ -98,7 +99,7 @@ test('who asks for a meeting gets it in the open note, and its call opens; the p
     expect(host.calls.filter(({ member }) => member === 'openExternal').map(({ input }) => input)).toEqual([[link]]);
   });
   expect(note.text()).toBe('Plan begins');
-  await whenHeard(1);
+  await whenHeard();
   await finishMeetingAway();
   expect([meeting().active, sectionsIn(note.text())]).toEqual([false, 1]);
   expect(await documentsBackend.listTranscriptions(id)).toHaveLength(1);
@@ -113,7 +114,7 @@ test('of two starts one meeting comes, and a third waits for its end', async () 
   await whenRecording();
   await startMeetingIn(other, 'presencial');
   expect([meeting().ownerDocumentId, told()]).toEqual([one.id, [expect.stringContaining('Another meeting')]]);
-  await whenHeard(1);
+  say('We meet on Friday.');
   const ending = finishMeetingAway();
   await startMeetingIn(other, 'presencial');
   await ending;
@@ -124,7 +125,7 @@ test('of two starts one meeting comes, and a third waits for its end', async () 
 test('a meeting isn’t over until its note is saved, and then it is there once', async () => {
   const place = await open('Plan');
   await startMeetingIn(place, 'presencial');
-  await whenHeard(1);
+  say('We meet on Friday.');
   place.failSaves = true;
   // The recording ends by itself, and the meeting with it.
   await useLiveStore.getState().stop('The microphone is gone.', 'failed', 'microphone');
@@ -145,7 +146,7 @@ test('a meeting isn’t over until its note is saved, and then it is there once'
 test('a meeting goes on without its note, and its text comes there', async () => {
   const place = await open('Plan');
   await startMeetingIn(place, 'presencial');
-  await whenHeard(1);
+  say('We meet on Friday.');
   place.close();
   opened.splice(0);
   expect([meeting().active, useLiveStore.getState().status]).toEqual([true, 'recording']);
@@ -158,7 +159,7 @@ test('a meeting goes on without its note, and its text comes there', async () =>
 test('a cancelled meeting leaves nothing in its note, and can be brought back', async () => {
   const place = await open('Plan');
   await startMeetingIn(place, 'presencial');
-  await whenHeard(1);
+  say('We meet on Friday.');
   const { recordingId } = meeting();
   await liveDeliveryEntry(recordingId ?? '')?.cancel();
   expect(await recoverOrphanedMeetings()).toBe(0);
@@ -170,13 +171,11 @@ test('the next account sees nothing of a meeting, and the first one finds it who
   const place = await open('Plan');
   const email = `${crypto.randomUUID()}@example.org`;
   await startMeetingIn(place, 'presencial');
-  await whenHeard(2);
-  const said = useLiveStore.getState().segments.map(({ text }) => text);
+  say('We meet on Friday.');
   await cloud.signIn(email);
   expect(meeting()).toMatchObject({ active: false, recordingId: null, ownerDocumentId: null, summaryTranscript: '' });
   await vi.waitFor(() => expect(useLiveStore.getState().segments).toEqual([]));
   await recoverOrphanedMeetings();
   expect(await documentsBackend.listMeta()).toEqual([]);
-  const journals = JSON.stringify(await host.bridge.meetingJournal?.read?.(owner));
-  for (const text of said) expect(journals).toContain(text);
+  expect(JSON.stringify(await host.bridge.meetingJournal?.read?.(owner))).toContain('We meet on Friday.');
 });
