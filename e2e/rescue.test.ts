@@ -3,34 +3,23 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
-import type { PreviewServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { fieldsOf, listOf } from '@/domain/unknown-value';
-import type { Cloud } from '../dev/cloud/cloud';
-import { startCloud } from '../dev/cloud/server';
-import { type HostProcess, startHostProcess } from '../dev/host/server';
+import { startHostProcess } from '../dev/host/server';
 import { NUMBER_WORDS } from '../dev/sound/numbers';
 import { backendCaller } from '../dev/testing/backend-caller';
 import { randomFrom } from '../dev/testing/random';
-import { addressOf, serveBuilt } from '../dev/workbench/built';
+import { serveWorkbench } from '../dev/testing/workbench';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
 
 const folder = mkdtempSync(join(tmpdir(), 'rescue-'));
-let cloud: Cloud;
-let host: HostProcess;
-let server: PreviewServer;
-let address = '';
+let workbench: Awaited<ReturnType<typeof serveWorkbench>>;
 
 beforeAll(async () => {
-  cloud = await startCloud();
-  host = await startHostProcess(folder);
-  server = await serveBuilt({ cloudUrl: cloud.url, hostProcess: host });
-  address = addressOf(server);
+  workbench = await serveWorkbench('Meeting', await startHostProcess(folder));
 });
 afterAll(async () => {
-  await server.close();
-  await host.close();
-  await cloud.close();
+  await workbench.close();
   rmSync(folder, { recursive: true });
 });
 
@@ -60,7 +49,7 @@ async function startBrowser() {
         };
       }, email);
       const page = await context.newPage();
-      await page.goto(`${address}#Meeting`);
+      await page.goto(workbench.address);
       await page.getByRole('radio', { name: 'Ana' }).click();
       await page.getByText(`signed in as ${email}`).waitFor();
       return page;
@@ -123,6 +112,7 @@ test.each(Array.from({ length: last - first + 1 }, (_, index) => first + index))
 
     const healing = await startBrowser();
     await Promise.all(people.map(healing.open));
+    const { cloud } = workbench;
     for (const [index, person] of people.entries()) {
       const account = cloud.accounts.byEmail(person);
       if (!account) throw new Error('Nobody');

@@ -15,6 +15,7 @@ interface Version extends OfEntity {
 
 interface Transcription extends OfEntity {
   readonly text: string;
+  readonly blockId?: string | null;
 }
 
 const versionsOf = (db: Database) => db.table<Version>('entityVersions');
@@ -23,7 +24,9 @@ const transcriptionsOf = (db: Database) => db.table<Transcription>('entityTransc
 export const entityEditor: BackendModule = {
   listVersions: query(({ db }, entity: OfEntity) => ofEntity(versionsOf(db).all(), entity)),
   createVersion: mutation(({ db }, version: Version) => versionsOf(db).insert(version)),
-  listTranscriptions: query(({ db }, entity: OfEntity) => ofEntity(transcriptionsOf(db).all(), entity)),
+  listTranscriptions: query(({ db }, { blockId, ...entity }: OfEntity & Pick<Transcription, 'blockId'>) =>
+    ofEntity(transcriptionsOf(db).all(), entity).filter((entry) => !blockId || entry.blockId === blockId),
+  ),
   createTranscription: mutation(({ db }, sent: Transcription) => transcriptionsOf(db).insert(sent)),
   updateTranscription: mutation(({ db }, { entryId, ...changes }: Partial<Transcription> & { entryId: string }) => {
     if (!transcriptionsOf(db).get(entryId)) throw new Error('Transcription not found');

@@ -25,7 +25,9 @@ const { liveDeliveryEntry } = await import('@/recordings/inline-processing/live-
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { useNotesActionsStore } = await import('@/workspace/notes/notes-actions');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
-const { recoverOrphanedMeetings } = await import('./recovery/meeting-rescue');
+const { insertCancelledMeeting, recoverOrphanedMeetings } = await import('./recovery/meeting-rescue');
+const { registerOpenNoteEditor } = await import('@/workspace/open-editors/note-editors');
+const { takeTranscripts } = await import('@dev/workbench/transcribe/into-editor');
 const { listCancelledMeetingRecoveries } = await import('./recovery/meeting-recovery');
 
 const meeting = useMeetingStore.getState;
@@ -165,6 +167,11 @@ test('a cancelled meeting leaves nothing in its note, and can be brought back', 
   expect(await recoverOrphanedMeetings()).toBe(0);
   expect([meeting().active, place.note.text()]).toEqual([false, 'Plan begins']);
   expect(listCancelledMeetingRecoveries()).toMatchObject([{ recordingId, segments: [{}] }]);
+  opened.push(takeTranscripts({ kind: 'note', id: place.id }, place.view, place.saveNow));
+  opened.push(registerOpenNoteEditor(place.id, { view: () => place.view, persist: place.saveNow }));
+  await insertCancelledMeeting(recordingId ?? '');
+  expect((await documentsBackend.get(place.id)).content).toMatch(/^Plan begins\n\n<section[^]*We meet on Friday/);
+  expect([await documentsBackend.listMeta(), listCancelledMeetingRecoveries()]).toMatchObject([[{}], []]);
 });
 
 test('the next account sees nothing of a meeting, and the first one finds it whole', async () => {

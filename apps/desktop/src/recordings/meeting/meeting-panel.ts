@@ -43,7 +43,7 @@ export interface MeetingPlace {
   readonly title: () => string;
   readonly view: EditorView;
   /** Ends once all that stands in it now is saved, and fails when it can't be. */
-  readonly saveNow: () => Promise<unknown>;
+  readonly saveNow: () => Promise<void>;
 }
 
 const meeting = useMeetingStore.getState;

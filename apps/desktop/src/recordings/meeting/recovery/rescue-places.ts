@@ -6,6 +6,7 @@ import { isVaultId } from '@host-shared/vault-ids';
 import { formatHoursMinutes } from '@/domain/durations';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
+import { draftSaverOf } from '@/recordings/inline-processing/draft-savers';
 import { changeNoteText } from '@/recordings/transcription/delivery/transcript-notes';
 import { holdsTranscript, placeTranscriptInContent } from '@/recordings/transcription/place-in-content';
 import { translateNow } from '@/recordings/translate';
@@ -51,10 +52,24 @@ interface IsOpen {
   readonly openTitle: string;
 }
 
-/** Who asks for a meeting wants it now: where its note is open, a new one has it. */
+/** Who asks for a meeting wants it now, also in a text that is open. */
 export async function bringBack(rescue: Rescue): Promise<Landing | IsOpen> {
   const end = await intoItsPlace(rescue);
-  return 'openTitle' in end && rescue.isAskedFor ? intoNewNote(rescue) : end;
+  if (!('openTitle' in end) || !rescue.isAskedFor) return end;
+  if (!(await intoOpenText(rescue))) return intoNewNote(rescue);
+  return intoItsPlace({ ...rescue, snapshot: { ...rescue.snapshot, bodyPersisted: true } });
+}
+
+/** False where no editor takes it. */
+async function intoOpenText({ snapshot, check, note }: Rescue): Promise<boolean> {
+  const { targetType = 'document', targetDocumentId: id, recordingId = '' } = snapshot;
+  const save = id === null ? undefined : draftSaverOf({ kind: targetType === 'document' ? 'note' : targetType, id });
+  if (!save) return false;
+  const { section, record } = transcriptOfMeeting(snapshot, snapshot.savedAt);
+  await save({ ...section, label: durationLabel(snapshot), text: record.text }, recordingId);
+  check();
+  note({ bodyPersisted: true });
+  return true;
 }
 
 async function intoItsPlace(rescue: Rescue): Promise<Landing | IsOpen> {
@@ -207,7 +222,7 @@ const blockIdOf = (snapshot: MeetingRecoverySnapshot) =>
 
 /** The section has the screenshots that were taken in the meeting. */
 function withTranscript(content: string, { snapshot, isAskedFor }: Rescue): string {
-  const { recordingId, savedAt, startedAt } = snapshot;
+  const { recordingId, savedAt } = snapshot;
   if (holdsTranscript(content, blockIdOf(snapshot))) return content;
   const { body, shots } = recordingId
     ? extractMeetingShotsFromMarkdown(content, recordingId)
@@ -215,10 +230,13 @@ function withTranscript(content: string, { snapshot, isAskedFor }: Rescue): stri
   const times = shots.map(({ atMs }) => atMs);
   const { section } = transcriptOfMeeting(snapshot, savedAt, times);
   const label = isAskedFor
-    ? meetingLabel(startedAt === null ? 0 : savedAt - startedAt)
+    ? durationLabel(snapshot)
     : `${translateNow('editor.transcript.recLabel')} · ${translateNow('editor.meeting.recoveredSuffix')}`;
   return placeTranscriptInContent(body, buildTranscriptSectionHtml({ ...section, label, shots }), section.blockId);
 }
+
+const durationLabel = ({ savedAt, startedAt }: MeetingRecoverySnapshot) =>
+  meetingLabel(startedAt === null ? 0 : savedAt - startedAt);
 
 export function meetingLabel(durationMs: number): string {
   return `${translateNow('editor.transcript.recLabel')} · ${formatHoursMinutes(durationMs)}`;
