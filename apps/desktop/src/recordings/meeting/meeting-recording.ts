@@ -11,6 +11,7 @@ import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { languageOrUiDefault } from '@/foundation/i18n/codes';
 import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
 import {
   clearCaptureStartIssue,
   showCaptureStartIssue,
@@ -38,6 +39,7 @@ import {
   snapshotCurrentMeetingRecovery,
 } from './meeting-snapshot';
 import { type MeetingJoinLink, meetingOwner, useMeetingStartStore, useMeetingStore } from './meeting-store';
+import { meetingJournalSettled } from './recovery/meeting-journal';
 import { setMeetingRescueState } from './recovery/meeting-rescue-schedule';
 import { holdRunningMeeting } from './recovery/running-meetings';
 import type { MeetingTarget } from './recovery/snapshot';
@@ -289,6 +291,8 @@ useMeetingStore.subscribe(({ recordingId }, before) => {
 useLiveStore.subscribe(restoreSourceAfterMeeting);
 journalMeetings();
 beforeAccountChange(leaveAccount);
+// The app may end once the journal has the last words.
+registerDocumentsFlushHook(meetingJournalSettled);
 onDocumentIdAlias(rebindMeetingDocument);
 setLiveCloseHook(snapshotCurrentMeetingRecovery);
 setLiveGuardStopHook(() => (meeting().active ? finishMeetingAway() : live().stop()));
