@@ -49,8 +49,7 @@ export function followSides({ get, set, pauses }: LiveMachine, isCurrent: () => 
       set({ captureWarning: message });
       dismissMeetingNotices([MIC_FOLLOWED_NOTICE]);
       reportCaptureProblem({ message, context: MIC_DISCONNECTED_NOTICE }, 'warning');
-      raiseMeetingAlert('inputLost');
-      return void checkInputs();
+      return void tellOutside();
     }
     set({ captureWarning: null });
     closeMeetingAlerts(['inputLost']);
@@ -58,8 +57,10 @@ export function followSides({ get, set, pauses }: LiveMachine, isCurrent: () => 
     reportCaptureProblem({ message: translateNow('liveMic.switched', { name }), context: MIC_FOLLOWED_NOTICE }, 'info');
     void announceMicSwitch(name, event.left, isHeard);
   };
-  const checkInputs = async () => {
-    if (!(await hasAudioInput())) onMode(null);
+  const tellOutside = async () => {
+    // Then nobody would be recorded, however long one waits.
+    if (!(await hasAudioInput())) return onMode(null);
+    if (isHeard() && get().captureWarning) raiseMeetingAlert('inputLost');
   };
 
   return { onMode, onMicrophone };
