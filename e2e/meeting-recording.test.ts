@@ -30,8 +30,9 @@ test('the person and the others are told apart in the text and on the disk, whic
   expectRound(await textOf('sys1'), OTHERS);
 
   // The add-on in the tab of the call hears the same ones.
-  expect(new Set(wordsOf(call.port.sound.played('mic')))).toEqual(new Set(PERSON));
-  expect(new Set(wordsOf(call.port.sound.played('rem')))).toEqual(new Set(OTHERS));
+  const heardFrom = (source: 'mic' | 'rem') => wordsOf(call.port.sound.played(source)).toSorted();
+  await expect.poll(() => [...new Set(heardFrom('mic'))], SOON).toEqual(PERSON.toSorted());
+  await expect.poll(() => [...new Set(heardFrom('rem'))], SOON).toEqual(OTHERS.toSorted());
 
   const [name = ''] = await readdir(recordings);
   const file = join(recordings, name);
