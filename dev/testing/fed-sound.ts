@@ -41,6 +41,8 @@ export interface FedSound {
   readonly rush: (seconds: number) => Promise<void>;
   /** What was captured until now, by the second in which each word was said. */
   readonly said: ReadonlyMap<number, string>;
+  /** What was to be heard then, on the monotonic clock. */
+  readonly between: (fromMs: number, toMs: number) => Int16Array;
   /** Of all that was fed, as plain samples. */
   readonly sha256: () => string;
   readonly setNetwork: (isThere: boolean) => void;
@@ -94,6 +96,7 @@ export async function feedSound({ isSecondLate = false }: FedSoundOptions = {}):
     return Float32Array.from(samples, (sample) => (volume * sample) / 32_768);
   };
   const hash = createHash('sha256');
+  const heard: { readonly at: number; readonly samples: Float32Array }[] = [];
   let held: Float32Array | undefined;
   const secondOf = (samples: Float32Array, rate: number) => {
     if (!isSecondLate) return samples;
@@ -105,6 +108,7 @@ export async function feedSound({ isSecondLate = false }: FedSoundOptions = {}):
     return all.slice(0, samples.length);
   };
   const feed = (samples: Float32Array) => {
+    heard.push({ at: performance.now(), samples });
     const rate = listening?.targetSampleRate ?? RECORDING_RATE;
     const length = Math.round((samples.length * rate) / RECORDING_RATE);
     const copy = Float32Array.from({ length }, (_, i) => samples[Math.floor((i * RECORDING_RATE) / rate)] ?? 0);
@@ -136,6 +140,17 @@ export async function feedSound({ isSecondLate = false }: FedSoundOptions = {}):
       await turn();
     },
     said,
+    between(fromMs, toMs) {
+      const placeOf = (ms: number) => Math.round((ms * RECORDING_RATE) / 1000);
+      const sound = new Int16Array(Math.max(0, placeOf(toMs - fromMs)));
+      for (const { at: begin, samples } of heard) {
+        const place = placeOf(begin - fromMs);
+        for (let i = Math.max(0, -place); i < samples.length && place + i < sound.length; i += 1) {
+          sound[place + i] = (samples[i] ?? 0) * 32_767;
+        }
+      }
+      return sound;
+    },
     sha256: () => hash.copy().digest('hex'),
     setNetwork(isNowThere) {
       isThere = isNowThere;

@@ -8,6 +8,8 @@ import type { GapToFill } from '@/recordings/transcription/missing-text';
 import type { LiveSegment } from '@/text/transcript/turns';
 import { leaseOf } from '../cloud/backend/functions/capture-leases';
 import { answerForCaptures } from '../host/captures';
+import type { RecordingHost } from '../host/recording-host';
+import { RECORDING_RATE, wavOf } from '../sound/recording';
 import { feedSound } from './fed-sound';
 import { inputs, keepRecordings } from './recorded-life';
 
@@ -55,7 +57,7 @@ export async function openRecorder({ isRealtime = false } = {}) {
   const { useSettingsStore } = await import('@/foundation/settings/settings-store');
   const { runDocumentsFlushHooks, tellDocumentsSaveSettled } = await import('@/foundation/storage/documents-flush');
   const { currentLiveBackupTake } = await import('@/recordings/live/backup/live-audio-backup');
-  const { activeLiveStream } = await import('@/recordings/live/live-run');
+  const { activeLiveStream, liveGapSnapshot } = await import('@/recordings/live/live-run');
   const { useLiveStore } = await import('@/recordings/live/live-store');
   const store = useLiveStore.getState;
 
@@ -82,6 +84,13 @@ export async function openRecorder({ isRealtime = false } = {}) {
   // What is said
 
   const files = new Map<string, number>();
+  // Without times there is no telling which of two equal words was meant, so there what is missing stays listed.
+  if (!isRealtime) {
+    answerForRanges(host, ({ sessionId, startMs, endMs }) => {
+      const begin = files.get(sessionId) ?? 0;
+      return sound.between(begin + startMs, begin + Math.min(endMs, disk.lengthOf(sessionId)));
+    });
+  }
   const ended: Ended[] = [];
   let words: RecordedWord[] = [];
   let isUnwanted = false;
@@ -140,6 +149,7 @@ export async function openRecorder({ isRealtime = false } = {}) {
     },
     quit: () => runDocumentsFlushHooks({ exporting: true }),
     stayAfterAll: tellDocumentsSaveSettled,
+    withoutText: liveGapSnapshot,
     isKeptAwake: () => host.calls.findLast(({ member }) => member === 'setMeetingKeepAwake')?.input[0],
     notices: async () => {
       const { useMeetingNoticesStore } = await import('@/recordings/audio/meeting-notices');
@@ -152,6 +162,30 @@ export async function openRecorder({ isRealtime = false } = {}) {
         return account && leaseOf(cloud, account);
       }),
   };
+}
+
+interface Range {
+  readonly sessionId: string;
+  readonly startMs: number;
+  readonly endMs: number;
+}
+
+/** The host cuts the sound of a gap out of a recording, and hands it over as a file. */
+function answerForRanges({ answers }: RecordingHost, cut: (range: Range) => Int16Array): void {
+  const files = new Map<string, Uint8Array>();
+  answers.set('media.meetingRange', (range: Range) => {
+    const id = `${range.sessionId} ${range.startMs}`;
+    const wav = wavOf([cut(range)], RECORDING_RATE);
+    files.set(id, wav);
+    return { id, name: 'gap.wav', size: wav.length, lastModified: 0 };
+  });
+  answers.set('media.prepareSource', (id: string) => {
+    const originalBytes = files.get(id)?.length ?? 0;
+    return { id, originalBytes, chunks: [{ durationSeconds: originalBytes / RECORDING_RATE / 2 }] };
+  });
+  answers.set('media.readSource', ({ id, offset, length }: { id: string; offset: number; length: number }) =>
+    files.get(id)?.slice(offset, offset + length),
+  );
 }
 
 /** Gives how many are open to the services that write down what is said. */

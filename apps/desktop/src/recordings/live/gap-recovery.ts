@@ -30,65 +30,47 @@ export async function recoverLiveGaps({ gaps, recovery, accountOwner }: LiveRun,
 }
 
 /**
- * In the order in which it was said. The sound of a gap is heard with a little to spare on both sides, so the words at its edges may
- * have been written down by the stream, too.
+ * In the order in which it was said. The sound of a gap is heard with a little to spare on both sides, so a word at its edge may have
+ * been written down by the stream, too.
  */
 export function withFoundText(segments: readonly LiveSegment[], found: FilledGaps): LiveSegment[] {
-  const all = inOrder(mergeGapSegments(segments, found));
-  const isFound = (segment: LiveSegment) => found.segments.includes(segment);
-  return all.flatMap((segment, index) => {
-    if (!isFound(segment)) return segment;
-    // A gap is looked at as a whole, with its first segment.
-    const before = all[index - 1];
-    if (before && isFound(before)) return [];
-    const rest = all.slice(index);
-    const end = rest.findIndex((other) => !isFound(other));
-    const gap = end < 0 ? rest : rest.slice(0, end);
-    return withoutEdges(gap, all.slice(Math.max(0, index - NEAR), index), end < 0 ? [] : rest.slice(end, end + NEAR));
-  });
-}
-
-/** Segments on each side of a gap that may hold the same words. */
-const NEAR = 8;
-
-function withoutEdges(
-  gap: readonly LiveSegment[],
-  before: readonly LiveSegment[],
-  after: readonly LiveSegment[],
-): LiveSegment[] {
-  const words = wordsOf(gap);
-  const head = Math.max(0, ...sidesOf(before).map((side) => overlap(side, words)));
-  const tail = Math.max(0, ...sidesOf(after).map((side) => overlap(words, side)));
-  let at = 0;
-  return gap.flatMap((segment) => {
-    const own = segment.text.split(/\s+/);
-    const text = own.filter((_, index) => at + index >= head && at + index < words.length - tail).join(' ');
-    at += own.length;
+  const kept = mergeGapSegments(segments, { ...found, segments: [] });
+  const isTimed = [...kept, ...found.segments].every(({ start_ms: start }) => start != null);
+  const written = new Map<string, number[]>();
+  for (const { word, ms } of kept.flatMap((segment) => timedWords(segment, isTimed))) {
+    written.set(word, [...(written.get(word) ?? []), ms]);
+  }
+  const isWritten = ({ word, ms }: TimedWord) =>
+    written.get(word)?.some((other) => (isTimed ? Math.abs(other - ms) < SAME_MS : other > ms && other - ms < LATE_MS));
+  const added = found.segments.flatMap((segment) => {
+    const words = timedWords(segment, isTimed);
+    const text = words.flatMap((word) => (isWritten(word) ? [] : word.text)).join(' ');
     return text ? { ...segment, text, source_text: text } : [];
   });
+  return [...kept, ...added].toSorted((one, other) => timeOf(one, isTimed) - timeOf(other, isTimed));
 }
 
-/** The words of each channel by itself. */
-function sidesOf(segments: readonly LiveSegment[]): string[][] {
-  return [0, 1, undefined].map((channel) => wordsOf(segments.filter((one) => (one.channel ?? undefined) === channel)));
+interface TimedWord {
+  readonly text: string;
+  /** The same for two that mean the same. */
+  readonly word: string;
+  readonly ms: number;
 }
 
-function wordsOf(segments: readonly LiveSegment[]): string[] {
-  return segments.flatMap((segment) => spokenText(segment).trim().split(/\s+/).map(normalizeForCompare));
+/** So far two clocks may put the same word apart. */
+const SAME_MS = 1000;
+/** Streams that know no times leave the moment in which a text came, which was a while after it was said. */
+const LATE_MS = 6000;
+
+function timedWords(segment: LiveSegment, isTimed: boolean): TimedWord[] {
+  const texts = spokenText(segment).trim().split(/\s+/);
+  const from = timeOf(segment, isTimed);
+  const length = isTimed ? Math.max(0, (segment.end_ms ?? from) - from) : 0;
+  return texts.map((text, index) => {
+    return { text, word: normalizeForCompare(text), ms: from + (length * index) / texts.length };
+  });
 }
 
-/** With how many words the one ends as the other begins. */
-function overlap(one: readonly string[], other: readonly string[]): number {
-  let length = Math.min(one.length, other.length);
-  const isSame = () => one.slice(-length).every((word, index) => word === other[index]);
-  while (length > 0 && !isSame()) length -= 1;
-  return length;
-}
-
-/** Streams that know no times leave the moment in which a text came. */
-function inOrder(segments: readonly LiveSegment[]): LiveSegment[] {
-  const isTimed = segments.every(({ start_ms: start }) => start != null);
-  const timeOf = ({ start_ms: start, created_at: created }: LiveSegment) =>
-    isTimed ? (start ?? 0) : Date.parse(created ?? '') || 0;
-  return segments.toSorted((one, other) => timeOf(one) - timeOf(other));
+function timeOf({ start_ms: start, created_at: created }: LiveSegment, isTimed: boolean): number {
+  return isTimed ? (start ?? 0) : Date.parse(created ?? '') || 0;
 }

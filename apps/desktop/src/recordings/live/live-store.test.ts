@@ -41,6 +41,28 @@ test('what is said stands in the text and on the disk, before a pause and after 
   expect(lostWords(recorder)).toEqual([]);
 });
 
+test('what was said without a line stands in its place after the end, and is listed where that can’t be had', async () => {
+  const recorder = await recordFor(6);
+  const { through, sound, store, speak, ended } = recorder;
+  sound.setNetwork(false);
+  // The sound of ninety seconds is kept for the next line.
+  await speak(120);
+  sound.setNetwork(true);
+  await speak(10);
+  await through(store().stop());
+  expect(ended).toMatchObject([{ words: { length: 136 }, gaps: [] }]);
+  expect(lostWords(recorder)).toEqual([]);
+
+  await through(store().start());
+  await speak(6);
+  sound.setNetwork(false);
+  await speak(10);
+  Object.assign(navigator, { onLine: false });
+  await through(store().stop());
+  expect(ended[1]?.gaps).toHaveLength(1);
+  expect(lostWords(recorder)).toEqual([]);
+});
+
 test('a host and a server that say nothing hold neither the microphone nor the next recording', async () => {
   const { sound, disk, inputs, store, speak } = await recordFor(5);
   disk.behave('says nothing');
@@ -105,7 +127,7 @@ test('without any microphone it pauses, and goes on once there is one', async ()
 
 test('nobody answers for six hours though people talk: the sound goes on, and one press brings the text back', async () => {
   const recorder = await recordFor(5);
-  const { through, shell, sound, store, speak, ended } = recorder;
+  const { through, shell, sound, store, speak, withoutText } = recorder;
   for (const _ of ['after three hours', 'after six']) {
     vi.setSystemTime(Date.now() + 180 * MINUTE);
     await speak(70);
@@ -117,8 +139,8 @@ test('nobody answers for six hours though people talk: the sound goes on, and on
   await sound.pass(100);
   await speak(10);
   expect(store().segments.length).toBeGreaterThan(written);
+  expect(withoutText()).toHaveLength(1);
   await through(store().stop());
-  expect(ended[0]?.gaps).toHaveLength(1);
   expect(lostWords(recorder)).toEqual([]);
 });
 
