@@ -51,9 +51,11 @@ export default function MeetingPage() {
         The cloud understands English numbers. Without the pretended inputs the page records this computer’s own: a call
         in another tab, for one.
       </p>
-      <Recording />
+      {/* What changes all the time stands below the note, which would move otherwise. */}
       <h3>In a note</h3>
       <MeetingInNote />
+      <h3>The recording</h3>
+      <Recording />
       <h3>Text</h3>
       <Text />
       <MissingText />

@@ -99,7 +99,7 @@ export function Select<Value extends string>({
     if (choice !== value) onChange(choice);
     close();
   };
-  const found = options.filter((option) => matches(option, query));
+  const found = optionsFound(options, query);
 
   const onTriggerKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
@@ -264,8 +264,14 @@ function shownLabel(options: readonly SelectOption[], selected: readonly string[
   ));
 }
 
-function matches({ label, keywords = '' }: SelectOption, query: string): boolean {
-  return foldSearchText(`${typeof label === 'string' ? label : ''} ${keywords}`).includes(foldSearchText(query));
+/** In their order, behind the one whose keywords are just what is searched for. */
+function optionsFound<Option extends SelectOption>(options: readonly Option[], query: string): readonly Option[] {
+  const wanted = foldSearchText(query);
+  const found = options.filter(({ label, keywords = '' }) =>
+    foldSearchText(`${typeof label === 'string' ? label : ''} ${keywords}`).includes(wanted),
+  );
+  const meant = found.find(({ keywords }) => keywords === wanted);
+  return meant ? [meant, ...found.filter((option) => option !== meant)] : found;
 }
 
 /** Home and End move the caret while the search field has the focus. */

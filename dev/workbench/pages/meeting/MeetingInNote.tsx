@@ -11,7 +11,7 @@ import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { useNotesActionsStore } from '@/workspace/notes/notes-actions';
 import { StateTable } from '../../StateTable';
 import { whatDiffers } from '../inputs/what-differs';
-import { attempt, createNote } from '../notes/opening';
+import { attempt, createNote, openNote } from '../notes/opening';
 import { OpenNote } from '../notes/OpenNote';
 import '../../host-inserts';
 
@@ -23,6 +23,10 @@ export function MeetingInNote() {
   const presses = {
     'New note': () => attempt(createNote),
     'Close note': () => useDocumentsStore.getState().clearCurrent(),
+    'Open its note': () => {
+      const { ownerDocumentId: id } = state;
+      if (id !== null) attempt(() => openNote(id));
+    },
     'Start meeting': () =>
       useNotesActionsStore.getState().requestMeeting(source === 'mic' ? 'presencial' : 'virtual', link || null),
     'End meeting': () => void finishMeetingAway(),
@@ -41,11 +45,11 @@ export function MeetingInNote() {
         ))}
         <output aria-label="Meeting">{state.active ? (state.startedAt ? 'recording' : 'starting') : waiting}</output>
       </div>
+      <OpenNote />
       <Cancelled />
       <section aria-label="What the meeting shows">
         <StateTable state={{ ...whatDiffers(state, useMeetingStore.getInitialState()), renames: [...renames] }} />
       </section>
-      <OpenNote />
     </>
   );
 }

@@ -5,6 +5,7 @@
 import { MEETING_APP_NAMES } from '@/domain/meeting-links';
 import { beforeAccountChange } from '@/foundation/account/account-session';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
+import { registerNotificationActions } from '@/foundation/failures/notifications';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
@@ -297,6 +298,10 @@ onDocumentIdAlias(rebindMeetingDocument);
 setLiveCloseHook(snapshotCurrentMeetingRecovery);
 setLiveGuardStopHook(() => (meeting().active ? finishMeetingAway() : live().stop()));
 setNoticeActionResolver(meetingNoVoiceActions);
+registerNotificationActions((actionId) => {
+  const [first] = meetingNoVoiceActions(actionId) ?? [];
+  return first && { labelKey: first.labelKey, run: () => void first.run() };
+});
 setMeetingRescueState(() => ({ active: meeting().active, recordingId: meeting().recordingId }));
 setMeetingRecordingIdProvider(() => (meeting().active ? meeting().recordingId : null));
 setMeetingAppProvider(() => {

@@ -10,6 +10,7 @@ import { buildTranscriptTurns, type TranscriptTurn } from '@/text/transcript/tur
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
 import { useFollowTail } from './follow-tail';
+import { useWrittenText } from './written-text';
 
 export function LiveTurns() {
   const t = useT();
@@ -64,56 +65,72 @@ function Turns() {
     () => buildTranscriptTurns(segments, { renames, startedAt, speaker: t('editor.meeting.speaker') }),
     [segments, renames, startedAt, t],
   );
-  return turns.map((turn, index) => <LiveTurn key={index} turn={turn} />);
+  const groups = Array.from({ length: Math.ceil(turns.length / GROUP) }, (_, at) =>
+    turns.slice(at * GROUP, (at + 1) * GROUP),
+  );
+  return groups.map((group, index) => <TurnGroup key={index} turns={group} />);
 }
 
-interface LiveTurnProps {
-  readonly turn: TranscriptTurn;
-}
+/** The browser lays out those groups alone that can be seen: a key in the note would wait for thousands of rows. */
+const GROUP = 50;
 
-const LiveTurn = memo(
-  function LiveTurn({ turn }: LiveTurnProps) {
-    const t = useT();
-    const { speakerId, ord, name, time, audioSource, sourceText, translationText, translationStatus: status } = turn;
-    const heardBy = t(audioSource === 'mic' ? 'editor.meeting.sourceMic' : 'editor.meeting.sourceSystem');
-    const isPending = status === 'translating' || status === 'delayed';
+const TurnGroup = memo(
+  function TurnGroup({ turns }: { readonly turns: readonly TranscriptTurn[] }) {
     return (
-      <div className="qv-meeting-turn">
-        <div className="qv-meeting-speaker">
-          {audioSource && (
-            <span role="img" data-source={audioSource} aria-label={heardBy} title={heardBy}>
-              <Icon name={audioSource === 'mic' ? 'mic' : 'volume_up'} />
-            </span>
-          )}
-          {name && (
-            <span className="qv-turn-name" data-spk={speakerColorIndex(speakerId, ord)}>
-              {name}
-            </span>
-          )}
-          <span>{time}</span>
-        </div>
-        {translationText ? (
-          <div data-bilingual="true">
-            <div dir="auto">{translationText}</div>
-            <div className="qv-meeting-original" dir="auto" role="group" aria-label={t('editor.transcript.original')}>
-              {sourceText}
-            </div>
-          </div>
-        ) : (
-          <div dir="auto">
-            {sourceText}
-            {isPending && (
-              <span className="qv-meeting-pending">
-                {t(status === 'translating' ? 'editor.meeting.translating' : 'editor.meeting.translationDelayedShort')}
-              </span>
-            )}
-          </div>
-        )}
+      <div className="qv-meeting-turn-group">
+        {turns.map((turn, index) => (
+          <LiveTurn key={index} turn={turn} />
+        ))}
       </div>
     );
   },
-  ({ turn }, { turn: next }) => SHOWN.every((field) => turn[field] === next[field]),
+  ({ turns }, { turns: next }) => turns.length === next.length && turns.every((turn, at) => looksAlike(turn, next[at])),
 );
+
+function looksAlike(turn: TranscriptTurn, next: TranscriptTurn | undefined): boolean {
+  return SHOWN.every((field) => turn[field] === next?.[field]);
+}
+
+function LiveTurn({ turn }: { readonly turn: TranscriptTurn }) {
+  const t = useT();
+  const { speakerId, ord, name, time, audioSource, sourceText, translationText, translationStatus: status } = turn;
+  const heardBy = t(audioSource === 'mic' ? 'editor.meeting.sourceMic' : 'editor.meeting.sourceSystem');
+  const isPending = status === 'translating' || status === 'delayed';
+  return (
+    <div className="qv-meeting-turn">
+      <div className="qv-meeting-speaker">
+        {audioSource && (
+          <span role="img" data-source={audioSource} aria-label={heardBy} title={heardBy}>
+            <Icon name={audioSource === 'mic' ? 'mic' : 'volume_up'} />
+          </span>
+        )}
+        {name && (
+          <span className="qv-turn-name" data-spk={speakerColorIndex(speakerId, ord)}>
+            {name}
+          </span>
+        )}
+        <span>{time}</span>
+      </div>
+      {translationText ? (
+        <div data-bilingual="true">
+          <div dir="auto">{translationText}</div>
+          <div className="qv-meeting-original" dir="auto" role="group" aria-label={t('editor.transcript.original')}>
+            {sourceText}
+          </div>
+        </div>
+      ) : (
+        <div dir="auto">
+          {sourceText}
+          {isPending && (
+            <span className="qv-meeting-pending">
+              {t(status === 'translating' ? 'editor.meeting.translating' : 'editor.meeting.translationDelayedShort')}
+            </span>
+          )}
+        </div>
+      )}
+    </div>
+  );
+}
 
 /** All of a turn that its row shows. Each new segment makes new turns of all. */
 const SHOWN = [
@@ -148,12 +165,18 @@ function reconnectingKey({ status, recoveringGaps, textDeferred }: LiveState): T
 
 function Listening() {
   const t = useT();
-  const words = useLiveStore((live) => (reconnectingKey(live) ? '' : live.interimText.trim()));
-  if (!words) return null;
+  const isHeard = useLiveStore((live) => openWords(live) !== '');
+  const words = useWrittenText(openWords);
+  if (!isHeard) return null;
   return (
     <div className="qv-meeting-turn qv-meeting-listening">
       <div className="qv-meeting-speaker">{t('editor.meeting.listening')}</div>
-      <div dir="auto">{words.replace(/\s+/g, ' ')} </div>
+      <div ref={words} dir="auto" />
     </div>
   );
+}
+
+/** What isn't said to its end. */
+function openWords(live: LiveState): string {
+  return reconnectingKey(live) ? '' : live.interimText.trim().replace(/\s+/g, ' ');
 }

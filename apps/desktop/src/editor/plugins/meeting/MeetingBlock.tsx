@@ -3,7 +3,7 @@
  * person can do. It takes itself out of the note when its meeting is over, or is another one.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { formatMsClock } from '@/domain/durations';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { useT } from '@/foundation/i18n/use-t';
@@ -31,6 +31,7 @@ import {
 } from './meeting-screenshot';
 import { meetingSourceLabel } from './meeting-source-label';
 import { meetingScreenshotTimeMark } from './meeting-time';
+import { useWrittenText } from './written-text';
 
 export interface MeetingBlockProps {
   readonly recordingId: string;
@@ -110,20 +111,17 @@ function useReveal(place: { readonly current: HTMLElement | null }): void {
 function Status() {
   const t = useT();
   const key = useLiveStore(statusKey);
-  const startedAt = useMeetingStore((meeting) => meeting.startedAt);
-  const [elapsedMs, setElapsed] = useState(0);
-  useEffect(() => {
-    if (startedAt === null) return undefined;
-    const look = () => setElapsed(meetingScreenshotTimeMark(startedAt));
-    look();
-    const timer = setInterval(look, 1000);
-    return () => clearInterval(timer);
-  }, [startedAt]);
+  const elapsed = useWrittenText(elapsedText);
   return (
     <span className="qv-meeting-status" data-testid="meeting-status-label" data-status={key}>
-      {t(key)} <time>{formatMsClock(elapsedMs)}</time>
+      {t(key)} <time ref={elapsed} />
     </span>
   );
+}
+
+function elapsedText(): string {
+  const { startedAt } = useMeetingStore.getState();
+  return formatMsClock(startedAt === null ? 0 : meetingScreenshotTimeMark(startedAt));
 }
 
 function statusKey({ status, autoResuming }: LiveState): TextKey {

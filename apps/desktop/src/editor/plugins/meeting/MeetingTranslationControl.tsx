@@ -40,9 +40,7 @@ export function MeetingTranslationControl({ active = false }: MeetingTranslation
         aria-label={t(enabled ? 'editor.meeting.translationDisable' : 'editor.meeting.translationEnable')}
         onChange={setEnabled}
       />
-      <span className="qv-meeting-translation-state">
-        <strong>{title}</strong> <span>{t(statusKey(enabled, live))}</span>
-      </span>
+      <strong>{title}</strong>
       {enabled && (
         <Select
           size="xs"
@@ -54,6 +52,7 @@ export function MeetingTranslationControl({ active = false }: MeetingTranslation
           onChange={setTarget}
         />
       )}
+      <span className="qv-meeting-translation-state">{t(statusKey(enabled, live))}</span>
       {enabled && isSame && (
         <p role="alert" data-testid="meeting-translation-same-language">
           {t('meetingTranslation.sameLanguage', { lang })}

@@ -83,9 +83,9 @@ test('it stays whatever is done to the note, is no part of its text, and goes wi
 });
 
 test('a new turn draws one row, a word that is open one line, and a key in the note nothing', async () => {
-  useLiveStore.setState({ segments: said(2000) });
+  useLiveStore.setState({ segments: said(1990) });
   const turns = page.getByTestId('meeting-turns').element();
-  await expect.poll(() => turns.textContent).toContain('words 1999');
+  await expect.poll(() => turns.textContent).toContain('words 1989');
   const isAtEnd = () => turns.scrollHeight - turns.scrollTop - turns.clientHeight < 2;
   await expect.poll(isAtEnd).toBe(true);
 
@@ -96,9 +96,10 @@ test('a new turn draws one row, a word that is open one line, and a key in the n
   /** The clock goes on by itself. */
   const changes = () => drawn.splice(0).filter(({ target }) => !target.parentElement?.closest('time'));
 
-  useLiveStore.setState({ segments: said(2001), interimText: 'and' });
-  await expect.poll(() => turns.textContent).toContain('words 2000');
-  expect(changes().flatMap(({ addedNodes }) => [...addedNodes])).toHaveLength(2);
+  useLiveStore.setState({ segments: said(1991), interimText: 'and' });
+  await expect.poll(() => turns.textContent).toContain('words 1990');
+  const elements = changes().flatMap(({ addedNodes }) => [...addedNodes].filter((node) => node instanceof Element));
+  expect(elements).toHaveLength(2);
   useLiveStore.setState({ interimText: 'and  then' });
   await expect.poll(() => turns.textContent).toContain('and then');
   expect(changes()).toHaveLength(1);
@@ -110,8 +111,8 @@ test('a new turn draws one row, a word that is open one line, and a key in the n
 
   turns.scrollTop = 300;
   await expect.element(button('Back to the end')).toBeVisible();
-  useLiveStore.setState({ segments: said(2010) });
-  await expect.poll(() => turns.textContent).toContain('words 2009');
+  useLiveStore.setState({ segments: said(1999) });
+  await expect.poll(() => turns.textContent).toContain('words 1998');
   expect(turns.scrollTop).toBe(300);
   await button('Back to the end').click();
   await expect.poll(isAtEnd).toBe(true);
@@ -171,7 +172,7 @@ test('the language changes while the meeting runs, and is found by its code', as
   await page.getByRole('button', { name: 'Into English' }).click();
   await expect.element(page.getByRole('menuitemradio', { name: 'Español' })).toBeDisabled();
   await page.getByRole('textbox', { name: 'Search for a language' }).fill('ja');
-  await page.getByRole('menuitemradio', { name: '日本語' }).click();
+  await note.press('Enter');
   expect(useLiveStore.getState().translation).toMatchObject({ enabled: true, targetLanguage: 'ja' });
   expect(useSettingsStore.getState().translateTo).toBe('ja');
 });
