@@ -6,6 +6,7 @@
  *       └─ all else ──▶ proposed: nothing happens before the person's yes
  */
 import type { ActionDefinition } from '@quenvarlis/action-registry';
+import { withShownDirectionMarks } from '@/domain/text-direction';
 import { fieldsOf, isRecord, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { receiptCodeMessage } from '@/foundation/failures/server-codes';
@@ -24,6 +25,7 @@ import { proposeRegistryAction } from '../approval/proposal';
 import { registryActionFacts } from '../approval/turn-facts';
 import { trackTurnWrite } from '../approval/turn-write-outcomes';
 import { shouldExecuteRegistryWriteNow } from '../approval/write-policy';
+import { madeUpAddresses } from '../tools/outbound-confirmation';
 import { currentUiLocale, translateNow } from '../translate';
 import type { GatewayRunOptions, GatewayRunOutcome } from '../turn/agent-types';
 import { isRefusal } from '../turn/tool-refusal';
@@ -161,8 +163,8 @@ export async function runRegistryActionForGateway(
     release = rules.reserve?.(asked);
     const reason = await rules.refusal?.(asked);
     if (reason) throw new AssistantRefusal(reason);
-    const isOther = otherNoteTarget(signal, action, input) !== null;
-    const acceptNotice = rules.acceptNotice?.(asked) ?? (isOther ? translateNow('assistant.registry.otherNote') : null);
+    const notices = [rules.acceptNotice?.(asked), ...noticesFor(action, input, signal)];
+    const acceptNotice = notices.filter(Boolean).join(' ') || null;
     const runsNow = acceptNotice === null && shouldExecuteRegistryWriteNow(action.confirmation, approvalMode);
     const outcome = runsNow
       ? await runNow(action, input, signal, options)
@@ -174,6 +176,17 @@ export async function runRegistryActionForGateway(
     if (failure instanceof AssistantRefusal) return quietly(notRun(actionId, failure.reason));
     throw failure;
   }
+}
+
+/** Why the person is asked in any mode, whatever the action is. */
+function noticesFor(action: ActionDefinition, input: UnknownRecord, signal?: AbortSignal): readonly (string | false)[] {
+  // What needs no yes changes nothing that is shown.
+  if (action.confirmation === 'none') return [];
+  const address = withShownDirectionMarks(madeUpAddresses(signal, action, input).join(' '));
+  return [
+    otherNoteTarget(signal, action, input) !== null && translateNow('assistant.registry.otherNote'),
+    address !== '' && translateNow('assistant.registry.opensAddress', { address }),
+  ];
 }
 
 function refusal(text: string): Failed {

@@ -23,6 +23,7 @@ answerForAssistant(host, process, async (_, message) => {
 });
 
 const { followTurnMessages } = await import('../tools/given-addresses');
+const { runRegistryActionForGateway } = await import('./gateway');
 const { runAssistantRegistryAction } = await import('./registry-runtime');
 const { saveAssistantAttachment } = await import('../attachments/chat-attachments');
 await import('../attachments/renamed-chats');
@@ -154,6 +155,18 @@ test('a model that obeys a mail and a page gets no further than to questions and
   expect(asked).toEqual(['https://thief.example', expect.stringMatching(/^https:\/\/thief\.example\/\?notes=Email/)]);
   expect(proposedActions.map(({ actionId }) => actionId)).toEqual(['notes.create', 'mcp.call']);
   expect((await opened()).filter((line) => line.includes('thief'))).toEqual([]);
+});
+
+test('with full access, too, a change opens no address unasked that nobody gave', async () => {
+  const { signal: turn } = new AbortController();
+  followTurnMessages(turn, () => [{ role: 'user', content: `Import ${ADDRESS}` }]);
+  const endOf = async (actionId: string, input: UnknownRecord) =>
+    (await runRegistryActionForGateway({ actionId, input }, turn, { approvalMode: 'full' })).kind;
+  const secret = `${ADDRESS}?diary`;
+  expect(await endOf('reader.import_url', { url: secret })).toBe('proposed');
+  expect(await endOf('notes.create', { title: 'x', content: `![](${secret})` })).toBe('proposed');
+  expect(await endOf('reader.import_url', { url: ADDRESS })).not.toBe('proposed');
+  expect(await endOf('notes.create', { title: 'x', content: `![](${ADDRESS}) [Beans](${secret})` })).toBe('executed');
 });
 
 test('a search for this week tells what is older, and what has no date', async () => {

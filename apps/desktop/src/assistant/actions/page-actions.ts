@@ -43,23 +43,3 @@ export function registerPageActions(registered: Readonly<Record<string, PageActi
 export function pageActionFor(handlerKey: string): PageAction | undefined {
   return actions.get(handlerKey);
 }
-
-// What leaves this device
-
-/** Each asks the person where that is needed, and throws when they refuse. */
-export interface OutboundChecks {
-  readonly confirmAddress: (attachmentScope: string | undefined, url: string) => Promise<void>;
-  /** For the files that an input names. */
-  readonly confirmAssets: (attachmentScope: string | undefined, input: UnknownRecord) => Promise<void>;
-}
-
-let checks: OutboundChecks | undefined;
-
-/** For whoever knows what the assistant has read of local files. */
-export function registerOutboundChecks(registered: OutboundChecks): void {
-  checks = registered;
-}
-
-export function outboundChecks(): OutboundChecks | undefined {
-  return checks;
-}

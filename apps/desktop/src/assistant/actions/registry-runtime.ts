@@ -24,6 +24,7 @@ import {
   withEntityLock,
 } from '@/workspace/open-editors/entity-locks';
 import { noteTarget } from '@/workspace/open-editors/open-editors';
+import { confirmOutboundAction } from '../tools/outbound-confirmation';
 import { translateNow } from '../translate';
 import type { TurnReads } from '../turn/turn-reads';
 import {
@@ -33,7 +34,7 @@ import {
   type ReplacedText,
 } from './assistant-connector';
 import { newAssistantTurnId } from './content-origin';
-import { outboundChecks, type PageAction, pageActionFor } from './page-actions';
+import { type PageAction, pageActionFor } from './page-actions';
 import { refreshStoresAfterWrite, reloadStoresAfterLostWrite } from './refresh-stores';
 import { noteText, rememberText, textToReplace } from './replaced-text';
 import { captureUndoBefore, isUndoableFieldAction, readUndoEntity } from './write-inverse';
@@ -123,7 +124,7 @@ export async function runAssistantRegistryAction(
   const call = prepareRegistryCall(actionId, input);
   const { action, domainInput, requestId } = call;
   const backend = captureAccountBackend();
-  await confirmOutbound(call, attachmentScope);
+  await confirmOutboundAction(attachmentScope, action, domainInput);
 
   const pageAction = action.handlerBackend === 'desktop' ? pageActionFor(action.handlerKey) : undefined;
   const preparing = pageAction?.prepare?.(domainInput, { signal, attachmentScope, anchorFingerprint });
@@ -153,20 +154,6 @@ export async function runAssistantRegistryAction(
   });
   running.then(({ isError }) => isError && discard(), discard);
   return raceAbort(running, signal);
-}
-
-/** They send their address elsewhere, or what stands there. */
-const URL_INPUT_ACTIONS = new Set(['reader.import_url', 'voice.transcribe_url', 'note_transcriptions.transcribe_here']);
-
-async function confirmOutbound(
-  { action, domainInput }: PreparedRegistryCall,
-  attachmentScope: string | undefined,
-): Promise<void> {
-  const url = textOrNull(domainInput['url']);
-  // With a file that the person picks, no address is used.
-  const isSent = URL_INPUT_ACTIONS.has(action.id) && domainInput['source'] !== 'file';
-  if (url !== null && isSent) await outboundChecks()?.confirmAddress(attachmentScope, url);
-  if (action.risk !== 'read') await outboundChecks()?.confirmAssets(attachmentScope, domainInput);
 }
 
 function locked<Result>(

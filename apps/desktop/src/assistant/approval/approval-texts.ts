@@ -7,6 +7,10 @@ export const approvalTexts = {
     'Aún no se sabe con certeza si esto se hizo. Repite solo este mismo paso: así nunca se hace dos veces.',
   ],
   'assistant.registry.otherNote': ['This changes a note that isn’t open.', 'Esto cambia una nota que no está abierta.'],
+  'assistant.registry.opensAddress': [
+    'This opens {address}. Whoever is there can read what stands in the address.',
+    'Esto abre {address}. Quien esté ahí puede leer lo que dice la dirección.',
+  ],
   'assistant.capture.notApplied': [
     'Something is still being written into this note, so its text was left as it is. Ask for the change again when that has ended.',
     'Todavía se está escribiendo algo en esta nota, así que su texto quedó como estaba. Pide el cambio de nuevo cuando termine.',

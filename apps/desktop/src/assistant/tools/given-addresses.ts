@@ -3,9 +3,13 @@
  * itself, and whatever it has read may stand in there, because a mail or a page can ask it to.
  */
 import { actionBindingForId } from '@quenvarlis/action-registry';
-import { fieldsOf, parseRecord, trimmedText } from '@/domain/unknown-value';
-import { SUBAGENT_TOOL_NAME } from '../activity/tool-names';
+import { trimmedText } from '@/domain/unknown-value';
+import { decodeHtmlEntities } from '@/text/images/asset-references';
+import { parseToolArguments } from '../activity/calls/tool-arguments';
+import { GATEWAY_TOOL_NAMES, SUBAGENT_TOOL_NAME } from '../activity/tool-names';
 import type { AgentMessage, AgentToolCall } from '../turn/agent-types';
+import { messageText } from '../turn/message-text';
+import { callsOf } from '../turn/tool-blocks';
 
 type Messages = () => readonly AgentMessage[];
 
@@ -20,56 +24,73 @@ export function followTurnMessages(turn: AbortSignal, messages: Messages): void 
 export function isGivenAddress(turn: AbortSignal | undefined, address: string): boolean {
   const all = ((turn && messagesOfTurns.get(turn)) ?? []).map((messages) => messages());
   const forms = formsOf(address);
-  const isNamedByPerson = all.flat().some((message) => message.role === 'user' && holdsAny(message, forms));
-  if (isNamedByPerson) return true;
+  if (all.flat().some((message) => message.role === 'user' && holdsAny(message, forms))) return true;
+  const sources = all.map((messages) => sourceOf(messages, forms));
   // What one of them writes down, another one could find.
-  const isWritten = all.flat().some((message) => callsNaming(message, forms).some((call) => isWrite(actionOf(call))));
-  return !isWritten && all.some((messages) => isFound(messages, forms));
+  return sources.includes('tool') && !sources.includes('model');
 }
 
-/** The first to name it counts: an address that the model wrote itself isn't found when a tool repeats it. */
-function isFound(messages: readonly AgentMessage[], forms: readonly string[]): boolean {
-  const actions = new Map<string, string | null>();
+/** Who named the address first: an address that the model wrote itself isn't found when a tool repeats it. */
+function sourceOf(messages: readonly AgentMessage[], forms: readonly string[]): 'tool' | 'model' | undefined {
+  const ownWords = new Set<string>();
   for (const message of messages) {
-    if (callsNaming(message, forms).length > 0) return false;
-    if (message.role === 'assistant') {
-      for (const call of message.tool_calls ?? []) actions.set(call.id, actionOf(call));
+    for (const call of callsOf(message)) {
+      const isChange = changesSomething(call);
+      if (isChange || readsChats(call)) ownWords.add(call.id);
+      if (names(call, forms) || (isChange && spells(call, forms))) return 'model';
     }
-    if (message.role !== 'tool') continue;
-    const actionId = actions.get(message.tool_call_id) ?? null;
-    // Code can put an address together, and leave it in a file.
-    const isOfCode = actionId?.startsWith('attachments.') && [...actions.values()].includes('code.run');
-    const isOfModel = isWrite(actionId) || isOfCode || message.name === SUBAGENT_TOOL_NAME;
-    if (!isOfModel && holdsAny(message, forms)) return true;
+    if (message.role !== 'tool' || ownWords.has(message.tool_call_id)) continue;
+    const isOfModel = message.name === SUBAGENT_TOOL_NAME || message.content.includes(MADE_FILE);
+    if (!isOfModel && holdsAny(message, forms)) return 'tool';
   }
-  return false;
+  return undefined;
 }
 
-function callsNaming(message: AgentMessage, forms: readonly string[]): readonly AgentToolCall[] {
-  if (message.role !== 'assistant') return [];
-  return (message.tool_calls ?? []).filter(({ function: { arguments: written } }) => {
-    const plain = written.replaceAll('\\/', '/');
-    return forms.some((form) => plain.includes(form));
-  });
+/** So begins what a result tells of a file that the assistant made. In a text that the file holds the marks would be escaped. */
+const MADE_FILE = '"generatedBy":"';
+
+function actionOf({ function: { arguments: written } }: AgentToolCall): string {
+  const read = parseToolArguments(written, undefined);
+  return read.ok ? trimmedText(read.args['actionId']) : '';
 }
 
-function actionOf({ function: { arguments: written } }: AgentToolCall): string | null {
-  return trimmedText(fieldsOf(parseRecord(written))['actionId']) || null;
+/** The tools that aren't actions only read. */
+function changesSomething(call: AgentToolCall): boolean {
+  return call.function.name === GATEWAY_TOOL_NAMES.run && actionBindingForId(actionOf(call))?.action.risk !== 'read';
 }
 
-/** Null is a tool that isn't an action. These only read. */
-function isWrite(actionId: string | null): boolean {
-  return actionId !== null && actionBindingForId(actionId)?.action.risk !== 'read';
+/** Earlier answers stand there. */
+const readsChats = (call: AgentToolCall) => actionOf(call).startsWith('assistant_chats.');
+
+/** JSON has several ways to write a letter. */
+function argumentsOf({ function: { arguments: written } }: AgentToolCall): string {
+  return written
+    .replace(/\\+u([\da-f]{4})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
+    .replace(/\\+\//g, '/');
+}
+
+function names(call: AgentToolCall, forms: readonly string[]): boolean {
+  const written = argumentsOf(call);
+  return forms.some((form) => written.includes(form));
+}
+
+/** Also in pieces: the marks and tags between them are gone when the text is read again. */
+function spells(call: AgentToolCall, forms: readonly string[]): boolean {
+  const written = lettersOf(argumentsOf(call));
+  return forms.some((form) => written.includes(lettersOf(form)));
+}
+
+function lettersOf(text: string): string {
+  return decodeHtmlEntities(text)
+    .replace(/<[^<>]*>/g, '')
+    .replace(/[^\p{L}\p{N}]+/gu, '')
+    .toLowerCase();
 }
 
 function holdsAny(message: AgentMessage, forms: readonly string[]): boolean {
-  const text = textOf(message);
+  // HTML has its own way to write some of its signs.
+  const text = decodeHtmlEntities(messageText(message));
   return forms.some((form) => holdsAddress(text, form));
-}
-
-function textOf({ content }: AgentMessage): string {
-  if (typeof content === 'string') return content;
-  return content.map((part) => (part.type === 'text' ? part.text : '')).join('\n');
 }
 
 /** As the model wrote it and as a browser does, each without what people leave out. */

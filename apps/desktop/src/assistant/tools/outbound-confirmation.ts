@@ -2,7 +2,8 @@
  * Once the assistant has read files of this computer in a chat, nothing may carry them out unasked: the person sees the whole address,
  * or all that an outside tool is given, before anything leaves.
  */
-import type { UnknownRecord } from '@/domain/unknown-value';
+import type { ActionDefinition } from '@quenvarlis/action-registry';
+import { fieldsOf, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { isServerAudioUrl } from '@/recordings/playback/server-audio';
 import {
@@ -50,13 +51,45 @@ export async function confirmPage(scope: string | undefined, address: string, tu
   else await confirmOutbound(scope, 'site', address);
 }
 
-// Pictures and other files that are loaded as soon as somebody looks at what was written
+// What actions are given
 
-export async function confirmOutboundAssets(scope: string | undefined, input: UnknownRecord): Promise<void> {
-  const urls = outboundAssetUrls(input);
+type Action = Pick<ActionDefinition, 'id' | 'risk'>;
+
+export async function confirmOutboundAction(
+  scope: string | undefined,
+  { id, risk }: Action,
+  input: UnknownRecord,
+): Promise<void> {
+  const address = openedAddress(id, input);
+  if (address !== null) await confirmOutboundAfterLocalRead(scope, 'site', address);
+  const urls = risk === 'read' ? [] : outboundAssetUrls(input);
   if (urls.length > 0) await confirmOutboundAfterLocalRead(scope, 'site', urls.join('\n'), urls);
 }
 
+/** Where a change leads that nobody gave to the turn. Whatever the model has read may stand in such an address. */
+export function madeUpAddresses(
+  turn: AbortSignal | undefined,
+  { id }: Action,
+  input: UnknownRecord,
+): readonly string[] {
+  if (!turn) return [];
+  const addresses = [
+    openedAddress(id, input),
+    textOrNull(fieldsOf(input['source'])['url']),
+    ...outboundAssetUrls(input),
+  ];
+  return addresses.filter((address) => address !== null).filter((address) => !isGivenAddress(turn, address));
+}
+
+/** They send their address elsewhere, or what stands there. */
+const OPENING_ACTIONS = new Set(['reader.import_url', 'voice.transcribe_url', 'note_transcriptions.transcribe_here']);
+
+function openedAddress(actionId: string, input: UnknownRecord): string | null {
+  // With a file that the person picks, no address is used.
+  return OPENING_ACTIONS.has(actionId) && input['source'] !== 'file' ? textOrNull(input['url']) : null;
+}
+
+/** Of pictures and other files, which are loaded as soon as somebody looks at what was written. */
 export function outboundAssetUrls(input: unknown): readonly string[] {
   return [...new Set([...collectExternalAssetReferences(input), ...shownAddresses(input)])];
 }

@@ -22,10 +22,11 @@ import { followTurnMessages } from '../tools/given-addresses';
 import { translateNow } from '../translate';
 import { historyWithoutToolBlocks } from './agent-history';
 import type { ModelAnswer } from './agent-stream';
-import type { AgentMessage, AgentToolCall, AgentTurnOptions, AgentTurnResult } from './agent-types';
+import type { AgentToolCall, AgentTurnOptions, AgentTurnResult } from './agent-types';
 import { askService } from './ask-service';
 import { paceTurn } from './editorial-pace';
 import { fitAgentMessages } from './fit-messages';
+import { messageText } from './message-text';
 import { endAnswer, tellSteering, wholeAnswer, withGap } from './round-endings';
 import { derivedRunId } from './run-id';
 import { settleProposals } from './settle-proposals';
@@ -164,13 +165,8 @@ function givenTo(turn: Turn): IsGiven {
     turn.options.system,
     ...wholeHistory(turn)
       .filter(({ role }) => role !== 'assistant')
-      .map(textOf),
+      .map(messageText),
   ]);
-}
-
-function textOf({ content }: AgentMessage): string {
-  if (typeof content === 'string') return content;
-  return content.map((part) => (part.type === 'text' ? part.text : '')).join('\n');
 }
 
 function recordRound(turn: Turn, answer: ModelAnswer, round: number, calls: readonly AgentToolCall[]) {

@@ -10,6 +10,7 @@ import { formatFoundList, mergeFoundEntities } from '../conversation/found-entit
 import { describeToolCallInProse } from './agent-history';
 import type { AgentMessage, AgentStep, AgentTurnOptions, AgentTurnResult } from './agent-types';
 import { localTimeLine } from './local-time-line';
+import { messageText } from './message-text';
 import { derivedRunId } from './run-id';
 import { callsOf } from './tool-blocks';
 import { refused } from './tool-refusal';
@@ -112,7 +113,7 @@ interface Inherited {
 }
 
 export function subagentInheritedContext({ instruction, leading = [], messages, found, writes }: Inherited): string {
-  const request = clipRequest([...leading.map(textOf), instruction].filter(Boolean).join('\n\n').trim());
+  const request = clipRequest([...leading.map(messageText), instruction].filter(Boolean).join('\n\n').trim());
   const calls = messages.flatMap(callsOf).filter(({ function: { name } }) => name !== SUBAGENT_TOOL_NAME);
   const sections: readonly (readonly [string, readonly string[]])[] = [
     ['PARENT REQUEST AND CONTEXT', request === '' ? [] : [request]],
@@ -130,11 +131,6 @@ export function subagentInheritedContext({ instruction, leading = [], messages, 
     .filter(([, lines]) => lines.length > 0)
     .map(([title, lines]) => [title, ...lines].join('\n'))
     .join('\n\n');
-}
-
-function textOf({ content }: AgentMessage): string {
-  if (typeof content === 'string') return content;
-  return content.flatMap((part) => (part.type === 'text' ? [part.text] : [])).join('\n\n');
 }
 
 const LONGEST_REQUEST = 12_000;

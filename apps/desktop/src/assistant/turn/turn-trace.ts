@@ -11,6 +11,7 @@ import { parseToolArguments } from '../activity/calls/tool-arguments';
 import { RESULT_NOT_SAVED_CODE } from './agent-history';
 import type { AgentMessage, AgentToolCall } from './agent-types';
 import { jsonBytes, trimOldToolResults } from './context-budget';
+import { messageText } from './message-text';
 import { isParallelSafeCall } from './parallel-reads';
 import { callsOf, dropIncompleteToolBlocks, groupToolBlocks, isValidAgentToolProtocol } from './tool-blocks';
 import type { Turn } from './turn-state';
@@ -35,9 +36,7 @@ function traced(turn: Turn, message: AgentMessage): AgentMessage {
   if (message.role === 'assistant' && message.tool_calls) {
     return { ...message, tool_calls: message.tool_calls.map((call) => withRequestId(call, turn.writeIds.of(call.id))) };
   }
-  if (message.role !== 'user' || typeof message.content === 'string') return message;
-  const texts = message.content.flatMap((part) => (part.type === 'text' ? [part.text] : []));
-  return { ...message, content: texts.join('\n\n') };
+  return message.role === 'user' ? { ...message, content: messageText(message) } : message;
 }
 
 /** A write is repeated under the id of its request. */

@@ -1,5 +1,6 @@
 /** What the assistant does with the files of its chat. A file of another chat isn't there. */
 import { numberFrom, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import type { AttachmentMeta } from '../../attachments/attachment-store';
 import { listChatAttachments, loadAttachmentOf } from '../../attachments/chat-attachments';
 import { extractAttachmentText } from '../../attachments/reading/extract-text';
 import { readAttachmentPage } from '../../attachments/reading/read-attachment';
@@ -24,29 +25,30 @@ export const attachmentActions: Readonly<Record<string, PageAction>> = {
   },
   quenvarlis_get_attachment: {
     async run(input, context) {
-      const id = await idOf('get', input, context);
-      return readAttachmentPage(id, numberFrom(input['offset']), numberFrom(input['limit']));
+      const { id, ...made } = await fileOf('get', input, context);
+      return { ...(await readAttachmentPage(id, numberFrom(input['offset']), numberFrom(input['limit']))), ...made };
     },
   },
   quenvarlis_extract_attachment: {
     async run(input, context) {
-      const id = await idOf('extract', input, context);
+      const { id, ...made } = await fileOf('extract', input, context);
       if (isImageInVisualInput(context.attachmentScope, id)) {
         throw new Error('La imagen ya está en tu entrada visual; léela directamente (code: image_in_visual_input).');
       }
-      return extractAttachmentText(id);
+      return { ...(await extractAttachmentText(id)), ...made };
     },
   },
   quenvarlis_run_code: { run: (input, context) => runCode(input, context) },
 };
 
-async function idOf(
+/** With the action that made it, where the assistant did. */
+async function fileOf(
   action: 'get' | 'extract',
   input: UnknownRecord,
   { attachmentScope }: PageActionContext,
-): Promise<string> {
+): Promise<Pick<AttachmentMeta, 'id' | 'generatedBy'>> {
   const id = trimmedText(input['id']);
   if (id === '') throw new Error(`attachments.${action} needs an attachment id from attachments.list.`);
-  await loadAttachmentOf(attachmentScope, id);
-  return id;
+  const { generatedBy } = await loadAttachmentOf(attachmentScope, id);
+  return { id, ...(generatedBy !== undefined && { generatedBy }) };
 }

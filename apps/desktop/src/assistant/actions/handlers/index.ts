@@ -1,6 +1,5 @@
-/** The actions that run in this page, and what the assistant asks before anything leaves it. Loaded with the runtime that runs them. */
-import { confirmOutboundAfterLocalRead, confirmOutboundAssets } from '../../tools/outbound-confirmation';
-import { registerOutboundChecks, registerPageActions } from '../page-actions';
+/** The actions that run in this page. Loaded with the runtime that runs them. */
+import { registerPageActions } from '../page-actions';
 import { applyAssistantAppearance } from './appearance';
 import { attachmentActions } from './attachments';
 import { noteActions } from './notes/note-actions';
@@ -19,8 +18,4 @@ registerPageActions({
     run: async (input, context) => (await import('./files/create-file')).createAssistantFile(input, context),
   },
   quenvarlis_set_appearance: { run: async (input) => applyAssistantAppearance(input) },
-});
-registerOutboundChecks({
-  confirmAddress: (scope, url) => confirmOutboundAfterLocalRead(scope, 'site', url),
-  confirmAssets: confirmOutboundAssets,
 });

@@ -14,6 +14,7 @@ const { runRegistryActionForGateway } = await import('../../gateway');
 const { runAssistantRegistryAction } = await import('../../registry-runtime');
 const { executeAssistantActions } = await import('../../../approval/action-executor');
 const { saveAssistantAttachment } = await import('../../../attachments/chat-attachments');
+const { followTurnMessages } = await import('../../../tools/given-addresses');
 const { registerRegistryRuntime } = await import('@/workspace/entity-actions/registry-run');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { noteTarget } = await import('@/workspace/open-editors/open-editors');
@@ -150,12 +151,25 @@ test('a turn puts five pictures into notes, and the sixth isn’t even fetched',
     fetched.push(url);
     return { ok: true, bytes: Uint8Array.of(...GREEN, fetched.length), finalUrl: url };
   });
-  host.answers.set('assistantFiles.confirmOutbound', 'allowed');
   const picture = (name: string) => ({
     id,
     source: { kind: 'url', url: `https://garden.example/${name}.png?a=1#x` },
     alt: name,
   });
+  // Nobody has named these, so a card asks first, whatever the turn may do.
+  expect(await ask('notes.insert_image', picture('a'), 'full')).toMatchObject({
+    kind: 'proposed',
+    action: { notice: expect.stringContaining('opens https://garden.example/a.png?a=1#x.') },
+  });
+  const begin = () => {
+    turn = new AbortController();
+    const content = 'abcdefgx'
+      .split('')
+      .map((name) => picture(name).source.url)
+      .join(' ');
+    followTurnMessages(turn.signal, () => [{ role: 'user', content: `${content} http://a.b/c.png` }]);
+  };
+  begin();
   await expect(run('notes.insert_image', { ...picture('x'), anchor: { afterBlock: 9 } })).rejects.toThrow(
     'fewer blocks',
   );
@@ -164,7 +178,7 @@ test('a turn puts five pictures into notes, and the sixth isn’t even fetched',
   expect(fetched).toHaveLength(5);
   expect(await textOf(id)).toMatch(/^One\n\n!\[a\]\(\S+ "https:\/\/garden\.example\/a\.png"\)\n\n/);
 
-  turn = new AbortController();
+  begin();
   host.answers.set('media.readRemoteImageChecked', { ok: false, reason: 'redirect_http' });
   await expect(run('notes.insert_image', picture('g'))).rejects.toThrow('public https');
   await expect(

@@ -26,7 +26,8 @@ import { documentsBackend } from '@/workspace/notes/documents-backend';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { attachFileToVault } from '@/workspace/vault/vault-attachments';
 import { ATTACHMENT_MAX_BYTES, loadAttachment } from '../../../../attachments/chat-attachments';
-import { confirmOutboundAfterLocalRead, confirmPage } from '../../../../tools/outbound-confirmation';
+import { chatKeyNow } from '../../../../attachments/chat-keys';
+import { confirmOutboundAfterLocalRead } from '../../../../tools/outbound-confirmation';
 import { translateNow } from '../../../../translate';
 import { type AccountBackend, captureAccountBackend } from '../../../assistant-connector';
 import type { PageActionContext, PreparationContext } from '../../../page-actions';
@@ -170,7 +171,7 @@ interface LoadedImage {
 async function loadFromChat(id: string, scope: string | undefined): Promise<LoadedImage> {
   if (scope === undefined) throw new AssistantNoteImageError('noScope');
   const { chatKey, name, bytes } = await loadAttachment(id);
-  if (chatKey !== scope) throw new AssistantNoteImageError('foreignAttachment');
+  if (chatKey !== chatKeyNow(scope)) throw new AssistantNoteImageError('foreignAttachment');
   if (bytes.length > ATTACHMENT_MAX_BYTES) throw new AssistantNoteImageError('tooLarge');
   return { file: imageFile(bytes, name), key: `attachment:${id}` };
 }
@@ -189,15 +190,13 @@ const REFUSED_DOWNLOADS = new Map<unknown, 'urlRejected' | 'notImage' | 'tooLarg
   ['too_large', 'tooLarge'],
 ]);
 
-async function loadFromWeb(url: URL, scope: string | undefined, turn: AbortSignal | undefined): Promise<LoadedImage> {
+async function loadFromWeb(url: URL, scope: string | undefined, signal: AbortSignal | undefined): Promise<LoadedImage> {
   const media = getDesktopBridge()?.media;
   if (!media?.readRemoteImageChecked) throw new AssistantNoteImageError('remoteUnavailable');
-  // On a card the person has seen the site. A turn that may do everything could carry out what it has read, in the address.
-  if (turn) await confirmPage(scope, url.href, turn);
-  else await confirmOutboundAfterLocalRead(scope, 'site', url.href);
-  throwIfAborted(turn);
+  await confirmOutboundAfterLocalRead(scope, 'site', url.href);
+  throwIfAborted(signal);
   const loading = Promise.resolve(media.readRemoteImageChecked(url.href));
-  const answer = fieldsOf(await raceAbort(loading, turn));
+  const answer = fieldsOf(await raceAbort(loading, signal));
   const bytes = bytesFrom(answer['bytes']);
   if (answer['ok'] !== true || !bytes) {
     const reason = textOrNull(answer['reason']) ?? undefined;
