@@ -2,8 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type RecordingHost, recordingHost } from '@dev/host/recording-host';
 import { CaptureGuard } from './capture-guard';
 
-// Its files are there for browsers alone.
-vi.mock('@/recordings/audio/speech/voice-model', () => ({ runSileroVad: async () => [] }));
+const ear = vi.hoisted(() => ({ hearVoice: (): void => undefined }));
+vi.mock('./speech-activity', () => ({
+  watchSpeechActivity(_: MediaStream, onVoice: () => void) {
+    ear.hearVoice = onVoice;
+    return { reset: () => undefined, stop: () => undefined };
+  },
+}));
 
 const MINUTE = 60_000;
 
@@ -63,6 +68,25 @@ test('a dictation that nobody answers for goes silent, and ends ten minutes late
   expect(asked[1]?.notice).toBe(true);
   await vi.advanceTimersByTimeAsync(10 * MINUTE);
   expect(told).toEqual(['mute absent', 'limit']);
+});
+
+test('where no host can ask, a capture goes on for as long as somebody speaks', async () => {
+  vi.stubGlobal('window', {});
+  watch('dictation').watchVoice(new EventTarget() as MediaStream);
+  for (let minute = 0; minute < 60; minute += 1) {
+    ear.hearVoice();
+    await vi.advanceTimersByTimeAsync(MINUTE);
+  }
+  expect(told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(30 * MINUTE);
+  expect(told).toEqual(['mute absent', 'limit']);
+  guard?.dispose();
+
+  // Whoever records the meeting knows whether words come.
+  told = [];
+  watch('meeting');
+  await vi.advanceTimersByTimeAsync(9 * 60 * MINUTE);
+  expect(told).toEqual(['absent', 'absent', 'absent']);
 });
 
 test('who comes back goes on, and "stop" in a question saves at once', async () => {

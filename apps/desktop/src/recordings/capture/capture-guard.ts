@@ -9,6 +9,8 @@
  *   absent: nothing is sent any more ── confirmed ──> capturing
  *     │ a dictation, ten minutes later
  *   limit
+ *
+ * Where no host can ask, whoever speaks is there: a dictation hears it by itself, and a meeting is told `absent` again and again.
  */
 import { formatHoursMinutes } from '@/domain/durations';
 import { booleanOr, isRecord, numberFrom } from '@/domain/unknown-value';
@@ -29,7 +31,7 @@ export interface CaptureGuardOptions {
   readonly wake?: (sleptMs: number | undefined) => void;
   /** Stops and saves. Questions offer it where it is given. */
   readonly stop?: () => void;
-  /** Nobody answered the first question of a meeting. */
+  /** Nobody answered the first question of a meeting, or could be asked. */
   readonly absent?: () => void;
   /** Nobody was there for too long. */
   readonly limit?: () => void;
@@ -84,6 +86,7 @@ export class CaptureGuard {
   #isPaused = false;
   #isTransmissionPaused = false;
   #isDisposed = false;
+  readonly #canAsk = getDesktopBridge()?.requestCapturePrompt !== undefined;
   #power: CapturePowerState | undefined;
   #stream: MediaStream | undefined;
   #watcher: SpeechWatcher | undefined;
@@ -103,7 +106,7 @@ export class CaptureGuard {
     this.#presentAt = Date.now();
   }
 
-  /** For a dictation whose host can't tell whether the screen is locked, and again for each microphone. */
+  /** For a dictation whose host can't tell whether the screen is locked or ask the person, and again for each microphone. */
   watchVoice(stream: MediaStream): void {
     this.#watcher?.stop();
     this.#watcher = undefined;
@@ -194,7 +197,7 @@ export class CaptureGuard {
     });
     if (!isCurrent() || (await this.#follow(answer))) return true;
     this.#unanswered += 1;
-    if (kind === 'dictation' || this.#unanswered > 1) return false;
+    if (kind === 'dictation' || (this.#canAsk && this.#unanswered > 1)) return false;
     absent?.();
     return true;
   }
@@ -248,9 +251,11 @@ export class CaptureGuard {
 
   #watchVoice(): void {
     const { kind } = this.#options;
-    if (this.#watcher || !this.#stream || kind !== 'dictation' || this.#power?.knowsLock !== false) return;
+    const isNeeded = kind === 'dictation' && (!this.#canAsk || this.#power?.knowsLock === false);
+    if (this.#watcher || !this.#stream || !isNeeded) return;
     const onVoice = () => {
       this.#isSilent = false;
+      if (!this.#canAsk) this.resetPresence();
     };
     const onSilence = () => {
       this.#isSilent = true;
