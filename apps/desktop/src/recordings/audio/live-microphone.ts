@@ -22,7 +22,7 @@ import { hasLiveAudioTrack, stopTracks } from './input-only-audio';
 import type { MicIdentity } from './mic-notice';
 import { type MicRelay, createMicRelay } from './mic-relay';
 import { openMicrophone } from './open-microphone';
-import { type SharedMicLease, acquireSharedMicrophone, closeSharedMicrophone } from './shared-microphone';
+import { type SharedMicLease, acquireSharedMicrophone } from './shared-microphone';
 
 export type RelayEvent =
   | { readonly type: 'lost' }
@@ -82,13 +82,6 @@ function endCapture(): void {
   relay = undefined;
   if (lease) releaseLease();
   else stopTracks(input);
-}
-
-/** Closes a microphone that a dictation left open. A live capture that runs keeps its own. */
-export function resetMicStreams(): void {
-  if (lease || relay) return;
-  cancelLiveMicRequests();
-  closeSharedMicrophone();
 }
 
 export function currentMicRelay(): MicRelay | undefined {

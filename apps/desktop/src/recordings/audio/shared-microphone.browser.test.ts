@@ -5,7 +5,7 @@ import { recordingHost } from '@dev/host/recording-host';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { saveAutomaticInputFallback } from '@/foundation/settings/values/automatic-input';
-import { type RelayEvent, closeMicRelay, openMicrophoneStream, resetMicStreams } from './live-microphone';
+import { type RelayEvent, closeMicRelay, openMicrophoneStream } from './live-microphone';
 import { acquireSharedMicrophone } from './shared-microphone';
 
 let microphones: PretendedMicrophones;
@@ -24,7 +24,6 @@ beforeEach(() => {
 });
 afterEach(() => {
   closeMicRelay();
-  resetMicStreams();
   expect(microphones.open()).toEqual([]);
   // Each session of the host ends with the sound that it was for.
   const count = (member: string) => host.calls.filter((call) => call.member === member).length;
@@ -101,6 +100,16 @@ test('a start that is stopped at any step leaves no microphone open', async () =
   expect(microphones.open()).toEqual([]);
 });
 
+test('the host hears that nobody listens any more, also when the microphone died before', async () => {
+  const desk = microphones.add('Desk');
+  const { release } = await acquireSharedMicrophone(null);
+  desk.pull();
+  await expect(acquireSharedMicrophone(null)).rejects.toThrow('not found');
+  release();
+  const told = host.calls.filter(({ member }) => member === 'linuxAudio.routeMic').map(({ input }) => input[0]);
+  expect(told).toEqual([true, false]);
+});
+
 async function openRelay() {
   const events: RelayEvent[] = [];
   const stream = await openMicrophoneStream(useSettingsStore.getState().audioDevice, (event) => events.push(event));
@@ -116,17 +125,19 @@ test('a capture goes on with another microphone when its own is pulled, and as s
   await vi.waitFor(() => expect(events).toEqual([{ type: 'lost' }, { type: 'restored', label: 'Desk' }]));
   expect(microphones.open()).toEqual(['Desk']);
 
-  desk.pull();
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  const started = performance.now();
-  headset.plugIn();
+  // The clock stands still before another try would be due by itself.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    desk.pull();
+    await vi.advanceTimersByTimeAsync(400);
+    headset.plugIn();
+    await vi.advanceTimersByTimeAsync(400);
+  } finally {
+    vi.useRealTimers();
+  }
   await vi.waitFor(() => expect(events).toHaveLength(4));
-  expect(performance.now() - started).toBeLessThan(1000);
   expect(events.slice(2)).toEqual([{ type: 'lost' }, { type: 'restored', label: 'Studio Mic (USB)' }]);
   expect(stream.getAudioTracks().map(({ readyState }) => readyState)).toEqual(['live']);
-  // A dictation that ends without a take of its own leaves it alone.
-  resetMicStreams();
-  expect(microphones.open()).toEqual([headset.name]);
   // The next capture takes the place of this one, and its microphone.
   await openRelay();
   expect([stream.active, microphones.open()]).toEqual([false, [headset.name]]);

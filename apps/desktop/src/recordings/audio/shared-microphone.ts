@@ -68,8 +68,6 @@ export async function acquireSharedMicrophone(
   holders.add(holder);
   try {
     const { stream, fellBack } = await raceCaptureAbort(openFor(holder, deviceId, strict, signal), signal);
-    // A close in the meantime has forgotten everybody.
-    if (!holders.has(holder)) throw abortError(CANCELED);
     if (!isAllLive(stream)) throw new Error('MIC_ENDED');
     holder.stream = stream;
     return { stream, fellBack, release };
@@ -77,16 +75,6 @@ export async function acquireSharedMicrophone(
     release();
     throw failure;
   }
-}
-
-export function hasLiveMicStream(): boolean {
-  return !!kept?.stream.active && kept.stream.getTracks().some(({ readyState }) => readyState === 'live');
-}
-
-/** Whoever holds the microphone or waits for it has lost it then. */
-export function closeSharedMicrophone(): void {
-  holders.clear();
-  close();
 }
 
 function releaseHolder(holder: object): void {
@@ -103,13 +91,15 @@ function isHeld({ stream, device }: OpenMicrophone): boolean {
 function close(): void {
   openings.abort();
   openings = new AbortController();
+  stopKept();
+}
+
+function stopKept(): void {
   if (!kept) return;
   stopTracks(kept.stream);
   kept = undefined;
   tellHostOfUse(false);
 }
-
-const CANCELED = 'Microphone request canceled';
 
 async function openFor(
   holder: Holder,
@@ -137,8 +127,8 @@ async function openFor(
     }
     if (isHeld(kept)) throw new Error('MIC_DEVICE_BUSY');
   }
-  stopTracks(kept?.stream);
-  kept = undefined;
+  // It has died, or nobody listens to it any more.
+  stopKept();
 
   const scope = openings.signal;
   const microphone = open(device, strict, scope);
@@ -165,7 +155,7 @@ async function open(device: string, strict: boolean, scope: AbortSignal): Promis
   const { stream, failure } = await openMicrophone({ device: device || null, strict, signal: scope });
   if (scope.aborted) {
     stopTracks(stream);
-    throw abortError(CANCELED);
+    throw abortError('Microphone request canceled');
   }
   const fellBack = device !== '' && failure !== undefined;
   kept = { stream, device, fellBack };

@@ -13,6 +13,7 @@ import {
   snoozeNoVoice,
   startMeetingInputHealth,
   stopMeetingInputHealth,
+  testMeetingMic,
 } from './meeting-input-health';
 import { useMeetingInputHealthStore } from './meeting-input-store';
 
@@ -111,6 +112,21 @@ test('a meeting of three hours in which all is well writes a handful of times, a
   unsubscribe();
   expect(writes.mock.calls.length).toBeLessThan(10);
   expect([told(), outside()]).toEqual([[], []]);
+});
+
+test('who tries their microphone reads how it did, unless it was changed meanwhile', async () => {
+  start();
+  const heard = testMeetingMic(dependencies);
+  expect(state().check).toBe('testing');
+  await vi.advanceTimersByTimeAsync(2 * SECOND);
+  expect([await heard, state().check]).toEqual(['ok', 'ok']);
+
+  mic.level = 0;
+  const unheard = testMeetingMic(dependencies);
+  mic = play('Headset');
+  await vi.advanceTimersByTimeAsync(2 * SECOND);
+  await unheard;
+  expect(state().check).toBe('idle');
 });
 
 test('a dead microphone is named after ten seconds, and once, whatever pause or restart comes', async () => {

@@ -122,7 +122,7 @@ export function stopMeetingInputHealth(): void {
   });
 }
 
-export function meetingInputHealthActive(): boolean {
+function meetingInputHealthActive(): boolean {
   return watch !== undefined;
 }
 
@@ -168,7 +168,8 @@ export async function testMeetingMic({ createReader }: Partial<ListeningDependen
     if (reader.read() > ANY_SOUND) check = 'ok';
   }
   reader.close();
-  if (read().micStream === micStream) show({ check });
+  // What another microphone gives isn't known yet.
+  show({ check: read().micStream === micStream ? check : 'idle' });
   return check;
 }
 
