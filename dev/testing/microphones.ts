@@ -48,6 +48,8 @@ export interface PretendedMicrophones {
   readonly requests: readonly string[];
   /** The names of the microphones that somebody has open. */
   readonly open: () => readonly string[];
+  /** Ends when so many whole words have been said from now on, into the microphone that was opened last. */
+  readonly hearWords: (count: number) => Promise<void>;
   /** Gives the page its own microphones again. */
   readonly remove: () => void;
 }
@@ -73,6 +75,9 @@ interface Opening {
   copies: number;
 }
 
+/** Where a word stands in its second. */
+const WORD_SECONDS = { from: 0.2, to: 0.7 };
+
 /** A device that comes later never bears the id of one before. */
 let microphonesMade = 0;
 
@@ -86,6 +91,8 @@ export function pretendMicrophones(): PretendedMicrophones {
   let byDefault: Own | undefined;
   let isAllowed: boolean | undefined = true;
   let tellAnswer = (): void => undefined;
+  /** By the clock of the context. */
+  let speechBeganAt = 0;
 
   const present = () => all.filter(({ state }) => state.isThere);
   const defaultOne = () => (byDefault?.state.isThere ? byDefault : present()[0]);
@@ -183,6 +190,7 @@ export function pretendMicrophones(): PretendedMicrophones {
     volume.gain.value = state.isSilent ? 0 : loudness;
     source.connect(volume);
     source.start();
+    if (speaks) speechBeganAt = context.currentTime;
   };
 
   const play = async (own: Own, isDefault: boolean): Promise<MediaStream> => {
@@ -241,6 +249,14 @@ export function pretendMicrophones(): PretendedMicrophones {
     },
     requests,
     open: () => [...tracks].flatMap(([{ readyState }, { name }]) => (readyState === 'live' ? [name] : [])),
+    async hearWords(count) {
+      const { from, to } = WORD_SECONDS;
+      const next = Math.max(0, Math.ceil(context.currentTime - speechBeganAt - from));
+      const end = speechBeganAt + next + count - 1 + to;
+      while (context.currentTime < end) {
+        await new Promise((resolve) => setTimeout(resolve, (end - context.currentTime) * 1000));
+      }
+    },
     remove() {
       for (const track of tracks.keys()) end(track);
       void context.close();

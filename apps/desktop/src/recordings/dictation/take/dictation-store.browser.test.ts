@@ -54,13 +54,17 @@ async function begin(): Promise<void> {
   await whenStatus('recording');
 }
 
-async function say(spoken: number): Promise<void> {
+async function record(sound: () => Promise<unknown>): Promise<void> {
   await begin();
-  await seconds(spoken);
+  await sound();
   dictation().stop();
 }
 
-/** A busy machine may open the microphone a word late. */
+const sayWord = () => record(() => microphones.hearWords(1));
+/** For longer than a press of the button by mistake. */
+const sayNothing = () => record(() => seconds(0.6));
+
+/** A busy machine may open the microphone in the midst of a word. */
 const SPOKEN = new RegExp(`\\b(?:${NUMBER_WORDS.join('|')})\\b`);
 const countWords = (text?: string | null) => text?.split(' ').filter((word) => SPOKEN.test(word)).length;
 const spoken = expect.stringMatching(SPOKEN);
@@ -77,9 +81,9 @@ async function sentIds(): Promise<string[]> {
 }
 
 test('two sentences in quick succession both arrive, each with who began it', async () => {
-  await cloud.order({ call: '/v1/dictate', delayMs: 1_500 });
-  await say(1.4);
-  await say(1.4);
+  await cloud.order({ call: '/v1/dictate', delayMs: 1_000 });
+  await sayWord();
+  await sayWord();
   await vi.waitFor(() => expect(texts).toEqual([spoken, spoken]));
   expect(dictation()).toMatchObject({ status: 'done', text: texts[1] });
   const told = host.calls.filter(({ member }) => member === 'reportNoteDictationFinal');
@@ -89,13 +93,19 @@ test('two sentences in quick succession both arrive, each with who began it', as
 test('where nobody speaks nothing is sent, and the person may want it all the same', async () => {
   await sentIds();
   desk.setSilent(true);
-  await say(0.6);
+  await sayNothing();
   await whenStatus('error');
   expect(dictation()).toMatchObject({ voiceIssue: { kind: 'silent', saved: true }, text: '' });
   expect(dictation().error).toContain('only silence');
+  const trying = dictation().transcribeSaved();
+  await dictation().reset();
+  await trying;
+  const { localProcesses, processActions } = useProcessesStore.getState();
+  const [work] = localProcesses;
+  expect([work?.status, processActions.get(work?.id ?? '')?.retry]).toEqual(['canceled', undefined]);
   desk.setSilent(false);
   desk.give({ decibels: -20 });
-  await say(0.6);
+  await sayNothing();
   await whenStatus('error');
   expect(dictation().error).toContain('no voice');
   expect(await sentIds()).toEqual([]);
@@ -103,7 +113,7 @@ test('where nobody speaks nothing is sent, and the person may want it all the sa
   await cloud.order({ call: '/v1/dictate', status: 200, body: { text: 'one' } });
   await dictation().transcribeSaved();
   expect(dictation()).toMatchObject({ status: 'done', text: 'one', voiceIssue: null });
-  expect(texts).toEqual([undefined, 'one']);
+  expect(texts).toEqual([null, 'one']);
 });
 
 test('what is said into three microphones becomes one text', async () => {
@@ -111,10 +121,10 @@ test('what is said into three microphones becomes one text', async () => {
   await sentIds();
   await begin();
   for (const { id } of [headset, desk]) {
-    await seconds(1.4);
+    await microphones.hearWords(1);
     await dictation().switchMicrophone(id);
   }
-  await seconds(1.4);
+  await microphones.hearWords(1);
   dictation().stop();
   await whenStatus('done');
   expect(countWords(texts[0])).toBeGreaterThanOrEqual(3);
@@ -124,10 +134,11 @@ test('what is said into three microphones becomes one text', async () => {
 
   // Nobody has to wait for a question about a microphone that isn't wanted any more.
   await begin();
-  await seconds(1);
+  await microphones.hearWords(1);
   microphones.setPermission('asks');
+  const { length: asked } = microphones.requests;
   void dictation().switchMicrophone(headset.id);
-  await seconds(0.6);
+  await vi.waitFor(() => expect(microphones.requests.length).toBeGreaterThan(asked));
   dictation().stop();
   await whenStatus('done');
   microphones.setPermission('granted');
@@ -137,7 +148,7 @@ test('what is said into three microphones becomes one text', async () => {
 test('a text whose answers were lost comes without sending the sound again', async () => {
   await cloud.order({ call: '/v1/dictate', cutAfterBytes: 0, times: 6 });
   await sentIds();
-  await say(1.2);
+  await sayWord();
   const { setTimeout: wait } = window;
   vi.stubGlobal('setTimeout', (run: () => void, ms = 0) => wait(run, ms < 1_000 ? ms : 0));
   await whenStatus('error');
@@ -170,14 +181,14 @@ test('who stops before the microphone is open leaves nothing behind, however oft
 
 test('a locked screen pauses the dictation, and the rest follows when the person is back', async () => {
   await begin();
-  await seconds(1.4);
+  await microphones.hearWords(1);
   shell.setPower({ locked: true });
   expect(dictation().status).toBe('paused');
   await dictation().resume();
   expect(dictation().status).toBe('paused');
   shell.setPower({ locked: false });
   await dictation().resume();
-  await seconds(1.4);
+  await microphones.hearWords(1);
   dictation().stop();
   await whenStatus('done');
   expect(countWords(texts[0])).toBeGreaterThanOrEqual(2);
@@ -198,7 +209,7 @@ test('words show while they are spoken, and what a broken line has lost comes fr
   await begin();
   await whenShown();
   await cloud.orderLive({ kind: 'cut' });
-  await seconds(1.5);
+  await microphones.hearWords(1);
   dictation().stop();
   await whenStatus('done');
   expectInOrder(texts[1] ?? '');
@@ -210,21 +221,22 @@ test('an app that quits, and one in which somebody else signs in, leave the reco
   const kept = async () => (await listRecoveryRecordings()).map(({ name }) => name);
   const before = new Set(await kept());
   await begin();
-  await seconds(1.2);
+  await microphones.hearWords(1);
   await runDocumentsFlushHooks({ exporting: true });
   expect(dictation().status).toBe('done');
 
-  await cloud.order({ call: '/v1/dictate', delayMs: 800 });
-  await say(1.2);
+  await cloud.order({ call: '/v1/dictate', delayMs: 400 });
+  await sayWord();
   await cloud.signIn('ben@example.org');
-  await seconds(1);
+  await seconds(0.6);
   expect(dictation()).toMatchObject({ status: 'idle', text: '' });
   expect(texts).toEqual([null, null]);
   await cloud.signIn('ana@example.org');
   const recordings = (await listRecoveryRecordings()).filter(({ name }) => !before.has(name));
   expect(recordings.length).toBeGreaterThanOrEqual(2);
   const { createRecordingJob } = useTranscriptionStore.getState();
-  for (const recording of recordings) await createRecordingJob({ recording }, 'A dictation', { diarization: false });
+  const options = { diarization: false };
+  await Promise.all(recordings.map((recording) => createRecordingJob({ recording }, 'A dictation', options)));
   const jobs = useTranscriptionStore.getState().jobs.slice(-recordings.length);
   for (const { documentId } of jobs) {
     expect((await documentsBackend.get(documentId ?? '')).content).toMatch(SPOKEN);

@@ -58,7 +58,7 @@ export function countVoiceCheck(check: VoiceCheck | undefined, isTextEmpty: bool
 }
 
 /** By 5 dB: "m50" for −47 dBFS. */
-export function voiceLevelBucket(levelDbfs: number): string {
+function voiceLevelBucket(levelDbfs: number): string {
   const steps = Number.isFinite(levelDbfs) ? Math.ceil(Math.max(0, -levelDbfs) / 5) : 20;
   return `m${5 * Math.min(20, steps)}`;
 }

@@ -1,6 +1,8 @@
 /** Ends a dictation: with its text, or because nobody wants it any more. What was said stays on the disk in both cases. */
 import { abortError } from '@quenvarlis/api-client';
+import { isTerminalProcessStatus } from '@/domain/processes/process-record';
 import { reportError } from '@/foundation/failures/report-error';
+import { processById } from '@/workspace/processes/processes-state';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { recordCancelledDictation } from '../dictation-history';
 import { NO_DICTATION } from './dictation-state';
@@ -34,8 +36,10 @@ export async function cancelTake(ports: TakePorts): Promise<void> {
   const take = ports.shelf.current;
   ports.shelf.current = null;
   ports.set(NO_DICTATION);
-  if (!take || !ports.shelf.open.has(take)) return;
+  if (!take) return;
   const { isCounted, parts } = take;
+  if (isCounted) clearProcess(take);
+  if (!ports.shelf.open.has(take)) return;
   giveUpTake(ports, take);
   // A start ends itself, and a take that has failed is at its end.
   if (isCounted || parts.length === 0) return;
@@ -49,6 +53,14 @@ export async function cancelTake(ports: TakePorts): Promise<void> {
   } finally {
     take.capture?.finish();
   }
+}
+
+/** Of a take that has had its end. Another try may still run. */
+function clearProcess({ process }: DictationTake): void {
+  const processes = useProcessesStore.getState();
+  const status = processById(processes, process.id)?.status;
+  if (status && !isTerminalProcessStatus(status)) process.cancel();
+  else processes.removeDock(process.id);
 }
 
 async function keepCancelled({ parts, owner }: DictationTake): Promise<void> {

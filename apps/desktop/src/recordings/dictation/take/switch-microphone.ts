@@ -3,6 +3,8 @@ import { throwIfAborted } from '@/foundation/failures/abort';
 import { reportError } from '@/foundation/failures/report-error';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { acquireSharedMicrophone, type SharedMicLease } from '@/recordings/audio/shared-microphone';
+import { currentMicChoice } from '@/recordings/inputs/mic-choice';
+import { discardRecoveryStream } from '../recovery-stream';
 import { recordWith, stopWatchingMicrophone } from './record-with';
 import { beginRecovery } from './start';
 import { type DictationTake, partAtWork, type TakeActions, type TakePorts } from './take';
@@ -27,29 +29,30 @@ async function change(
 ): Promise<void> {
   const signal = AbortSignal.any([take.end.signal, take.stop.signal]);
   if (signal.aborted) return;
-  const { audioDevice: before, setAudioDevice } = useSettingsStore.getState();
-  setAudioDevice(device);
+  const before = currentMicChoice();
+  useSettingsStore.getState().setAudioDevice(device);
   stopWatchingMicrophone();
   // It was listening to the other microphone. The recordings hold all of it.
   take.live?.stop();
   take.live = undefined;
   await partAtWork(take)?.end();
   let microphone: SharedMicLease | undefined;
+  const recoveryId = `${take.recoveryId}-p${take.parts.length + 1}`;
   try {
     throwIfAborted(signal);
     microphone = await acquireSharedMicrophone(device, false, signal).catch((failure: unknown) => {
       throwIfAborted(signal);
       reportError('dictation.switchMicrophone', failure);
-      setAudioDevice(before);
-      return acquireSharedMicrophone(before, false, signal);
+      before.putBack();
+      return acquireSharedMicrophone(before.device, false, signal);
     });
-    const recoveryId = `${take.recoveryId}-p${take.parts.length + 1}`;
     await beginRecovery(take, recoveryId);
     await take.capture?.assertCanRecord();
     throwIfAborted(signal);
     recordWith(ports, take, microphone, recoveryId, actions);
   } catch (failure) {
     microphone?.release();
+    discardRecoveryStream(recoveryId);
     if (signal.aborted) return;
     reportError('dictation.switchMicrophone', failure);
     // What was said until now becomes text.

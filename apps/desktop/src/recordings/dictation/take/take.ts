@@ -116,7 +116,9 @@ export function show({ set, shelf }: TakePorts, take: DictationTake, change: Par
 
 /** For whoever began it: no text comes after this. */
 export function closeTake({ shelf }: TakePorts, take: DictationTake, text: string | null): void {
-  if (shelf.open.delete(take)) take.options.onEnd?.(text);
+  if (!shelf.open.delete(take)) return;
+  if (text === null) take.process.setActions({ retry: undefined, dismiss: undefined });
+  take.options.onEnd?.(text);
 }
 
 export function giveUpTake(ports: TakePorts, take: DictationTake): void {
