@@ -1,23 +1,30 @@
-/** The thread of `listen`. It is plain JavaScript, because Node 20 runs no TypeScript: Vite loads the rest. */
+/** A thread of `listen`. It is plain JavaScript, because Node 20 runs no TypeScript: Vite loads the rest. */
 import { join } from 'node:path';
-import { parentPort, workerData } from 'node:worker_threads';
+import { parentPort } from 'node:worker_threads';
 import { runnerImport } from 'vite';
 
 const load = async (name) => {
   const { module } = await runnerImport(join(import.meta.dirname, name), { configFile: false, logLevel: 'error' });
   return module;
 };
-const [{ soundIn }, { createEar }] = await Promise.all([load('decode.ts'), load('numbers.ts')]);
+const loading = Promise.all([load('decode.ts'), load('numbers.ts')]);
 
-const channels = [];
-const ears = [];
-let seconds = 0;
-for await (const piece of soundIn(workerData)) {
-  for (const [index, samples] of piece.channels.entries()) {
-    ears[index] ??= createEar(piece.rate);
-    channels[index] ??= [];
-    channels[index].push(...ears[index](samples));
+async function hear(recording) {
+  const [{ soundIn }, { createEar }] = await loading;
+  const channels = [];
+  const ears = [];
+  let seconds = 0;
+  for await (const piece of soundIn(recording)) {
+    for (const [index, samples] of piece.channels.entries()) {
+      ears[index] ??= createEar(piece.rate);
+      channels[index] ??= [];
+      channels[index].push(...ears[index](samples));
+    }
+    seconds += (piece.channels[0]?.length ?? 0) / piece.rate;
   }
-  seconds += (piece.channels[0]?.length ?? 0) / piece.rate;
+  return { seconds, channels };
 }
-parentPort?.postMessage({ seconds, channels });
+
+parentPort?.on('message', async (recording) => {
+  parentPort?.postMessage(await hear(recording).catch(({ message }) => ({ failure: message })));
+});

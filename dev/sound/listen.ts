@@ -1,4 +1,5 @@
-/** Writes down what is said in a recording. It works in a thread of its own, so that a server goes on answering. */
+/** Writes down what is said in a recording. It works in threads of their own, so that a server goes on answering. */
+import { once } from 'node:events';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import type { HeardNumber } from './numbers';
@@ -9,13 +10,19 @@ export interface HeardRecording {
   readonly channels: readonly (readonly HeardNumber[])[];
 }
 
-export function listen(recording: Uint8Array): Promise<HeardRecording> {
-  return new Promise((resolve, reject) => {
-    const worker = new Worker(join(import.meta.dirname, 'listen-worker.mjs'), { workerData: recording });
-    worker.once('message', resolve);
-    worker.once('error', reject);
-    worker.once('exit', () => reject(new Error('The ear has stopped.')));
-  });
+/** Threads with nothing to do. A new one needs a quarter of a second before it hears anything. */
+const idle: Worker[] = [];
+
+export async function listen(recording: Uint8Array): Promise<HeardRecording> {
+  const worker = idle.pop() ?? new Worker(join(import.meta.dirname, 'listen-worker.mjs'));
+  worker.ref();
+  worker.postMessage(recording);
+  const [answer] = (await once(worker, 'message')) as [HeardRecording | { readonly failure: string }];
+  // It keeps no process from its end.
+  worker.unref();
+  idle.push(worker);
+  if ('failure' in answer) throw new Error(answer.failure);
+  return answer;
 }
 
 /** The lower eight numbers are said by one person, the rest by another. */
