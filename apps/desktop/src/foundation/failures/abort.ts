@@ -51,6 +51,28 @@ export async function within<Result>(work: Promise<Result>, ms: number, code: st
   return Promise.race([work, isLate]).finally(() => clearTimeout(timer));
 }
 
+/**
+ * The same for work that can be told to stop: it gets a signal, which aborts when its time is over, and when the given one does. Then
+ * nobody waits for it any more.
+ */
+export async function withTimeLimit<Result>(
+  ms: number,
+  code: string,
+  signal: AbortSignal | undefined,
+  work: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  const limit = new AbortController();
+  const either = signal ? AbortSignal.any([signal, limit.signal]) : limit.signal;
+  const timer = setTimeout(() => limit.abort(), ms);
+  try {
+    return await raceAbort(work(either), either);
+  } catch (failure) {
+    throw limit.signal.aborted && !signal?.aborted ? new Error(code, { cause: failure }) : failure;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
 function hasAbortName(failure: unknown): boolean {
   const { name } = fieldsOf(failure);
   return name === 'AbortError' || name === 'CanceledError' || name === 'CancelledError';

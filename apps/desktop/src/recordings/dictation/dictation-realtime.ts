@@ -8,14 +8,12 @@
  * In any other case the recording is made into text, and takes the place of what was shown.
  */
 import { joinDictationChunk } from '@/domain/dictation-format';
-import { restAuthTokenFor } from '@/foundation/cloud/api/api';
-import { liveWebSocketBaseUrl } from '@/foundation/cloud/api/api-routing';
 import { renewSessionBeforeCapture } from '@/foundation/cloud/api/session-renewal';
-import { apiSessionToken } from '@/foundation/cloud/api/session-token';
 import { languageOrUiDefault } from '@/foundation/i18n/codes';
 import { type OutputMode, translateSettingsOf } from '@/foundation/i18n/output-modes';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { turnOffRealtime } from '@/recordings/live/stream-choice';
+import { liveAddress } from '@/recordings/live/stream/live-address';
 import { RealtimeStreamClient, type RealtimeStreamEvent } from '@/recordings/live/stream/realtime-stream-client';
 import type { DictationCaptureSession } from './dictation-capture';
 
@@ -112,12 +110,11 @@ export function startLiveDictation(
 
 const CONNECTION_ERROR = 'REALTIME_CONNECTION_ERROR';
 
-/** Read anew for each line. The token leaves the address before it is used. */
+/** Read anew for each line. */
 function addressOf({ sessionId, requestId, lease }: DictationCaptureSession): string {
   const settings = useSettingsStore.getState();
   const { translateTo, liveOutputMode } = translateSettingsOf(settings);
-  const query = {
-    token: restAuthTokenFor(apiSessionToken()),
+  return liveAddress('realtime', {
     mode: liveOutputMode === 'original' ? 'transcribe' : 'translate',
     output_mode: liveOutputMode,
     target_language: languageOrUiDefault(translateTo, settings.uiLanguage),
@@ -126,12 +123,10 @@ function addressOf({ sessionId, requestId, lease }: DictationCaptureSession): st
     capture_kind: 'dictation',
     capture_lease_id: lease.id,
     request_id: requestId,
-  };
-  const given = Object.entries(query).flatMap(([name, value]) => (value ? [[name, value]] : []));
-  return `${liveWebSocketBaseUrl()}/v1/live/realtime?${new URLSearchParams(given)}`;
+  });
 }
 
-export function realtimeFinalText({ text, sourceText, translatedText }: Transcript, mode: OutputMode): string {
+function realtimeFinalText({ text, sourceText, translatedText }: Transcript, mode: OutputMode): string {
   const source = (sourceText ?? (translatedText ? '' : text)).trim();
   const translated = translatedText?.trim() ?? '';
   if (mode === 'bilingual') return [source, translated].filter(Boolean).join('\n');

@@ -4,7 +4,7 @@
  */
 import { abortError } from '@quenvarlis/api-client';
 import { followAccount } from '@/foundation/account/account-action';
-import { raceAbort } from '@/foundation/failures/abort';
+import { raceAbort, withTimeLimit } from '@/foundation/failures/abort';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
@@ -169,17 +169,11 @@ function withoutMargins(piece: TranscriptSegment, lead: number, length: number):
   return { text: own.map(({ text }) => text).join(' '), start: own[0]?.start, end: own.at(-1)?.end };
 }
 
-async function untilDeadline<Result>(
+function untilDeadline<Result>(
   deadline: number | undefined,
-  signal: AbortSignal | undefined,
+  signal: AbortSignal = new AbortController().signal,
   work: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result> {
-  const limit = new AbortController();
-  const either = signal ? AbortSignal.any([signal, limit.signal]) : limit.signal;
-  const timer = deadline !== undefined && setTimeout(() => limit.abort(), Math.max(0, deadline - Date.now()));
-  try {
-    return await raceAbort(work(either), either);
-  } finally {
-    if (timer) clearTimeout(timer);
-  }
+  if (deadline === undefined) return raceAbort(work(signal), signal);
+  return withTimeLimit(Math.max(0, deadline - Date.now()), 'GAP_TRANSCRIPTION_TIMEOUT', signal, work);
 }

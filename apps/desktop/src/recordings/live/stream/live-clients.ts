@@ -1,9 +1,6 @@
 /** Opens the line over which a live recording is written down, to the one service or the other, and ends it with its last text. */
-import { restAuthTokenFor } from '@/foundation/cloud/api/api';
-import { liveWebSocketBaseUrl } from '@/foundation/cloud/api/api-routing';
 import { apiClientIdentifier } from '@/foundation/cloud/api/app-version';
 import { forceSessionRefresh } from '@/foundation/cloud/api/session-renewal';
-import { apiSessionToken } from '@/foundation/cloud/api/session-token';
 import { languageOrUiDefault } from '@/foundation/i18n/codes';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import type { CaptureLeaseHandle } from '@/recordings/capture/capture-lease';
@@ -11,6 +8,7 @@ import { keepCurrentBackupSession } from '../backup/live-audio-backup';
 import { currentOutputMode } from '../live-segments';
 import type { CaptureMode, LiveSource } from '../live-state';
 import type { OnAudioGap } from './audio-gaps';
+import { liveAddress } from './live-address';
 import type { LiveStreamEvent } from './live-protocol';
 import { LiveStreamClient } from './live-stream-client';
 import { RealtimeStreamClient, type RealtimeStreamEvent } from './realtime-stream-client';
@@ -40,21 +38,20 @@ export function openLiveClient(sound: SentSound, isRealtime: boolean, hooks: Cli
   const { route } = sound;
   const { sessionId, translateTo, onEvent, onAudioGap } = hooks;
   const common = () => ({
-    token: restAuthTokenFor(apiSessionToken()),
     session_id: sessionId,
     capture_lease_id: sound.lease?.id,
     client: apiClientIdentifier(),
   });
   const shared = { onEvent, onAudioGap, onTransmissionPause: keepCurrentBackupSession };
   if (isRealtime) {
-    const address = () => addressOf('realtime', { ...realtimeFields(sound), ...common() });
+    const address = () => liveAddress('realtime', { ...realtimeFields(sound), ...common() });
     return new RealtimeStreamClient({ ...shared, url: address, refreshToken: forceSessionRefresh, safeguards: true });
   }
   return new LiveStreamClient({
     ...shared,
     channels: route.channels,
     url: () =>
-      addressOf('stream', {
+      liveAddress('stream', {
         speakers: 'after',
         language: useSettingsStore.getState().uiLanguage,
         ...(route.channels() === 2 ? { channels: '2', inputs: 'split' } : { source: SOURCES.get(sound.mode) }),
@@ -80,12 +77,6 @@ function realtimeFields({ source }: SentSound) {
     source,
     capture_kind: 'meeting',
   };
-}
-
-/** Empty fields are left out. */
-function addressOf(path: string, fields: Readonly<Record<string, string | undefined>>): string {
-  const given = Object.entries(fields).filter((field): field is [string, string] => Boolean(field[1]));
-  return `${liveWebSocketBaseUrl()}/v1/live/${path}?${new URLSearchParams(given).toString()}`;
 }
 
 /** The microphone is needed no longer. Gives whether the last text has come. */

@@ -5,7 +5,7 @@
 import { booleanOr, fieldsOf, listOf, parseRecord, textOrNull } from '@/domain/unknown-value';
 import { followAccount } from '@/foundation/account/account-action';
 import { abortError } from '@quenvarlis/api-client';
-import { raceAbort, throwIfAborted } from '@/foundation/failures/abort';
+import { raceAbort, throwIfAborted, withTimeLimit } from '@/foundation/failures/abort';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
@@ -77,7 +77,7 @@ export function localTranscriptionEnabled(): boolean {
   return readLastKnownLocalStatus()?.enabled === true;
 }
 
-export function readLastKnownLocalStatus(): KnownStatus | undefined {
+function readLastKnownLocalStatus(): KnownStatus | undefined {
   if (lastKnown) return lastKnown;
   const { enabled, cloudFallback } = parseRecord(tryStorage(() => localStorage.getItem(LAST_KNOWN)) ?? '') ?? {};
   if (typeof enabled === 'boolean') lastKnown = { enabled, cloudFallback: booleanOr(cloudFallback, false) };
@@ -141,16 +141,7 @@ export async function withLocalSttTimeout<Result>(
 ): Promise<Result> {
   if (!Number.isFinite(ms) || ms <= 0) throw localSttUnavailable();
   throwIfAborted(signal);
-  const limit = new AbortController();
-  const either = signal ? AbortSignal.any([signal, limit.signal]) : limit.signal;
-  const timer = setTimeout(() => limit.abort(), ms);
-  try {
-    return await raceAbort(step(either), either);
-  } catch (failure) {
-    throw limit.signal.aborted && !signal?.aborted ? new Error('LOCAL_STT_TIMEOUT') : failure;
-  } finally {
-    clearTimeout(timer);
-  }
+  return withTimeLimit(ms, 'LOCAL_STT_TIMEOUT', signal, step);
 }
 
 /** For the history of a process: where it was listened to. */
