@@ -32,7 +32,7 @@ export function audioInputOptions(devices: readonly MediaDeviceInfo[], translate
 }
 
 /** "USB Microphone", "USB Microphone 2". */
-export function numberDuplicateLabels(options: readonly AudioInputOption[]): AudioInputOption[] {
+function numberDuplicateLabels(options: readonly AudioInputOption[]): AudioInputOption[] {
   const counts = new Map<string, number>();
   return options.map(({ value, label }) => {
     const count = (counts.get(label) ?? 0) + 1;

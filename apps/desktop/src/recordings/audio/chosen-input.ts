@@ -10,7 +10,7 @@ import { isChosenInputMissing } from './audio-input-options';
 import { clearMeetingNotices, showMeetingNotice } from './meeting-notices';
 
 /** The action of a notification that leads to the choice of a microphone. */
-export const CHOOSE_MICROPHONE_ACTION = 'choose-microphone';
+const CHOOSE_MICROPHONE_ACTION = 'choose-microphone';
 
 const CONTEXT = 'audio.chosenInput';
 const NOTICE_KIND = 'chosenMic';

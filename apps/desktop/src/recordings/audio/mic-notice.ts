@@ -44,7 +44,7 @@ export function showMeetingMicNotice({ message, back, tone = 'info' }: MicNotice
 }
 
 /** The microphone from before, as long as it is there and can't be mistaken for another one. */
-export async function findMicToGoBackTo(previous: MicIdentity | null | undefined): Promise<MicToGoBackTo | null> {
+async function findMicToGoBackTo(previous: MicIdentity | null | undefined): Promise<MicToGoBackTo | null> {
   if (!previous) return null;
   try {
     const inputs = (await navigator.mediaDevices.enumerateDevices()).filter(isRealInput);

@@ -193,7 +193,7 @@ async function tidyUp(heard: string, { request, check, tellStage }: Run): Promis
 // The cloud
 
 /** One wait after each try. */
-export const DICTATION_RETRY_DELAYS_MS = [1_000, 3_000, 9_000, 27_000, 60_000];
+const DICTATION_RETRY_DELAYS_MS = [1_000, 3_000, 9_000, 27_000, 60_000];
 
 async function transcribeInCloud({ request, check, tellStage }: Run, fallback: boolean): Promise<DictationResult> {
   const { audio, signal } = request;
@@ -269,7 +269,7 @@ function refusedCapture(failure: unknown): 'revoked' | 'conflict' | undefined {
 }
 
 /** Here a busy server is worth another try whatever it says, because nobody wants to speak twice. */
-export function isRetryableDictationFailure(failure: unknown): boolean {
+function isRetryableDictationFailure(failure: unknown): boolean {
   if (isCancellation(failure)) return false;
   const isBusy = [502, 503, 504].includes(apiErrorOf(failure)?.status ?? 0);
   return isBusy || isNetworkFailure(failure) || isTransientFailure(failure);

@@ -30,6 +30,6 @@ export async function recordCancelledDictation(saved: SavedCopy | null, owner: s
 }
 
 /** Views of the history read it anew. */
-export function notifyHistoryUpdated(): void {
+function notifyHistoryUpdated(): void {
   window.dispatchEvent(new Event('quenvarlis:history-updated'));
 }

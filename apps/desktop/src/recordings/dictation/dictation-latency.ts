@@ -2,7 +2,7 @@
 import { SESSION_RENEWAL_WAIT_MS } from '@/foundation/cloud/api/session-renewal';
 import { logDictationEvent } from './dictation-log';
 
-export const DICTATION_LATENCY_MARKS = [
+const DICTATION_LATENCY_MARKS = [
   'recorderStopped',
   'liveResult',
   'trimReady',

@@ -9,7 +9,7 @@ import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { captureIssueOf } from '@/recordings/audio/capture-start-failure';
 import { microphoneAccess } from '@/recordings/audio/microphone-access';
 
-export function recordDictationCounter(name: string, value: string): void {
+function recordDictationCounter(name: string, value: string): void {
   const count = async () => getDesktopBridge()?.countDictationDiagnostic?.(name, value);
   count().catch(logUncounted);
 }

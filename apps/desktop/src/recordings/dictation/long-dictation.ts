@@ -3,7 +3,7 @@ import { transcribeFileInCloud } from '@/recordings/transcription/media/cloud-ro
 import type { PreparedMedia } from '@/recordings/transcription/media/local-media';
 import { apiErrorOf } from '@/foundation/failures/technical-text';
 
-export const DICTATION_SIZE_LIMIT_CODES: readonly string[] = ['DICTATION_LIMIT', 'DICTATION_AUDIO_TOO_LARGE'];
+const DICTATION_SIZE_LIMIT_CODES: readonly string[] = ['DICTATION_LIMIT', 'DICTATION_AUDIO_TOO_LARGE'];
 
 export function isTooLongForDictation(failure: unknown): boolean {
   return DICTATION_SIZE_LIMIT_CODES.includes(apiErrorOf(failure)?.code ?? '');

@@ -3,19 +3,16 @@
  * its last block only when it is asked.
  */
 import { plainText } from '@/foundation/failures/technical-text';
-import { captureBackupStopped, prepareCaptureBackup, saveCaptureBackup } from '@/recordings/audio/capture-backup';
+import { captureBackupStopped, prepareCaptureBackup } from '@/recordings/audio/capture-backup';
 import { addChunk, startChunkedRecorder } from '@/recordings/audio/chunked-recorder';
-import { type SavedCopy, confirmedCopy } from '@/recordings/audio/saved-copy';
 import { logDictationEvent } from './dictation-log';
 import { saveSpokenSound } from './recovery-stream';
 
 /** How often a dictation's recorder gives a block. */
 export const DICTATION_RECORDER_SLICE_MS = 250;
 /** How long a recorder goes on after the person stopped. */
-export const RECORDER_STOP_GRACE_MS = 350;
-/** When the stream of a dictation that is written live may end. */
-export const RECORDER_STOP_GRACE_PLUS_MS = RECORDER_STOP_GRACE_MS + 200;
-export const RECORDER_REQUEST_DATA_TIMEOUT_MS = 750;
+const RECORDER_STOP_GRACE_MS = 350;
+const RECORDER_REQUEST_DATA_TIMEOUT_MS = 750;
 
 type StartedBy = 'start' | 'first-chunk';
 
@@ -48,7 +45,7 @@ export function startDictationRecorder(
 }
 
 /** Ends with the next block, when there is none in time, or at once where none can come. */
-export async function requestRecorderData(recorder: MediaRecorder, timeoutMs: number): Promise<void> {
+async function requestRecorderData(recorder: MediaRecorder, timeoutMs: number): Promise<void> {
   if (recorder.state === 'inactive') return;
   const over = new AbortController();
   await new Promise<void>((resolve) => {
@@ -97,31 +94,4 @@ export async function drainRecorderToBlob(
   // A block may come right after the stop.
   await new Promise((resolve) => setTimeout(resolve));
   return new Blob([...blocks], { type: recorder.mimeType || 'audio/webm' });
-}
-
-/**
- * Keeps the sound of a take that ends without a text. `label` tells the log whose: "Dictation cancel". The microphone may go when
- * `onDrained` is called.
- */
-export async function saveRecoveryAudio(
-  recorder: MediaRecorder | null | undefined,
-  blocks: readonly Blob[],
-  sessionId: string,
-  label: string,
-  onDrained?: () => void,
-): Promise<SavedCopy | null> {
-  if (!recorder) {
-    onDrained?.();
-    return null;
-  }
-  const sound = await drainRecorderToBlob(recorder, blocks);
-  onDrained?.();
-  if (captureBackupStopped(recorder)) return (await saveCaptureBackup(recorder)) ?? null;
-  if (sound.size === 0) {
-    logDictationEvent(`${label} recovery audio empty`, 'Recorder produced 0 bytes.', 'warning');
-    return null;
-  }
-  const saved = confirmedCopy(await saveSpokenSound(sound, sessionId), sound.size) ?? null;
-  if (saved) logDictationEvent(`${label} recovery audio saved`, `path=${saved.path}\nbytes=${saved.bytes}`);
-  return saved;
 }

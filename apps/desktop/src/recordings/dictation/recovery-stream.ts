@@ -94,14 +94,6 @@ export async function finalizeDictationStream(sessionId: string): Promise<SavedC
   }
 }
 
-/** A file without sound is removed. */
-export async function finalizeDictationStreamIfAny(sessionId: string): Promise<SavedCopy | null> {
-  const saved = await finalizeDictationStream(sessionId);
-  if (!saved || saved.bytes > 0) return saved;
-  discardRecoveryStream(sessionId);
-  return null;
-}
-
 export function discardRecoveryStream(sessionId: string): void {
   const discard = getDesktopBridge()?.discardDictationStream;
   if (!discard || !sessionId) return;

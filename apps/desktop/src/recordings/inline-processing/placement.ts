@@ -107,11 +107,7 @@ function behindTranscript(doc: Node, position: number): number {
 /** A note that has just been opened may refuse the block at first. */
 const RETRY_WAITS_MS = [80, 220, 450];
 
-export async function insertProcessingBlockWithRetry(
-  view: EditorView,
-  position: number,
-  block: NewBlock,
-): Promise<boolean> {
+async function insertProcessingBlockWithRetry(view: EditorView, position: number, block: NewBlock): Promise<boolean> {
   for (const wait of RETRY_WAITS_MS) {
     if (insertProcessingBlock(view, position, block)) return true;
     await new Promise((resolve) => setTimeout(resolve, wait));

@@ -3,7 +3,6 @@ import type { TextTable } from '@/foundation/i18n/text-table';
 
 export const processingTexts = {
   'editor.processing.cancel': ['Cancel', 'Cancelar'],
-  'editor.processing.working': ['Processing…', 'Procesando…'],
   'editor.processing.converting': ['Converting document…', 'Convirtiendo el documento…'],
   'editor.processing.transcribing': ['Transcribing…', 'Transcribiendo…'],
   'editor.processing.transcribeSub': ['Transcribing audio', 'Transcribiendo el audio'],

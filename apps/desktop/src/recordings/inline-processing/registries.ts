@@ -8,15 +8,6 @@ import { useProcessesStore } from '@/workspace/processes/processes-store';
 
 const processes = useProcessesStore.getState;
 
-export interface PauseActions {
-  readonly pause: () => unknown;
-  readonly resume: () => unknown;
-}
-
-export function setProcessingPauseActions(processId: string, { pause, resume }: PauseActions): void {
-  processes().setProcessActions(processId, { pause, resume });
-}
-
 /** Also for what has failed, where it forgets what was kept for another try. */
 export function setProcessingCancel(processId: string, cancel: () => void): void {
   processes().setProcessActions(processId, { cancel, dismiss: cancel });

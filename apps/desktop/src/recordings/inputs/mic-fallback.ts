@@ -92,7 +92,7 @@ let lastTry = -Infinity;
 let nextCheck = -Infinity;
 
 /** True when the capture uses another microphone now. */
-export async function switchToInputWithSignal(request: FallbackRequest): Promise<boolean> {
+async function switchToInputWithSignal(request: FallbackRequest): Promise<boolean> {
   const { kind, switchTo, listening, signal } = request;
   const { createReader, now } = listening;
   if (now() - lastTry < BETWEEN_TRIES_MS) return false;

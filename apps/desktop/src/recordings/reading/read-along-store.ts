@@ -84,7 +84,7 @@ export function remapReadAlongAfterEdit(view: EditorView, before: Node): void {
 }
 
 /** What differs: from `start` to `endA` in the old document, and to `endB` in the new one. */
-export function documentChangeRange(
+function documentChangeRange(
   before: Node,
   after: Node,
 ): { readonly start: number; readonly endA: number; readonly endB: number } | null {

@@ -106,7 +106,7 @@ export function saveOwedNextSteps(records: readonly OwedNextSteps[]): void {
 }
 
 /** Whether the person wants no such offers for this note. */
-export function nextStepsDismissed(noteId: string): boolean {
+function nextStepsDismissed(noteId: string): boolean {
   return dismissedNotes().includes(noteId);
 }
 
@@ -116,7 +116,7 @@ function dismissedNotes(): readonly unknown[] {
 }
 
 /** An offer that nobody took gives way to the next one for the same note. */
-export function rememberNextStepsOwed(
+function rememberNextStepsOwed(
   noteId: string,
   blockId: string,
   fields: Pick<OwedNextSteps, 'automatic' | 'fileTitle' | 'meeting'>,

@@ -226,7 +226,7 @@ function isJobForgotten(failure: unknown): boolean {
 
 const NOT_READY = 'SPEAKERS_AUDIO_NOT_READY';
 
-export function isSpeakersAudioNotReady(failure: unknown): boolean {
+function isSpeakersAudioNotReady(failure: unknown): boolean {
   if (!(failure instanceof ApiError) || failure.status !== 409) return false;
   // Some answers name it in another field.
   return failure.code === NOT_READY || (JSON.stringify(failure.body) ?? '').includes(NOT_READY);

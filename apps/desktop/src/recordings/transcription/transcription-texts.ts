@@ -35,8 +35,6 @@ export const transcriptionTexts = {
     'The app was closed before it had a copy of this file. Choose it again.',
     'La aplicación se cerró antes de tener una copia de este archivo. Elígelo de nuevo.',
   ],
-  'activity.resume': ['Resume', 'Reanudar'],
-  'transcribe.retranscribeLocal': ['Transcribe again', 'Transcribir de nuevo'],
 
   'mediaBatch.noSpeech': ['Nobody speaks in this recording.', 'Nadie habla en esta grabación.'],
   'mediaBatch.noSpeechNotice': [

@@ -11,7 +11,6 @@ import {
 import {
   registerMediaStarter,
   setProcessingCancel,
-  setProcessingPauseActions,
   setProcessingPreview,
 } from '@/recordings/inline-processing/registries';
 import { registerMediaBatch } from '@/recordings/transcription/media-batch';
@@ -45,7 +44,7 @@ const blocks = () => note.view.dom.querySelectorAll('.qv-processing-block').leng
 test('a process is paused, resumed, sent away, brought back and cancelled at its block', async () => {
   const id = startIn('One');
   const [pause, resume, cancel] = [vi.fn(), vi.fn(), vi.fn()];
-  setProcessingPauseActions(id, { pause, resume });
+  processes().setProcessActions(id, { pause, resume });
   setProcessingCancel(id, cancel);
   setProcessingPreview(id, 'the first words');
   await expect.element(page.getByText('the first words')).toBeVisible();

@@ -62,7 +62,7 @@ export async function openEveryDeviceAudio(): Promise<MediaStream | null> {
 }
 
 /** Tells the host what the next request is for, and gives what it will answer with. */
-export async function resolveSystemAudioScope(wanted: SystemAudioScope): Promise<SystemAudioScope> {
+async function resolveSystemAudioScope(wanted: SystemAudioScope): Promise<SystemAudioScope> {
   const isEvery = wanted === 'every-device' && !isEveryDeviceRefused;
   let isAgreed = false;
   try {
@@ -76,7 +76,7 @@ export async function resolveSystemAudioScope(wanted: SystemAudioScope): Promise
 
 const REFUSED = new Set<unknown>(['NotAllowedError', 'SecurityError']);
 
-export async function captureDisplayAudio(scope: SystemAudioScope): Promise<MediaStream> {
+async function captureDisplayAudio(scope: SystemAudioScope): Promise<MediaStream> {
   let shared: MediaStream;
   try {
     shared = await navigator.mediaDevices.getDisplayMedia({ audio: AS_PLAYED, video: true });

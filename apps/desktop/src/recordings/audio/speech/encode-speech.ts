@@ -31,7 +31,7 @@ const BITS_PER_SECOND = 32_000;
 const MOST_WAITING = 20;
 
 /** Null where the browser can't, and without any samples. */
-export async function encodeOpusOgg(pieces: Pieces, sampleRate: number): Promise<Blob | null> {
+async function encodeOpusOgg(pieces: Pieces, sampleRate: number): Promise<Blob | null> {
   if (!('AudioEncoder' in globalThis) || !('AudioData' in globalThis)) return null;
   const config = { codec: 'opus', sampleRate, numberOfChannels: 1, bitrate: BITS_PER_SECOND };
   if (!(await AudioEncoder.isConfigSupported(config)).supported) return null;

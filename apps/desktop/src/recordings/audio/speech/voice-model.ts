@@ -32,7 +32,7 @@ export function loadVoiceModel(): Promise<VoiceModel> {
   return model;
 }
 
-export function voiceModelUrl(fileName: string): string {
+function voiceModelUrl(fileName: string): string {
   const base = typeof document === 'undefined' ? '/' : document.baseURI;
   return new URL(`${folder}/${fileName}`, base).href;
 }

@@ -1,3 +1,4 @@
+/** The sound of a reading: opened, started and ended here, so that no address of one stays behind. */
 import { describeError } from '@/foundation/failures/technical-text';
 import { isAbortError } from '@/foundation/failures/abort';
 import { changeReading, type ReadAloudState, type ReadingSound } from './speech-state';

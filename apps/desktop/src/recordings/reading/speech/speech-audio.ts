@@ -60,7 +60,7 @@ const INLINE_AUDIO_MAX_BYTES = 8 * 1_024 * 1_024;
 const MOST_BLANKS = 4_096;
 
 /** Null for an address that doesn't hold the sound itself. Its size is checked before anything is decoded. */
-export function decodeInlineAudio(url: string, limit = INLINE_AUDIO_MAX_BYTES): SpeechAudio | null {
+function decodeInlineAudio(url: string, limit = INLINE_AUDIO_MAX_BYTES): SpeechAudio | null {
   if (!url.startsWith('data:')) return null;
   const comma = url.indexOf(',');
   if (comma < 0) return unfit('Invalid audio data URL');

@@ -45,7 +45,7 @@ interface AgreedJob {
 }
 
 /** A job that was changed here holds; of the others, what the log has. */
-export function mergeJobs(here: Jobs, stored: Jobs, agreed: ReadonlyMap<string, AgreedJob>): Jobs {
+function mergeJobs(here: Jobs, stored: Jobs, agreed: ReadonlyMap<string, AgreedJob>): Jobs {
   const own = new Map(here.map((job) => [job.id, job]));
   const isChangedHere = (job: TranscriptionJob) => agreed.get(job.id)?.job !== job;
   const kept = stored.flatMap((job) => {

@@ -10,7 +10,7 @@ const STAGES: readonly (readonly [stage: TranscriptionStage, untilMs: number])[]
   ['processing', Infinity],
 ];
 
-export function urlStageForElapsed(elapsedMs: number): TranscriptionStage {
+function urlStageForElapsed(elapsedMs: number): TranscriptionStage {
   return STAGES.find(([, untilMs]) => elapsedMs < untilMs)?.[0] ?? 'processing';
 }
 
