@@ -39,12 +39,14 @@ export async function executeAssistantActions<Action extends AssistantAction>(
   { deps = defaultActionExecDeps, fallbackNoteId = null, signal }: ExecutorOptions = {},
 ): Promise<AcceptedOutcome<Action>> {
   const aiTurnId = newAssistantTurnId();
+  const accountId = getAccountLocalOwner();
   const failures: AcceptedFailure<Action>[] = [];
   const results: AcceptedOutcome<Action>['results'][number][] = [];
   let applied = 0;
   for (const action of actions) {
     if (signal?.aborted) break;
     try {
+      requireAccount(accountId);
       const result = await runAssistantAction(action, deps, fallbackNoteId, aiTurnId);
       applied += 1;
       if (result) results.push({ action, ...result });

@@ -153,7 +153,17 @@ test('what was proposed in one account can’t be accepted in another', async ()
   const task = await propose('tasks.create', { title: 'Milk', body: 'x' });
   await cloud.signIn('ben@example.org');
   expect(await accept(task)).toEqual([0, expect.stringContaining('account')]);
-  expect(await taskTitles()).toEqual([]);
+
+  // Of several, the account may change behind the first.
+  const deps = { ...defaultActionExecDeps, archiveFolder: () => cloud.signIn('cleo@example.org') };
+  const { applied } = await executeAssistantActions(
+    [
+      { type: 'archive_folder', folderId: 'f' },
+      { type: 'create_task', title: 'Of Ben' },
+    ],
+    { deps },
+  );
+  expect([applied, await taskTitles()]).toEqual([1, []]);
 });
 
 test('a wrong call says what is wrong with it', async () => {

@@ -12,11 +12,9 @@ import {
   currentAttachmentStore,
 } from './attachment-store';
 import { chatKeyNow } from './chat-keys';
+import type { FileReference } from './generated-files';
 
 export const ATTACHMENT_MAX_BYTES = 26_214_400;
-
-/** `generatedBy` of the files that the assistant makes for the person. */
-export const FILES_CREATE_ACTION = 'files.create';
 
 export async function saveAssistantAttachment(
   chatKey: string,
@@ -49,6 +47,18 @@ export async function saveAssistantAttachment(
   };
   await currentAttachmentStore.put({ ...meta, extractedText: null, bytes });
   return meta;
+}
+
+/** For a file that the assistant made with an action. Null when what is kept isn't what was made. */
+export async function saveMadeFile(
+  chatKey: string,
+  file: NamedBytes,
+  generatedBy: string,
+): Promise<FileReference | null> {
+  const { id, name, mime, size } = await saveAssistantAttachment(chatKey, file, { generatedBy });
+  const { bytes } = await loadAttachmentOf(chatKey, id);
+  const isSame = bytes.length === file.bytes.length && bytes.every((byte, index) => byte === file.bytes[index]);
+  return isSame ? { id, name, mime, size } : null;
 }
 
 const THUMBNAIL_SIDE = 160;
@@ -95,11 +105,6 @@ export async function loadAttachmentOf(chatKey: string | undefined, id: string):
   const attachment = await loadAttachment(id);
   if (chatKey !== undefined && attachment.chatKey !== chatKeyNow(chatKey)) throw attachmentNotFoundError(id);
   return attachment;
-}
-
-export async function getAssistantAttachment(id: string) {
-  const { chatKey, name, mime, size, kind, bytes, generatedBy } = await loadAttachment(id);
-  return { id, chatKey, name, mime, size, kind, bytes, ...(generatedBy !== undefined && { generatedBy }) };
 }
 
 export function updateAttachmentRecord(

@@ -4,8 +4,7 @@ import { followAccount } from '@/foundation/account/account-action';
 import { isAbortError } from '@/foundation/failures/abort';
 import type { PageActionContext } from '../../actions/page-actions';
 import type { NamedBytes } from '../../attachments/attachment-kind';
-import { chatKeyNow } from '../../attachments/chat-keys';
-import { getAssistantAttachment, loadAttachmentOf, saveAssistantAttachment } from '../../attachments/chat-attachments';
+import { loadAttachmentOf, saveMadeFile } from '../../attachments/chat-attachments';
 import { deliverGeneratedFiles, type FileReference } from '../../attachments/generated-files';
 import { cancelledRun, runCodeInWorker } from './run-code';
 import { type CodeRunLimits, LIMIT_NAMES } from './run-request';
@@ -85,7 +84,9 @@ async function saveAll(
 ): Promise<void> {
   for (const file of files) {
     if (isOver()) throw cancelledBefore(quoted(file.name), saved);
-    saved.push(await saveOne(chatKey, file));
+    const kept = await saveMadeFile(chatKey, file, 'code.run');
+    if (!kept) throw new Error(`code.run output verification failed for ${quoted(file.name)}: re-read mismatch.`);
+    saved.push(kept);
   }
   if (!isOver()) return;
   throw cancelledRun(
@@ -101,15 +102,4 @@ function cancelledBefore(name: string, saved: readonly FileReference[]): DOMExce
       ? `code.run cancelled before saving ${name}: no files were written.`
       : `code.run cancelled after saving ${countOf(saved)}; ${name} and the rest were not started.`,
   );
-}
-
-async function saveOne(chatKey: string, file: NamedBytes): Promise<FileReference> {
-  const { id, name, mime, size } = await saveAssistantAttachment(chatKey, file, { generatedBy: 'code.run' });
-  const stored = await getAssistantAttachment(id);
-  const isSame =
-    stored.chatKey === chatKeyNow(chatKey) &&
-    stored.bytes.length === file.bytes.length &&
-    stored.bytes.every((byte, index) => byte === file.bytes[index]);
-  if (!isSame) throw new Error(`code.run output verification failed for ${quoted(name)}: re-read mismatch.`);
-  return { id, name, mime, size };
 }

@@ -189,6 +189,22 @@ test('a file that was saved before the turn was stopped is handed over, and says
   expect(buffer).toHaveLength(1);
 });
 
+test('a file that is ready after the account changed stays out of the next one', async () => {
+  const posted: unknown[] = [];
+  registerFilesMessages(async (message) => {
+    posted.push(message);
+    return 'm';
+  });
+  const bytes = new TextEncoder().encode('%PDF-');
+  host.answers.set('renderDocument', async () => {
+    await cloud.signIn(`${crypto.randomUUID()}@example.org`);
+    return bytes;
+  });
+  onTestFinished(() => answerForHandOver(host, hostProcess(url)));
+  expect(await messageOf(make({ format: 'pdf', markdown: 'x' }))).toContain('account');
+  expect([posted, await listChatAttachments(SCOPE)]).toEqual([[], []]);
+});
+
 test('what can’t be made says why, in the person’s words', async () => {
   const sheets = (cell: unknown) => [{ name: 'Costs', rows: [['x', cell]] }];
   const cases: readonly (readonly [UnknownRecord, string])[] = [

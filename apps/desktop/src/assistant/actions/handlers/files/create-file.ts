@@ -11,17 +11,14 @@ import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { withEmbeddedImages } from '@/text/export/embedded-images';
 import { printDocument } from '@/text/export/print-document';
 import { escapeHtmlCodeSpans } from '@/text/note-text/markdown-ranges';
-import {
-  FILES_CREATE_ACTION,
-  getAssistantAttachment,
-  saveAssistantAttachment,
-} from '../../../attachments/chat-attachments';
+import { saveMadeFile } from '../../../attachments/chat-attachments';
 import { deliverGeneratedFiles, type FileReference } from '../../../attachments/generated-files';
 import { translateNow } from '../../../translate';
+import { captureAccountBackend } from '../../assistant-connector';
 import type { PageActionContext } from '../../page-actions';
 import { ToldByModelError } from '../../told-by-model';
 
-export const ASSISTANT_FILE_MIME = {
+const ASSISTANT_FILE_MIME = {
   docx: 'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
   xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
   pdf: 'application/pdf',
@@ -41,28 +38,25 @@ export async function createAssistantFile(
     );
   }
   throwIfAborted(signal);
+  const { assertOurs } = captureAccountBackend();
   const format = formatOf(input);
   const title = titleOf(input);
   const bytes = await render(format, title, input, signal);
   if (!bytes || !hasSignature(bytes, SIGNATURES[format])) throw failureOf('damaged');
   throwIfAborted(signal);
+  assertOurs();
 
   const name = `${fileStem(title)}.${format}`;
-  const given = { name, mime: ASSISTANT_FILE_MIME[format], bytes };
-  const { id, mime, size } = await saveAssistantAttachment(chatKey, given, { generatedBy: FILES_CREATE_ACTION });
-  const kept = await getAssistantAttachment(id);
-  if (kept.chatKey !== chatKey || !hasSameBytes(kept.bytes, bytes)) throw failureOf('notVerified', { name });
-  const file = { id, name, mime, size };
+  const file = await saveMadeFile(chatKey, { name, mime: ASSISTANT_FILE_MIME[format], bytes }, 'files.create');
+  // The next account has a conversation of its own with this note.
+  assertOurs();
+  if (!file) throw failureOf('notVerified', { name });
   if (signal?.aborted) {
     deliverGeneratedFiles({ chatKey, files: [file], sessionId, partial: true, reason: 'cancelled' });
     throw new DOMException(`files.create cancelled after saving "${name}".`, 'AbortError');
   }
   deliverGeneratedFiles({ chatKey, files: [file], sessionId });
   return { ok: true, file };
-}
-
-function hasSameBytes(one: Uint8Array, other: Uint8Array): boolean {
-  return one.length === other.length && one.every((byte, index) => byte === other[index]);
 }
 
 type ErrorKey = `assistant.fileCreate.err.${string}` & Parameters<typeof translateNow>[0];
