@@ -1,6 +1,12 @@
 /** The open note in its editor. A text goes out whenever the writing pauses. */
 import { useEffect, useRef, useState } from 'react';
 import { isVaultId } from '@host-shared/vault-ids';
+import {
+  clearContentOrigin,
+  dropContentOrigin,
+  pendingContentOrigin,
+  syncContentOriginWithBody,
+} from '@/assistant/actions/content-origin';
 import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle';
 import { EditorFrame } from '@/editor/session/EditorFrame';
 import { takeMeetings } from '@/recordings/meeting/meeting-panel';
@@ -65,7 +71,12 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
   };
   const saveText = async (content: string, basis: string) => {
     const isSaved = sending(content);
-    if (await save({ content, based_on: basis, save_session_id: sessionId })) isSaved();
+    syncContentOriginWithBody(id, content);
+    const mark = pendingContentOrigin(id);
+    const origin = mark && ({ content_origin: 'ai', ai_turn_id: mark.aiTurnId } as const);
+    if (!(await save({ content, based_on: basis, save_session_id: sessionId, ...origin }))) return;
+    isSaved();
+    if (mark) clearContentOrigin(id, mark);
   };
   return (
     <section className="open-note" aria-label="Open note">
@@ -119,6 +130,7 @@ function Versions({ noteId }: { readonly noteId: string }) {
     store().clearCurrent();
     try {
       await documentsBackend.restoreVersion(noteId, id);
+      dropContentOrigin(noteId);
     } finally {
       await Promise.all([openNote(noteId), store().fetchDocuments()]);
     }

@@ -88,7 +88,7 @@ export function createAssistantConnector(
 }
 
 /** Says of each text that it writes into a note which turn wrote it. */
-export function withAssistantWriteOrigin(caller: BackendCaller, aiTurnId: string): BackendCaller {
+function withAssistantWriteOrigin(caller: BackendCaller, aiTurnId: string): BackendCaller {
   return withNoteTexts(caller, () => ({ contentOrigin: 'ai', aiTurnId }));
 }
 
@@ -112,7 +112,7 @@ function withNoteTexts(
   };
 }
 
-export function withRestoreEditWarning({ query, mutation }: BackendCaller, ownerId?: string): BackendCaller {
+function withRestoreEditWarning({ query, mutation }: BackendCaller, ownerId?: string): BackendCaller {
   return {
     query,
     async mutation(name, args) {

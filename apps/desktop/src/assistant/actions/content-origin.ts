@@ -6,7 +6,7 @@ import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { randomId } from '@quenvarlis/api-client';
 
 /** Two marks are the same only as the same record. */
-export interface ContentOriginMark {
+interface ContentOriginMark {
   readonly aiTurnId?: string;
   /** The mark holds while the note has this text. */
   readonly bodyIncludes?: string;
@@ -49,7 +49,7 @@ export function pendingContentOrigin(noteId: string | undefined): ContentOriginM
   return noteId ? active.get(noteId) : undefined;
 }
 
-export function markAppliesToBody(mark: ContentOriginMark | undefined, body: string): boolean {
+function markAppliesToBody(mark: ContentOriginMark | undefined, body: string): boolean {
   return mark !== undefined && (!mark.bodyIncludes || body.includes(mark.bodyIncludes));
 }
 
@@ -87,7 +87,7 @@ export function dropContentOrigin(noteId: string | undefined): void {
 }
 
 /** For a note that goes by another id now. */
-export function moveContentOrigin(from: string | undefined, to: string | undefined): void {
+function moveContentOrigin(from: string | undefined, to: string | undefined): void {
   const mark = pendingContentOrigin(from);
   if (!mark || !from || !to || from === to) return;
   active.delete(from);
@@ -104,6 +104,6 @@ export function noteManualContentSave(noteId: string | undefined): void {
   if (noteId) manualSaves.set(noteId, manualContentSaveCount(noteId) + 1);
 }
 
-export function manualContentSaveCount(noteId: string | undefined): number {
+function manualContentSaveCount(noteId: string | undefined): number {
   return (noteId && manualSaves.get(noteId)) || 0;
 }

@@ -55,7 +55,7 @@ export interface AssistantActionResult extends Pick<ToolResult, 'content' | '_me
   readonly undoBefore?: UnknownRecord;
 }
 
-export interface AssistantActionOptions {
+interface AssistantActionOptions {
   /** Frees the caller at once. A write that has begun goes on, and keeps others from its things until it ends. */
   readonly signal?: AbortSignal;
   /** The conversation whose attachments may be used. */
@@ -84,7 +84,7 @@ export function findAssistantRegistryAction(actionId: string): ActionDefinition 
   return isOffered && !action.legacyAliasFor ? action : null;
 }
 
-export interface PreparedRegistryCall {
+interface PreparedRegistryCall {
   readonly action: ActionDefinition;
   /** Checked, and without the id of the request. */
   readonly domainInput: UnknownRecord;
@@ -224,7 +224,7 @@ interface Dispatch extends Pick<
 }
 
 /** Runs the action now, whoever is writing, and shows what it changed. */
-export async function dispatchRegistryCall(
+async function dispatchRegistryCall(
   call: PreparedRegistryCall,
   { backend = captureAccountBackend(), ...dispatch }: Dispatch = {},
 ): Promise<AssistantActionResult> {

@@ -71,7 +71,7 @@ function decoded(attributes: string): string {
 }
 
 /** Gives the escaped tags of transcripts back, without the paragraphs and line breaks into which they were put. */
-export function repairEscapedTranscriptionHtml(text: string): string {
+function repairEscapedTranscriptionHtml(text: string): string {
   const isWrapped = /^\s*<p\b[^>]*>/i.test(text) && /<\/p>/i.test(text);
   const repaired = unescapeTranscriptionTags(isWrapped ? unwrapParagraphs(text) : text)
     .replace(/^(?:[ \t]*&lt;br\s*\/?&gt;[ \t]*[\r\n]*)+/i, '')
@@ -82,7 +82,7 @@ export function repairEscapedTranscriptionHtml(text: string): string {
 }
 
 /** The texts of paragraphs, with empty lines between them. HTML with anything else beside them stays as it is. */
-export function unwrapParagraphs(html: string): string {
+function unwrapParagraphs(html: string): string {
   const paragraphs = [...html.matchAll(/<p\b[^>]*>(.*?)<\/p>/gis)];
   const isAllInParagraphs = html.replace(/<p\b[^>]*>.*?<\/p>/gis, '').trim() === '';
   const texts = paragraphs
@@ -97,7 +97,7 @@ export function unwrapParagraphs(html: string): string {
 }
 
 /** Of each tag that opens a transcript or a turn, and of the one that closes it. All other text stays, byte for byte. */
-export function unescapeTranscriptionTags(text: string): string {
+function unescapeTranscriptionTags(text: string): string {
   const tags = escapedTagsOf(text);
   const replacements = new Map<EscapedTag, string>();
   for (const [index, tag] of tags.entries()) {

@@ -9,7 +9,7 @@ import { wholeCharacters } from '@/domain/whole-characters';
 import { isWriteConfirmed } from '@/domain/write-receipt';
 
 /** Of a write, as its result tells it. */
-export interface ActionReceipt {
+interface ActionReceipt {
   readonly applied: boolean;
   readonly persisted: boolean;
   readonly verified: boolean;
@@ -19,13 +19,13 @@ export interface ActionReceipt {
   readonly unchanged?: true;
 }
 
-export interface ActionOutcome extends Pick<ActionDefinition, 'risk' | 'confirmation' | 'title'> {
+interface ActionOutcome extends Pick<ActionDefinition, 'risk' | 'confirmation' | 'title'> {
   readonly actionId: string;
   readonly payloadText: string;
   readonly structuredContent?: unknown;
 }
 
-export type WriteOutcomeLabel = 'verified' | 'unverified' | 'failed';
+type WriteOutcomeLabel = 'verified' | 'unverified' | 'failed';
 
 // What the model reads
 

@@ -48,7 +48,7 @@ export function registryWriteCallInfo(call: AgentToolCall): RegistryWriteCall | 
 const LONGEST_ID = 120;
 
 /** `position` is that of the call in its round, from 1. */
-export function assistantWriteRequestId(runId: string, actionId: string, round: number, position: number): string {
+function assistantWriteRequestId(runId: string, actionId: string, round: number, position: number): string {
   const place = `:tool-${actionId}:${round}.${position}`;
   return runId.slice(0, LONGEST_ID - place.length) + place;
 }

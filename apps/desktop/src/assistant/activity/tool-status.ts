@@ -24,7 +24,7 @@ export interface ActionStatusLabels {
   readonly params?: { readonly count: number };
 }
 
-export interface ToolAction {
+interface ToolAction {
   readonly variant: ToolStatusVariant;
   readonly labels: ActionStatusLabels;
   readonly domain: string | null;

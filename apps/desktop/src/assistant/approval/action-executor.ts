@@ -24,7 +24,7 @@ import { noteBlockedByCapture } from './note-write-guards';
 import { assertProposalFresh } from './proposal';
 import { type ActionExecDeps, defaultActionExecDeps, runStoreAction, type StoreAction } from './store-actions';
 
-export type AssistantAction = ProposedAction | StoreAction;
+type AssistantAction = ProposedAction | StoreAction;
 
 interface ExecutorOptions {
   readonly deps?: ActionExecDeps;

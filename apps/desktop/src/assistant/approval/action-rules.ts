@@ -14,7 +14,7 @@ export interface AskedAction extends Pick<GatewayRunOptions, 'attachmentScope' |
 }
 
 /** Each may throw: an `AssistantRefusal`, or an error whose message tells the model why it can't be done. */
-export interface ActionRules {
+interface ActionRules {
   /** Why it can't run now, for the model. */
   readonly refusal?: (asked: AskedAction) => string | null | Promise<string | null>;
   /** Counts it among the few that a turn may have. Gives what takes it off again, for when it doesn't happen. */

@@ -52,7 +52,7 @@ export function requiresExplicitAccept({
 }
 
 /** What became of a proposal. The result is what the model reads, in place of the proposal's text. */
-export interface ApprovalDecision {
+interface ApprovalDecision {
   readonly callId: string | null;
   readonly result: string;
 }

@@ -9,7 +9,7 @@ import { useMeetingStore } from '@/recordings/meeting/meeting-store';
 import { isNoteOpen, liveNoteEditors } from '@/workspace/open-editors/note-editors';
 import { turnNotes } from './turn-notes';
 
-export function notesWhoseBodyChanges(actionId: string, input: UnknownRecord): string[] {
+function notesWhoseBodyChanges(actionId: string, input: UnknownRecord): string[] {
   return bodiesChangedBy(actionId, input).map(trimmedText).filter(Boolean);
 }
 

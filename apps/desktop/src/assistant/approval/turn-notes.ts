@@ -1,6 +1,6 @@
 /** What a turn of the assistant has to do with notes. Whoever starts the turn tells it; what isn't told isn't so. */
 
-export interface TurnNotes {
+interface TurnNotes {
   /** The note that the turn read while something was still being written into it. */
   readonly readWhileWritten?: string;
   /** The person is asked before a note changes that they don't have open. */

@@ -33,7 +33,7 @@ export type AssistantAttachment = AttachmentRecord & { readonly bytes: Uint8Arra
 
 export type AttachmentMeta = Omit<AttachmentRecord, 'extractedText'>;
 
-export interface AttachmentStore {
+interface AttachmentStore {
   put(attachment: AssistantAttachment): Promise<void>;
   get(id: string): Promise<AssistantAttachment | null>;
   /** Changes what is known of a file that is still there; null when it isn't. */
@@ -183,7 +183,7 @@ function upgrade(database: IDBDatabase, transaction: IDBTransaction | null): voi
 
 // In memory
 
-export function createMemoryAttachmentStore(): AttachmentStore {
+function createMemoryAttachmentStore(): AttachmentStore {
   const records = new Map<string, AttachmentRecord>();
   const blobs = new Map<string, Uint8Array<ArrayBuffer>>();
   return {

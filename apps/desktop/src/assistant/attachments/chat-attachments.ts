@@ -114,7 +114,7 @@ export function updateAttachmentRecord(
   return currentAttachmentStore.change(id, changes);
 }
 
-export function attachmentNotFoundError(id: string): Error {
+function attachmentNotFoundError(id: string): Error {
   const [key, code] = removedIds().includes(id)
     ? (['assistantText.attachmentRemoved', 'attachment_removed'] as const)
     : (['assistantText.attachmentLocalOnly', 'attachment_local_only'] as const);

@@ -12,7 +12,7 @@ export type ReaderName =
   /** Only for files of the disk: attached ones are converted by the service. */
   | 'pdf';
 
-export type FormatRoute =
+type FormatRoute =
   | { readonly route: 'local'; readonly reader: ReaderName; readonly extension: string }
   | { readonly route: 'service'; readonly extension: string }
   | { readonly route: 'unreadable'; readonly reason: string; readonly extension: string };

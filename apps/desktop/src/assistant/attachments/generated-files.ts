@@ -8,7 +8,7 @@ import { chatKeyNow } from './chat-keys';
 
 export type FileReference = Pick<AttachmentMeta, 'id' | 'name' | 'mime' | 'size'>;
 
-export interface DeliveryRequest {
+interface DeliveryRequest {
   readonly chatKey: string;
   readonly files: readonly FileReference[];
   /** The turn ended before its answer. */
@@ -17,7 +17,7 @@ export interface DeliveryRequest {
   readonly sessionId?: string | undefined;
 }
 
-export interface DeliveryTexts {
+interface DeliveryTexts {
   readonly speaker: string;
   readonly interrupted: string;
   readonly failed: string;
@@ -63,7 +63,7 @@ export function deliverGeneratedFiles({ chatKey, files, partial, reason, session
 
 // Posting
 
-export interface FilesMessage {
+interface FilesMessage {
   readonly noteId: string;
   /** The note's active one when it is unknown. */
   readonly sessionId: string | undefined;
@@ -81,7 +81,7 @@ export function registerFilesMessages(registered: PostFilesMessage): void {
   post = registered;
 }
 
-export async function postGeneratedFilesMessage(
+async function postGeneratedFilesMessage(
   chatKey: string,
   sessionId: string | undefined,
   files: readonly FileReference[],

@@ -1,6 +1,6 @@
 /** A long text reaches the model page by page. */
 
-export const PAGE_CHARACTERS = 12_000;
+const PAGE_CHARACTERS = 12_000;
 
 export interface TextPage {
   readonly text: string;

@@ -11,7 +11,7 @@ import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { reportError } from '@/foundation/failures/report-error';
 import { registerPreferenceRefresh } from '@/workspace/preferences/cloud-preferences';
 
-export const ASSISTANT_INSTRUCTIONS_MAX_CHARS = 1_500;
+const ASSISTANT_INSTRUCTIONS_MAX_CHARS = 1_500;
 
 export interface AssistantInstructions {
   readonly loaded: boolean;
@@ -56,7 +56,7 @@ export function loadAssistantInstructions(force = false): Promise<void> {
   return load;
 }
 
-export function applyRemoteAssistantInstructions(stored: unknown): void {
+function applyRemoteAssistantInstructions(stored: unknown): void {
   const { general, places, chats } = fieldsOf(stored);
   const textsByKey = (list: unknown) =>
     new Map(
@@ -120,23 +120,23 @@ const KIND_BY_MODULE = new Map([
   ['flows', 'flow'],
 ] as const);
 
-export type PlaceKind = 'folder' | 'project' | 'flow';
+type PlaceKind = 'folder' | 'project' | 'flow';
 
 interface InstructionPlace {
   readonly key: string;
   readonly kind: PlaceKind;
 }
 
-export interface AssistantScope {
+interface AssistantScope {
   readonly module?: string | null;
   /** The folder, project or flow. */
   readonly aggregatorId?: string | null;
 }
 
 export function assistantPlace({ module, aggregatorId }: AssistantScope): InstructionPlace | null {
-  const [name, kind] = [...KIND_BY_MODULE].find(([known]) => known === module) ?? [];
+  const [, kind] = [...KIND_BY_MODULE].find(([known]) => known === module) ?? [];
   const id = trimmedText(aggregatorId);
-  return name && kind && id !== '' ? { key: `${name}:${id}`, kind } : null;
+  return kind && id !== '' ? { key: placeKeyFor(kind, id), kind } : null;
 }
 
 export function placeKeyFor(kind: PlaceKind, id: string): string {
@@ -167,7 +167,7 @@ export function activeAssistantInstructions(
   };
 }
 
-export function hasActiveInstructions({ general, place, chat }: ActiveInstructions): boolean {
+function hasActiveInstructions({ general, place, chat }: ActiveInstructions): boolean {
   return general !== '' || place !== null || chat !== null;
 }
 

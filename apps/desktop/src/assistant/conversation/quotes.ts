@@ -109,7 +109,7 @@ export function trimLocalFolderMention(quote: AssistantQuote): AssistantQuote {
 
 const LONGEST_EXCERPT = 400;
 
-export function quoteSourceLabel({ source, role, noteTitle = '', noteId, openNote }: AssistantQuote): string {
+function quoteSourceLabel({ source, role, noteTitle = '', noteId, openNote }: AssistantQuote): string {
   if (source === 'mention') return 'Mención del usuario';
   if (source === 'message')
     return role === 'user' ? 'Mensaje anterior del usuario' : 'Respuesta anterior del asistente';

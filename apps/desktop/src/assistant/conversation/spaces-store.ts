@@ -6,7 +6,7 @@ import { registerAccountSteps } from '@/foundation/account/account-session';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
 
-export interface SurfaceChat {
+interface SurfaceChat {
   readonly chatId: string | null;
   /** The person keeps it at this place. */
   readonly pinned: boolean;

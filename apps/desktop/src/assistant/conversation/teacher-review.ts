@@ -8,7 +8,7 @@ import { createAssistantMessage, createAssistantState } from './note-chat/assist
 import { changeNoteChat } from './note-chat/note-chat';
 import { appendMessages } from './note-chat/session-memory';
 
-export interface TeacherReview {
+interface TeacherReview {
   /** What was dictated. */
   readonly sourceText: string;
   /** What the person accepted. */

@@ -4,7 +4,7 @@ import { wholeCharacters } from '@/domain/whole-characters';
 import { READ_CLIPPED_RESULT_TOOL } from '../activity/tool-names';
 
 export const TOOL_RESULT_CLIP_CHARS = 30_000;
-export const CLIPPED_WINDOW_MAX_CHARS = 28_000;
+const CLIPPED_WINDOW_MAX_CHARS = 28_000;
 
 /** A tool as such an engine knows it: with one line about it. */
 export interface ProtocolTool {

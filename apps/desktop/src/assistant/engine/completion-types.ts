@@ -8,7 +8,7 @@ export type AssistantCompletion = (
   options?: CompletionCallOptions,
 ) => Promise<CompletionResult>;
 
-export interface CompletionAttachment {
+interface CompletionAttachment {
   readonly id: string;
   readonly mimeType: string;
   readonly dataUrl: string;

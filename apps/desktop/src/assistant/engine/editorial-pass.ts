@@ -3,7 +3,7 @@ import { fieldsOf, listOf, textsOf, trimmedText, type UnknownRecord } from '@/do
 import { api } from '@/foundation/cloud/api/api';
 import { createAssistantCompletion, hasAssistantEnginePreference, preferredAssistantEngine } from './engine-completion';
 
-export const EDITORIAL_PASS_PROMPT = [
+const EDITORIAL_PASS_PROMPT = [
   'You are an editorial assistant for a transcription app.',
   'Structure the supplied transcript into a readable document.',
   'Do not rewrite, summarize or paraphrase its content.',
@@ -29,7 +29,7 @@ export async function runEditorialPass(request: UnknownRecord): Promise<unknown>
   return parseEditorialSections(text);
 }
 
-export function parseEditorialSections(answer: string) {
+function parseEditorialSections(answer: string) {
   const [start, end] = [answer.indexOf('{'), answer.lastIndexOf('}')];
   if (start < 0 || end <= start) throw new Error('The selected AI engine returned no editorial JSON.');
   const { title, sections: given, corrections } = fieldsOf(JSON.parse(answer.slice(start, end + 1)));

@@ -16,7 +16,7 @@ export function createAssistantCompletion(engine: string, options: EngineComplet
   return (system, prompt, call) => complete(withTemporalContext(system), prompt, call);
 }
 
-export function createEngineCompletion(engine: string, options: EngineCompletionOptions = {}): AssistantCompletion {
+function createEngineCompletion(engine: string, options: EngineCompletionOptions = {}): AssistantCompletion {
   if (!isOwnEngine(engine)) return createTextCompletion(engine, options);
   return options.tools ? createAgentCompletion(engine, options) : createChatCompletion(engine, options);
 }

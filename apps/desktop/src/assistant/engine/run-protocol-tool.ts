@@ -36,7 +36,7 @@ interface ProtocolRun {
   readonly propose: (proposal: ProposedAction) => void;
 }
 
-export interface RanTool {
+interface RanTool {
   readonly value: unknown;
   /** Missing for tools that don't say how they ended. */
   readonly end?: CallEnd;

@@ -1,7 +1,7 @@
 /** Tells a model which day it is for the person, so that "yesterday" and the age of what it finds are right. */
 import { isTimeZone } from '@quenvarlis/api-client';
 
-export interface TemporalContext {
+interface TemporalContext {
   /** "2026-01-04" */
   readonly date: string;
   /** In English. */
@@ -36,7 +36,7 @@ export function localTimeZone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
 }
 
-export function temporalContextText(moment?: Date, zone?: string): string {
+function temporalContextText(moment?: Date, zone?: string): string {
   const { date, weekday, timeZone, offset } = resolveTemporalContext(moment, zone);
   return [
     `Current date: ${date} (${weekday}). The person's time zone: ${timeZone} (${offset}).`,

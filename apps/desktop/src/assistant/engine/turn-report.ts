@@ -59,7 +59,7 @@ export function saveInflightTurn(trace: TurnTrace): void {
   inflightTurns.set(Object.fromEntries(latest), trace.owner);
 }
 
-export function clearInflightTurn({ turnId, owner }: TurnTrace): void {
+function clearInflightTurn({ turnId, owner }: TurnTrace): void {
   const { [turnId.slice(0, LONGEST_ID)]: ended, ...others } = inflightTurns.get(owner);
   if (ended !== undefined) inflightTurns.set(others, owner);
 }

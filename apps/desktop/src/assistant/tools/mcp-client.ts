@@ -2,7 +2,7 @@
 import { fieldsOf, listOf, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 
-export class McpClientError extends Error {
+class McpClientError extends Error {
   override readonly name = 'McpClientError';
 
   constructor(
@@ -62,7 +62,7 @@ export async function listMcpTools(serverId?: string) {
   });
 }
 
-export interface McpResult {
+interface McpResult {
   readonly serverId: string;
   readonly name: string;
   readonly isError: boolean;

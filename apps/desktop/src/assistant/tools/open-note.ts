@@ -30,7 +30,7 @@ interface OpenedNote extends ShownPlace {
   readonly title?: string;
 }
 
-export const OPEN_NOTE_REFUSAL_KEYS = {
+const OPEN_NOTE_REFUSAL_KEYS = {
   missing: 'assistantText.openNoteMissing',
   deleted: 'assistantText.openNoteDeleted',
   archived: 'assistantText.openNoteArchived',
@@ -57,7 +57,7 @@ export async function openNoteForAssistant(
 }
 
 /** `answer` is what the view of the note said, if it said anything in time. */
-export function notePlaceFeedback(answer: UnknownRecord | null, heading = '', moment = ''): ShownPlace {
+function notePlaceFeedback(answer: UnknownRecord | null, heading = '', moment = ''): ShownPlace {
   if (!answer) {
     return {
       note: 'The note opened, but its editor did not confirm the place in time. Do not say you took the person there.',

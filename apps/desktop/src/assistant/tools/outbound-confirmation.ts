@@ -90,7 +90,7 @@ function openedAddress(actionId: string, input: UnknownRecord): string | null {
 }
 
 /** Of pictures and other files, which are loaded as soon as somebody looks at what was written. */
-export function outboundAssetUrls(input: unknown): readonly string[] {
+function outboundAssetUrls(input: unknown): readonly string[] {
   return [...new Set([...collectExternalAssetReferences(input), ...shownAddresses(input)])];
 }
 

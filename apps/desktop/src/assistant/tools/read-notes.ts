@@ -21,7 +21,7 @@ interface ReadableNote {
 }
 
 /** What a note says: the text that is stored has markup, and what the note keeps about itself. */
-export function assistantReadableNoteText(content: string): string {
+function assistantReadableNoteText(content: string): string {
   return htmlToLinedText(documentBodyText(content));
 }
 

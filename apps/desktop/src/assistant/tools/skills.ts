@@ -1,6 +1,6 @@
 /** Instructions for particular tasks that come with the app, as files "SKILL.md". None does yet. */
 
-export interface Skill {
+interface Skill {
   readonly name: string;
   readonly description: string;
   readonly instructions: string;
@@ -8,7 +8,7 @@ export interface Skill {
 
 type ParsedSkill = { readonly skill: Skill; readonly error: null } | { readonly skill: null; readonly error: string };
 
-export function parseSkillFile(path: string, text: string): ParsedSkill {
+function parseSkillFile(path: string, text: string): ParsedSkill {
   const label = path.split('/').at(-1) ?? path;
   const fail = (error: string) => ({ skill: null, error: `${label}: ${error}` });
   const parts = /^---[ \t]*\r?\n([^]*?)\r?\n---[ \t]*(?:\r?\n([^]*))?$/.exec(text);
@@ -28,7 +28,7 @@ function valueOf(head: string, key: string): string {
 }
 
 /** By path, in the order of the build. */
-export function readSkills(files: Readonly<Record<string, string>>) {
+function readSkills(files: Readonly<Record<string, string>>) {
   const skills = new Map<string, Skill>();
   const errors: string[] = [];
   for (const [path, text] of Object.entries(files)) {

@@ -10,7 +10,7 @@ import type { CallFacts, FoundEntity, FunctionTool } from './turn-types';
 /** How much the assistant may change by itself. "ask" proposes what changes something. */
 export type ApprovalMode = 'ask' | 'readonly' | 'full';
 
-export type AgentMessagePart =
+type AgentMessagePart =
   | { readonly type: 'text'; readonly text: string }
   | { readonly type: 'image_url'; readonly image_url: { readonly url: string } };
 

@@ -4,7 +4,7 @@ import { findUiAction } from '../activity/screen/ui-actions';
 import { GATEWAY_TOOL_NAMES, SUBAGENT_TOOL_NAME } from '../activity/tool-names';
 import type { ToolCall } from './turn-types';
 
-export const PARALLEL_TOOL_LIMIT = 6;
+const PARALLEL_TOOL_LIMIT = 6;
 
 const READING_TOOLS: readonly string[] = [
   'map_app',

@@ -21,7 +21,7 @@ const COMPLETION_NUDGE =
 const ANSWER_RESET =
   'Your last response did not answer. Answer my latest request directly now, as complete text in the same language I used. Do not call any tool.';
 
-export interface AnswerRound {
+interface AnswerRound {
   /** Without calls that were written into it. */
   readonly content: string;
   readonly answer: ModelAnswer;
@@ -91,7 +91,7 @@ function raiseBound(turn: Turn, { answer, hasSuggested }: AnswerRound): boolean 
   return true;
 }
 
-export function isShortPreamble(text: string): boolean {
+function isShortPreamble(text: string): boolean {
   const written = text.trim();
   const lines = written.split('\n').filter((line) => line.trim() !== '');
   return written !== '' && written.length <= 600 && lines.length <= 2;
@@ -124,7 +124,7 @@ function askForAnswer(turn: Turn, { content, hasSuggested }: AnswerRound): boole
 }
 
 /** Whether it says nothing, or only what one of the texts says. */
-export function lacksRealAnswer(answer: string, texts: readonly string[]): boolean {
+function lacksRealAnswer(answer: string, texts: readonly string[]): boolean {
   const words = wordsOf(answer);
   return words === '' || texts.some((text) => wordsOf(text) === words);
 }

@@ -204,9 +204,9 @@ function withOwnIds({ callIds }: Turn, calls: readonly AgentToolCall[], round: n
   });
 }
 
-export const SAME_CALL_PER_ROUND_MAX = 1;
+const SAME_CALL_PER_ROUND_MAX = 1;
 
-export function limitRepeatedCalls(calls: readonly AgentToolCall[]): readonly AgentToolCall[] {
+function limitRepeatedCalls(calls: readonly AgentToolCall[]): readonly AgentToolCall[] {
   const times = new Map<string, number>();
   return calls.filter(({ function: { name, arguments: written } }) => {
     const print = toolCallFingerprint(name, written);

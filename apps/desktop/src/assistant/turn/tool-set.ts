@@ -11,8 +11,8 @@ import { AGENT_SEARCH_TOOLS, EDITORIAL_DESCRIPTIONS, HIDDEN_TOOLS } from '../too
 import type { AgentTool, AgentTurnOptions } from './agent-types';
 import type { FunctionTool } from './turn-types';
 
-export const AGENT_ACTION_TOOLS = GATEWAY_TOOL_SCHEMAS;
-export const AGENT_ALL_TOOLS: readonly FunctionTool[] = [...AGENT_SEARCH_TOOLS, ...AGENT_ACTION_TOOLS];
+const AGENT_ACTION_TOOLS = GATEWAY_TOOL_SCHEMAS;
+const AGENT_ALL_TOOLS: readonly FunctionTool[] = [...AGENT_SEARCH_TOOLS, ...AGENT_ACTION_TOOLS];
 
 export interface ToolSet {
   /** Each with room for why it is called. */

@@ -12,7 +12,7 @@ export interface ReadPiece extends TextRange {
   readonly length: number;
 }
 
-export type ReadState =
+type ReadState =
   | { readonly kind: 'unread' }
   | { readonly kind: 'part' }
   | { readonly kind: 'whole'; readonly hash: string };

@@ -5,6 +5,7 @@ import {
   switchSession,
 } from '@/assistant/conversation/note-chat/assistant-state';
 import { changeNoteChat, useNoteChat } from '@/assistant/conversation/note-chat/note-chat';
+import { compactActiveSessionNow } from '@/assistant/conversation/note-chat/session-memory';
 import { Button } from '@/ui/Button';
 
 export function NoteSessions() {
@@ -25,6 +26,13 @@ export function NoteSessions() {
       ))}
       <Button variant="outline" size="xs" onClick={() => changeNoteChat(noteId, createNewSession)}>
         New chat about this note
+      </Button>
+      <Button
+        variant="outline"
+        size="xs"
+        onClick={() => changeNoteChat(noteId, (before) => compactActiveSessionNow(before))}
+      >
+        Condense it
       </Button>
       <Button variant="outline" size="xs" onClick={() => changeNoteChat(noteId, clearSessionMessages)}>
         Clear it

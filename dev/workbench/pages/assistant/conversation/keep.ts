@@ -8,6 +8,7 @@ import {
   clearMessageIncomplete,
   createAssistantMessage,
   getActiveSession,
+  setActiveRuntimeSessionId,
 } from '@/assistant/conversation/note-chat/assistant-state';
 import type { ComingReply } from '@/assistant/conversation/note-chat/coming-reply';
 import {
@@ -95,6 +96,11 @@ export interface KeptTurn {
   readonly isKept: boolean;
   /** What was said before, for the model. */
   readonly history: string;
+  /** The session or chat to which the turn belongs. */
+  readonly sessionId?: string;
+  /** Under which an engine of the person's own continues it. */
+  readonly runtimeSessionId?: string;
+  keepRuntimeSession(id: string): void;
   tell(step: AgentStep): void;
   /** A word more of the person, which the turn has heard. */
   add(text: string): void;
@@ -117,13 +123,18 @@ export async function keepRequest(text: string): Promise<KeptTurn> {
   const request = fromPerson(text);
   const noteId = openNoteId();
   const note = noteId === undefined ? undefined : followNote(noteId).note;
-  const { history, reply, chatId } = note ? addToNote(note.noteId, request) : await addToOpenChat(request);
+  const begun = note ? addToNote(note.noteId, request) : await addToOpenChat(request);
+  const { reply, chatId, ...known } = begun;
   let turn = newTurnRecord();
   let shown = '';
   return {
     requestId: request.id,
     isKept: reply !== undefined,
-    history,
+    ...known,
+    ...(chatId !== undefined && { sessionId: chatId }),
+    keepRuntimeSession(id) {
+      if (note) changeNoteChat(note.noteId, (state) => setActiveRuntimeSessionId(state, id));
+    },
     tell(step) {
       turn = recordTurnStep(turn, step);
       const started = step.type === 'action_started' && turn.actions.at(-1);
@@ -159,6 +170,8 @@ interface Begun {
   /** Missing where nothing can be kept. */
   readonly reply?: ComingReply;
   readonly chatId?: string;
+  readonly sessionId?: string;
+  readonly runtimeSessionId?: string;
 }
 
 const HEADER = 'EARLIER IN THIS CHAT\n';
@@ -179,13 +192,15 @@ const EMPTY: AssistantSession = {
 };
 
 function addToNote(noteId: string, request: AssistantMessage): Begun {
-  let history = '';
+  let known: Pick<Begun, 'history' | 'sessionId' | 'runtimeSessionId'> = { history: '' };
   changeNoteChat(noteId, (before) => {
     const { state } = rotateSessionIfNeeded(before);
-    history = historyOf(getActiveSession(state));
+    const session = getActiveSession(state);
+    const { id: sessionId, runtimeSessionId } = session;
+    known = { history: historyOf(session), sessionId, ...(runtimeSessionId && { runtimeSessionId }) };
     return appendMessages(state, [request]);
   });
-  return { history, reply: beginNoteReply(noteId, 'Assistant') };
+  return { ...known, reply: beginNoteReply(noteId, 'Assistant') };
 }
 
 async function addToOpenChat(request: AssistantMessage): Promise<Begun> {

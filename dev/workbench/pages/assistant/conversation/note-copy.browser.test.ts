@@ -7,6 +7,7 @@ const { openNote } = await import('@dev/testing/editor');
 const { acceptReviewHunk } = await import('@/editor/plugins/review/landing/apply-review');
 const { reviewStateOf } = await import('@/editor/plugins/review/review-model');
 const { registerOpenNoteEditor } = await import('@/workspace/open-editors/note-editors');
+const { pendingContentOrigin, syncContentOriginWithBody } = await import('@/assistant/actions/content-origin');
 const { runAgentTurn } = await import('@/assistant/turn/run-agent-turn');
 const { workOnCopy } = await import('./note-copy');
 
@@ -15,12 +16,21 @@ test('an assistant that only rereads a note is asked to finish, and its changes 
   const content = 'The beans and the peas grow behind the shed.';
   const note = await openNote(content);
   registerOpenNoteEditor('note', { view: () => note.view, persist: async () => undefined });
-  const turn = { system: 'Help.', instruction: editing.rereads.request, ...workOnCopy({ id: 'note', content }) };
+  const turn = {
+    system: 'Help.',
+    instruction: editing.rereads.request,
+    ...workOnCopy({ id: 'note', content }, 'turn:1'),
+  };
   const { text, messages } = await runAgentTurn(turn);
   expect(text).toBe('It is tidy.');
   expect(JSON.stringify(messages)).toMatch(/Progress note:.*call finish now/);
   expect(note.text().trim()).toBe(content);
+  // The mark wakes with the first text that has words of the assistant.
+  syncContentOriginWithBody('note', note.text());
+  expect(pendingContentOrigin('note')).toBeUndefined();
   const hunks = reviewStateOf(note.view.state)?.hunks ?? [];
   for (const { id } of hunks) acceptReviewHunk(note.view, id);
   expect(note.text().trim()).toBe('The beans as well as the peas grow behind the shed, and all is tidy.');
+  syncContentOriginWithBody('note', note.text());
+  expect(pendingContentOrigin('note')).toMatchObject({ aiTurnId: 'turn:1' });
 });

@@ -4,14 +4,19 @@
  */
 import { object, text } from '@quenvarlis/action-registry';
 import { propose } from '@dev/testing/proposal';
+import { markContentOrigin } from '@/assistant/actions/content-origin';
 import { functionTool } from '@/assistant/tools/function-tool';
 import type { AgentTool, AgentTurnOptions } from '@/assistant/turn/agent-types';
 import { refused } from '@/assistant/turn/tool-refusal';
 import { trimmedText } from '@/domain/unknown-value';
+import { longTextDiff } from '@/domain/word-diff';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { findOpenNoteEditor } from '@/workspace/open-editors/note-editors';
 
-export function workOnCopy({ id, content }: Pick<DocumentRow, 'id' | 'content'>): Partial<AgentTurnOptions> {
+export function workOnCopy(
+  { id, content }: Pick<DocumentRow, 'id' | 'content'>,
+  aiTurnId: string,
+): Partial<AgentTurnOptions> {
   let copy = content;
   let revision = 0;
   const tools: readonly AgentTool[] = [
@@ -41,10 +46,18 @@ export function workOnCopy({ id, content }: Pick<DocumentRow, 'id' | 'content'>)
         const editor = findOpenNoteEditor(id);
         if (!editor) return JSON.stringify(refused('note_closed', 'The note isn’t open any more.'));
         propose(editor.view, content, copy);
+        const bodyIncludes = longestAddition(content, copy);
+        if (bodyIncludes !== '') markContentOrigin(id, { aiTurnId, bodyIncludes });
         return trimmedText(summary);
       },
       completesTurn: (result) => !result.startsWith('{'),
     },
   ];
   return { profile: 'editorial', tools, includeDefaultTools: true, editorialSubjectId: id };
+}
+
+/** The note has words of the assistant once it has these. */
+function longestAddition(before: string, after: string): string {
+  const added = longTextDiff(before, after).filter(({ type }) => type === 'add');
+  return added.reduce((longest, { text }) => (text.length > longest.length ? text : longest), '').trim();
 }

@@ -3,7 +3,11 @@ import { create } from 'zustand';
 import { type AttachmentMeta, currentAttachmentStore } from '@/assistant/attachments/attachment-store';
 import { noteChatKey } from '@/assistant/attachments/chat-keys';
 import { loadAttachment, listChatAttachments, saveAssistantAttachment } from '@/assistant/attachments/chat-attachments';
-import { type FileReference, generatedDeliveryContexts } from '@/assistant/attachments/generated-files';
+import {
+  type FileReference,
+  generatedDeliveryContexts,
+  generatedDeliveryListeners,
+} from '@/assistant/attachments/generated-files';
 import { useSpacesStore } from '@/assistant/conversation/spaces-store';
 import { registerVisualInput } from '@/assistant/attachments/visual-input';
 import { saveForNow } from '@/editor/plugins/attachments/download-attachment';
@@ -105,4 +109,6 @@ useDocumentsStore.subscribe(({ currentDocument }, before) => {
 useSpacesStore.subscribe(({ activeChatId }, before) => {
   if (activeChatId !== before.activeChatId) void showChatFiles();
 });
+// A turn that was stopped may finish a file later.
+generatedDeliveryListeners.add(() => void showChatFiles());
 registerAccountSteps({ reset: () => useChatFiles.setState(NOTHING), recall: showChatFiles });

@@ -17,7 +17,7 @@ interface Asked {
 
 type ModuleAction = (asked: Asked) => UiActionResult | Promise<UiActionResult>;
 
-export type ModuleActionId = Exclude<UiActionId, 'ui.split_notes' | 'ui.open_settings' | 'ui.export'>;
+type ModuleActionId = Exclude<UiActionId, 'ui.split_notes' | 'ui.open_settings' | 'ui.export'>;
 
 export const MODULE_ACTIONS: Readonly<Record<ModuleActionId, ModuleAction>> = {
   'ui.open_module': openModule,

@@ -5,7 +5,7 @@ import type { EntityReference, ToolRefusal } from '../../turn/turn-types';
 import type { ExportAction } from '../client-tool-items';
 import type { UiModule } from './ui-actions';
 
-export interface UiActionDone {
+interface UiActionDone {
   readonly status: 'ok';
   readonly module?: UiModule;
   /** What the screen shows now, from the module inwards. */
@@ -18,7 +18,7 @@ export interface UiActionDone {
 
 export type UiActionResult = UiActionDone | ToolRefusal;
 
-export const MODULE_NAMES: Readonly<Record<UiModule, TextKey>> = {
+const MODULE_NAMES: Readonly<Record<UiModule, TextKey>> = {
   notes: 'nav.notes',
   tasks: 'nav.tasks',
   flows: 'nav.crm',

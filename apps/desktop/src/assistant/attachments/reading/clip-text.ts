@@ -1,5 +1,5 @@
 /** No reader gives more than this. */
-export const READER_CHARACTERS = 400_000;
+const READER_CHARACTERS = 400_000;
 
 export function clipReaderText(text: string, max = READER_CHARACTERS) {
   if (text.length <= max) return { text, truncated: false };

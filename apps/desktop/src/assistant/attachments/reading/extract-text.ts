@@ -15,7 +15,7 @@ import { type TextPage, textPage } from '../text-page';
 import { defaultExtractionServices, type ExtractionServices, type ReadText } from './extraction-services';
 import { AttachmentReadError, attachmentReadCause } from './read-error';
 
-export interface ExtractedPage extends TextPage {
+interface ExtractedPage extends TextPage {
   readonly name: string;
   readonly kind: AttachmentKind;
   readonly via: string;
@@ -87,7 +87,7 @@ async function readAttachment(attachment: AssistantAttachment, services: Extract
   }
 }
 
-export async function readAttachmentDocument(
+async function readAttachmentDocument(
   { name, mime, bytes }: NamedBytes,
   services: Pick<ExtractionServices, 'readLocally' | 'convertDocument'>,
 ): Promise<ReadText> {

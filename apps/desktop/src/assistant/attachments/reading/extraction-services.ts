@@ -50,7 +50,7 @@ export const defaultExtractionServices: ExtractionServices = {
   },
 };
 
-export async function runAttachmentReader(request: ReaderRequest): Promise<ReadText> {
+async function runAttachmentReader(request: ReaderRequest): Promise<ReadText> {
   const { bytes, filename, reader } = request;
   if (reader === 'notebook') return (await import('./notebook-reader')).readNotebook(bytes, filename);
   if (reader === 'email') return (await import('./email-reader')).readEmail(bytes, filename);

@@ -8,7 +8,7 @@ import { attachmentFormatRoute } from '../format-routes';
 import { type TextPage, textPage } from '../text-page';
 import { extractAttachmentText } from './extract-text';
 
-export interface AttachmentPage extends TextPage {
+interface AttachmentPage extends TextPage {
   readonly name: string;
   readonly kind: AttachmentKind;
 }

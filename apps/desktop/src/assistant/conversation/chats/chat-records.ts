@@ -64,7 +64,7 @@ function failureRecord({ notice, writesVerified, writesPending, draftId }: Assis
   return { notice, writesVerified, writesPending, ...(draftId && { draftId }) };
 }
 
-export function fromAssistantChatMessageRecord(value: unknown): AssistantMessage {
+function fromAssistantChatMessageRecord(value: unknown): AssistantMessage {
   const record = fieldsOf(value);
   const { model, toolCalls, continuedFrom, createdAt } = record;
   const { sessionId, messageId } = fieldsOf(continuedFrom);
@@ -280,7 +280,7 @@ export function toAssistantChat(value: unknown): AssistantChat {
 const PLACEHOLDERS = ['chat nuevo', 'new chat', 'nuevo chat'];
 
 /** Without a title that only stood in for one. */
-export function normalizeChatTitle(title: unknown): string {
+function normalizeChatTitle(title: unknown): string {
   const given = textOrNull(title)?.trim() ?? '';
   const plain = given.replace(/\s+/g, ' ').toLowerCase();
   const isPlaceholder = PLACEHOLDERS.includes(plain) || /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(plain);

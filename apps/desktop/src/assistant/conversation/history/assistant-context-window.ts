@@ -23,7 +23,7 @@ const CONDENSED_HALF = 400;
 /** Shorter texts are left out whole: a piece of them says nothing. */
 const SMALLEST_CLIP = 200;
 
-export interface HistoryMessage extends SaidMessage {
+interface HistoryMessage extends SaidMessage {
   readonly id: string;
   readonly quotes?: readonly AssistantQuote[];
 }
@@ -40,7 +40,7 @@ interface HistoryOptions {
   readonly wholeRepliesChars?: number | undefined;
 }
 
-export interface HistoryCounts {
+interface HistoryCounts {
   /** Replies that were shortened. */
   readonly condensed: number;
   readonly omitted: number;
@@ -204,7 +204,7 @@ function shortened(text: string): string {
 }
 
 /** Undefined when too little would be left. */
-export function clipMiddle(text: string, size: number): string | undefined {
+function clipMiddle(text: string, size: number): string | undefined {
   if (text.length <= size) return text;
   const marker = (count: number) => `[… ${count} characters omitted from this message …]`;
   const room = size - marker(text.length).length - 2;

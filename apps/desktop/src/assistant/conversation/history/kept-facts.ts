@@ -39,7 +39,7 @@ const isFigure = (fact: string) => /^\d/.test(fact);
 const digitsOf = (figure: string) => figure.replace(/\D/g, '');
 
 /** The first items for which there is room. A smaller one may still fit behind one that doesn't. */
-export function packWithin(items: readonly string[], most: number, budget: number): string[] {
+function packWithin(items: readonly string[], most: number, budget: number): string[] {
   const packed: string[] = [];
   let left = budget;
   for (const item of items) {

@@ -138,7 +138,7 @@ export function createAssistantState(noteId: string, account = getAssistantStora
   };
 }
 
-export function newSession(memory = ''): AssistantSession {
+function newSession(memory = ''): AssistantSession {
   return {
     id: newAssistantId('debate-session'),
     title: localMinute(),

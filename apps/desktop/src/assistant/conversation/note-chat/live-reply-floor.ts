@@ -14,7 +14,7 @@ import { reportingFailure, setDamagedAside } from './storage-failures';
 import { liveReplyFloorKey } from './storage-keys';
 import { loadAssistantSyncGuard } from './sync-guard';
 
-export interface AssistantLiveReplyFloor {
+interface AssistantLiveReplyFloor {
   readonly sessionId: string;
   readonly messageId: string;
   /** Everything so far. */

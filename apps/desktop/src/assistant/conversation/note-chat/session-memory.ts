@@ -105,7 +105,7 @@ function linesOf(...parts: readonly string[]): string {
 }
 
 /** How it began and how it stands now count for more than what lies between. */
-export function squeezeMemory(text: string): { readonly text: string; readonly dropped: string } {
+function squeezeMemory(text: string): { readonly text: string; readonly dropped: string } {
   if (text.length <= MEMORY_CHARS) return { text, dropped: '' };
   const lines = text.split('\n').filter((line) => line.trim() !== '');
   if (lines.length <= LAST_LINES) {
@@ -135,7 +135,7 @@ export function rotateSessionIfNeeded(state: AssistantState): {
 // What the model is shown
 
 /** The history of a request, and behind it what earlier turns came across. */
-export function sessionPromptMemoryReport(
+function sessionPromptMemoryReport(
   session: AssistantSession,
   tailItems = 10,
   excludeQuotesOf?: string,

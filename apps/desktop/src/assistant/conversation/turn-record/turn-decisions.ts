@@ -115,7 +115,7 @@ export function markTurnActionsUndone<Form extends AnyForm>(
   });
 }
 
-export function turnUpdatedAt(record: AnyForm): number {
+function turnUpdatedAt(record: AnyForm): number {
   return expandTurnRecord(record).updatedAt;
 }
 

@@ -3,7 +3,7 @@ import { loadBox, runInBox } from './box';
 import type { CodeRun } from './run-request';
 
 /** To the page. */
-export type CodeRunMessage =
+type CodeRunMessage =
   | { readonly type: 'started' }
   | { readonly type: 'done'; readonly result: unknown }
   | { readonly type: 'failed'; readonly message: string };

@@ -13,14 +13,14 @@ import { validateCodeRun } from './run-request';
 const LOAD_MS = 15_000;
 const GRACE_MS = 2_000;
 
-export interface CodeRunWorker {
+interface CodeRunWorker {
   postMessage(message: { readonly type: 'run' } & CodeRun): void;
   onMessage(listener: (message: unknown) => void): void;
   onError(listener: (message: string) => void): void;
   terminate(): void;
 }
 
-export function spawnCodeRunWorker(): CodeRunWorker {
+function spawnCodeRunWorker(): CodeRunWorker {
   if (typeof Worker === 'undefined') {
     throw new Error('code.run needs a Web Worker host to evaluate off the caller thread.');
   }

@@ -29,9 +29,9 @@ export type CodeRunResult = (
 
 export type CodeRunCause = 'input_limit' | 'timeout' | 'memory_limit' | 'output_limit' | 'exception';
 
-export const CODE_CHARACTERS = 100_000;
+const CODE_CHARACTERS = 100_000;
 const INPUT_FILES = 8;
-export const INPUT_BYTES = 2_097_152;
+const INPUT_BYTES = 2_097_152;
 
 const LIMITS: Readonly<Record<keyof CodeRunLimits, { readonly usual: number; readonly most: number }>> = {
   timeoutMs: { usual: 10_000, most: 60_000 },

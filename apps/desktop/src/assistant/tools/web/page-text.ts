@@ -8,7 +8,7 @@ export interface FetchedPage {
   readonly truncatedByBytes: boolean;
 }
 
-export interface PageImage {
+interface PageImage {
   readonly src: string;
   readonly alt: string;
 }
@@ -57,7 +57,7 @@ function readHtml(raw: string, finalUrl: string) {
   };
 }
 
-export function normalizeFetchedText(text: string): string {
+function normalizeFetchedText(text: string): string {
   return text
     .replace(/(?<![ \t\f\v])[ \t\f\v]+(?=\n)/g, '')
     .replace(/\n{3,}/g, '\n\n')

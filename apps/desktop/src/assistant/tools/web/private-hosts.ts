@@ -43,7 +43,7 @@ function isPrivateIpv4([a, b, c]: Bytes4): boolean {
 }
 
 /** Its eight groups, or null for what is no such address. */
-export function parseIpv6(text: string): readonly number[] | null {
+function parseIpv6(text: string): readonly number[] | null {
   const lastPart = text.slice(text.lastIndexOf(':') + 1);
   if (lastPart.includes('.')) {
     const v4 = parseIpv4(lastPart);

@@ -64,7 +64,7 @@ function readReply(reply: unknown): FetchedPage {
 const LIMIT_MS = 20_000;
 const MOST_REDIRECTS = 5;
 const REDIRECTS: ReadonlySet<number> = new Set([301, 302, 303, 307, 308]);
-export const PAGE_BYTES = 2_000_000;
+const PAGE_BYTES = 2_000_000;
 const ACCEPT = 'text/html,application/xhtml+xml,text/*;q=0.9,*/*;q=0.1';
 
 export async function fetchPageDirect(url: URL, signal?: AbortSignal): Promise<FetchedPage> {

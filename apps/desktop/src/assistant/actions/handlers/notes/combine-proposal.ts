@@ -7,7 +7,7 @@ import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { t } from '../../../translate';
 
-export interface CombineFacts {
+interface CombineFacts {
   /** What the person calls each note, in order. */
   readonly sources: readonly string[];
   readonly notice: string | null;

@@ -21,7 +21,7 @@ export function readImageAnchor(value: unknown): NoteImageAnchor {
   return { position: position === 'start' ? 'start' : 'end' };
 }
 
-export interface ResolvedImageAnchor {
+interface ResolvedImageAnchor {
   readonly at: number;
   /** "start", "end" or "afterBlock:3", as the model counts the blocks. */
   readonly label: string;

@@ -2,7 +2,7 @@ import { translateNow } from '../../../../translate';
 import { ToldByModelError } from '../../../told-by-model';
 
 /** What the person reads about a picture that the assistant puts into a note, or why it couldn't. */
-export type NoteImageCode =
+type NoteImageCode =
   | 'turnLimit'
   | 'missingAlt'
   | 'urlRejected'

@@ -2,7 +2,7 @@
 import { fieldsOf, trimmedText } from '@/domain/unknown-value';
 import { AssistantNoteImageError } from './image-error';
 
-export const NOTE_IMAGE_TURN_LIMIT = 5;
+const NOTE_IMAGE_TURN_LIMIT = 5;
 
 const takenBySignal = new WeakMap<AbortSignal, number>();
 /** When they were taken, for calls that belong to no turn. */

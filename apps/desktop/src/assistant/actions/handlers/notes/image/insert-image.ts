@@ -155,7 +155,7 @@ function readSource(value: unknown): ImageSource {
   throw new AssistantNoteImageError('urlRejected');
 }
 
-export function assertInsertableImageUrl(address: string): URL {
+function assertInsertableImageUrl(address: string): URL {
   const url = URL.canParse(address) ? new URL(address) : null;
   if (url?.protocol === 'https:' && url.username === '' && url.password === '') return url;
   throw new AssistantNoteImageError('urlRejected');
@@ -265,7 +265,7 @@ function imageMarkdownOf(alt: string, src: string, title?: string): string {
 
 // Writing
 
-export async function commitAssistantNoteImage(
+async function commitAssistantNoteImage(
   prepared: PreparedNoteImage,
   { signal }: Pick<PageActionContext, 'signal'> = {},
 ) {

@@ -12,7 +12,7 @@ import { speakerSeparationKey, speakerSeparationState } from '@/recordings/trans
 import { translateNow } from '../../../../translate';
 import { AssistantRefusal } from '../../../assistant-refusal';
 
-export interface TranscriptionSection {
+interface TranscriptionSection {
   readonly node: NoteNode<'transcription_block'>;
   readonly position: number;
 }
@@ -92,7 +92,7 @@ function speakerNumber(name: string): string | undefined {
 
 const comparable = (name: string) => name.trim().normalize('NFC').toLocaleLowerCase();
 
-export interface RenameTarget {
+interface RenameTarget {
   readonly section: TranscriptionSection;
   readonly speakerId: string;
   /** Of their turns. */
@@ -134,7 +134,7 @@ export function renameSpeaker(view: EditorView, { section, speakerId, positions,
 
 // Telling them apart
 
-export interface SeparationTarget {
+interface SeparationTarget {
   readonly blockId: string;
   readonly key: string;
   readonly offer: NonNullable<ReturnType<typeof speakerSeparationTarget>>;
