@@ -55,10 +55,13 @@ export function textsOf(value: unknown): string[] {
   return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
 }
 
+export function finiteNumber(value: unknown): number | undefined {
+  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
+}
+
 /** A finite number, also from a text such as "1.5". */
 export function numberFrom(value: unknown): number | undefined {
-  const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
-  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+  return finiteNumber(typeof value === 'string' && value.trim() !== '' ? Number(value) : value);
 }
 
 /** The bytes of a file, however a host hands them over. */

@@ -1,10 +1,12 @@
+/** How an action says that it can't do what it was asked. */
 import { translateNow } from '../translate';
+import { ToldByModelError } from './told-by-model';
 
-/** Thrown by an action that can't do what it was asked: the person reads the message, and the model the reason. */
-export class AssistantRefusal extends Error {
+/** The message is for the model. The person reads that it can't be done now. */
+export class AssistantRefusal extends ToldByModelError {
   override readonly name = 'AssistantRefusal';
 
-  constructor(readonly reason: string) {
-    super(translateNow('assistant.noteTranscription.refused'));
+  constructor(reason: string) {
+    super(reason, translateNow('assistant.noteTranscription.refused'));
   }
 }

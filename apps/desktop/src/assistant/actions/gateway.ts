@@ -173,7 +173,7 @@ export async function runRegistryActionForGateway(
     return outcome;
   } catch (failure) {
     release?.();
-    if (failure instanceof AssistantRefusal) return quietly(notRun(actionId, failure.reason));
+    if (failure instanceof AssistantRefusal) return quietly(notRun(actionId, failure.message));
     throw failure;
   }
 }

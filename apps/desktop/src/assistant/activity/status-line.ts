@@ -1,5 +1,5 @@
 /** The line that a person reads of one call. */
-import { translateNow } from '@/assistant/translate';
+import { translateNow } from '../translate';
 import type { ActionStatusLabels } from './tool-status';
 
 type CallState = 'run' | 'done' | 'fail';

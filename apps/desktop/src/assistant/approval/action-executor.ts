@@ -11,7 +11,6 @@ import { reportError } from '@/foundation/failures/report-error';
 import { receiptCodeMessage, serverCodeFromText, serverCodeMessage } from '@/foundation/failures/server-codes';
 import { type PublishedResult, RegistryActionError, runRegistryAction } from '@/workspace/entity-actions/registry-run';
 import { type EntityActionRequest, runEntityAction } from '@/workspace/entity-actions/run-entity-action';
-import { AssistantRefusal } from '../actions/assistant-refusal';
 import { newAssistantTurnId } from '../actions/content-origin';
 import { runUiAction } from '../activity/screen/run-ui-action';
 import { findUiAction } from '../activity/screen/ui-actions';
@@ -51,7 +50,8 @@ export async function executeAssistantActions<Action extends AssistantAction>(
       applied += 1;
       if (result) results.push({ action, ...result });
     } catch (error) {
-      const failure = { ...failureOf(action, error), reason: reasonOf(error) };
+      const reason = (error instanceof Error && error.message) || personFacingMessage(error);
+      const failure = { ...failureOf(action, error), reason };
       const name = action.type === 'registry_action' ? action.actionId : action.type;
       reportError(`assistant.action.${name}`, error, { message: failure.message });
       failures.push(failure);
@@ -126,11 +126,6 @@ async function runAsEntityAction(request: EntityActionRequest): Promise<Publishe
 
 function published({ text, structuredContent, refreshWarning, undoBefore }: PublishedResult): AcceptedResult {
   return { text, structuredContent, refreshWarning, undoBefore };
-}
-
-function reasonOf(error: unknown): string {
-  if (error instanceof AssistantRefusal) return error.reason;
-  return (error instanceof Error && error.message) || personFacingMessage(error);
 }
 
 function failureOf<Action>(action: Action, error: unknown): Omit<AcceptedFailure<Action>, 'reason'> {

@@ -18,6 +18,7 @@ import { receiptFromPayload, writeNeedsReceipt } from '../actions/write-outcome'
 import { parseJson } from '../activity/calls/loose-json';
 import { unwrapToolResult } from '../activity/progress/tool-result-reading';
 import { TURN_RECORD_LIMITS } from '../activity/turn-record-limits';
+import { TARGET_KINDS } from '../conversation/found-entities';
 import type { TurnFacts, WriteReceipt } from '../turn/agent-types';
 import type { CallFacts, EntityReference, TurnTarget } from '../turn/turn-types';
 
@@ -71,20 +72,11 @@ function receiptOf({ action, structuredContent, payloadText = '' }: RegistryCall
 
 /** Any other domain names its things itself. */
 const KINDS = new Map([
-  ['notes', 'note'],
-  ['vault_documents', 'vault_document'],
-  ['folders', 'folder'],
-  ['tasks', 'task'],
-  ['task_projects', 'project'],
-  ['flow_cards', 'flow_card'],
-  ['flows', 'flow'],
-  ['tags', 'tag'],
+  ...TARGET_KINDS,
   ['links', 'link'],
-  ['attachments', 'attachment'],
   ['note_versions', 'version'],
   ['entity_versions', 'version'],
   ['web', 'page'],
-  ['reader', 'reader_document'],
   ['assistant_chats', 'thread'],
   ['flow_activities', 'flow_activity'],
 ]);

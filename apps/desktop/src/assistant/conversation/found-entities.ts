@@ -91,7 +91,8 @@ function labelOf(text: unknown): string {
 
 // What a call looks for
 
-const TARGET_KINDS = new Map([
+/** By the domain of an action. */
+export const TARGET_KINDS: ReadonlyMap<string, string> = new Map([
   ['notes', 'note'],
   ['vault_documents', 'vault_document'],
   ['folders', 'folder'],

@@ -1,6 +1,6 @@
 /** What a person quotes or names in a request to the assistant: passages of notes, earlier messages, and things of the workspace. */
 import { utf8Bytes } from '@quenvarlis/api-client';
-import { isRecord, listOf, nonEmptyTextOr, oneOf } from '@/domain/unknown-value';
+import { finiteNumber, isRecord, listOf, nonEmptyTextOr, oneOf } from '@/domain/unknown-value';
 import { wholeCharacters } from '@/domain/whole-characters';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 
@@ -50,8 +50,8 @@ function quoteFrom(value: unknown): AssistantQuote[] {
   const optional = {
     noteId: shortText(value['noteId']),
     noteTitle: shortText(value['noteTitle']),
-    from: finite(value['from']),
-    to: finite(value['to']),
+    from: finiteNumber(value['from']),
+    to: finiteNumber(value['to']),
     messageId: shortText(value['messageId']),
     role: oneOf([undefined, 'user', 'assistant'], value['role'], undefined),
     ...(source === 'mention' && mentioned),
@@ -60,7 +60,6 @@ function quoteFrom(value: unknown): AssistantQuote[] {
 }
 
 const shortText = (value: unknown) => nonEmptyTextOr(value, '').slice(0, LONGEST_ID) || undefined;
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined);
 
 interface MergedQuotes {
   readonly quotes: AssistantQuote[];

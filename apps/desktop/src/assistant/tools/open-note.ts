@@ -6,7 +6,7 @@ import { object, text } from '@quenvarlis/action-registry';
 import { textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { requestNoteReveal } from '@/workspace/notes/note-reveal';
 import { openEntityOrigin, type OpenOutcome, shownNote } from '@/workspace/processes/entity-origin';
-import { translateNow } from '@/assistant/translate';
+import { translateNow } from '../translate';
 import { refused } from '../turn/tool-refusal';
 import type { ToolRefusal } from '../turn/turn-types';
 import { functionTool } from './function-tool';

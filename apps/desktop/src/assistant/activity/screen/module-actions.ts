@@ -1,7 +1,7 @@
 /** The screen actions that show one of the modules, which is on and loaded by now. */
 import { trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
-import { translateNow } from '@/assistant/translate';
+import { translateNow } from '../../translate';
 import { isRefusal, refused } from '../../turn/tool-refusal';
 import { FLOWS_HOME_VIEWS, ORDERS, screenOrder, VIEWS } from './ui-choices';
 import type { UiActionId, UiModule } from './ui-actions';

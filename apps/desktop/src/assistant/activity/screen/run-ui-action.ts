@@ -4,7 +4,7 @@
  */
 import { textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
-import { translateNow } from '@/assistant/translate';
+import { translateNow } from '../../translate';
 import { MAX_SPLIT_PANELS } from '@/workspace/notes/note-split-layout';
 import { isRefusal, refused } from '../../turn/tool-refusal';
 import { validateToolArguments } from '../calls/check-arguments';

@@ -1,6 +1,6 @@
 /** Finds the folder, project, flow or source of the graph that a model means, by its id or its exact name. */
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
-import { translateNow } from '@/assistant/translate';
+import { translateNow } from '../../translate';
 import { refused } from '../../turn/tool-refusal';
 import type { ToolRefusal } from '../../turn/turn-types';
 import { isNativeRootId } from '@host-shared/vault-ids';

@@ -1,5 +1,6 @@
 /** Chats and their messages as the cloud keeps them, and as the app knows them. */
 import {
+  finiteNumber,
   fieldsOf,
   listOf,
   nonEmptyTextOr,
@@ -80,7 +81,7 @@ function fromAssistantChatMessageRecord(value: unknown): AssistantMessage {
     provider: nonEmptyTextOr(record['provider'], 'internal'),
     text: textOrNull(record['text']) ?? '',
     ...(typeof model === 'string' && { model }),
-    createdAt: finite(createdAt) ?? Date.now(),
+    createdAt: finiteNumber(createdAt) ?? Date.now(),
     visible: record['visible'] !== false,
     ...(context && { context }),
     ...incompleteFrom(record['incomplete']),
@@ -93,7 +94,6 @@ function fromAssistantChatMessageRecord(value: unknown): AssistantMessage {
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined);
 
 function chatContextFrom(record: UnknownRecord): AssistantMessage['context'] {
   const { preview, source } = fieldsOf(record['context']);
@@ -104,7 +104,7 @@ function chatContextFrom(record: UnknownRecord): AssistantMessage['context'] {
 function filesFrom(value: unknown): NonNullable<AssistantMessage['files']> {
   return listOf(value).flatMap((entry) => {
     const { id, name, mime, size } = fieldsOf(entry);
-    const known = finite(size);
+    const known = finiteNumber(size);
     return isText(id) && isText(name) && typeof mime === 'string' && known !== undefined
       ? [{ id, name, mime, size: known }]
       : [];
@@ -114,7 +114,7 @@ function filesFrom(value: unknown): NonNullable<AssistantMessage['files']> {
 function failureFrom(value: unknown): AssistantTurnFailure | undefined {
   if (typeof value !== 'object' || value === null) return undefined;
   const { notice, writesVerified, writesPending, draftId } = fieldsOf(value);
-  const count = (writes: unknown) => Math.max(0, Math.floor(finite(writes) ?? 0));
+  const count = (writes: unknown) => Math.max(0, Math.floor(finiteNumber(writes) ?? 0));
   return {
     detail: '',
     notice: notice === true,
@@ -200,7 +200,7 @@ export interface ChatSurface extends Partial<ChatPlace> {
 export function toAssistantChatSummary(value: unknown): AssistantChatSummary {
   const record = fieldsOf(value);
   const text = (name: string) => textOrNull(record[name]);
-  const number = (name: string) => finite(record[name]);
+  const number = (name: string) => finiteNumber(record[name]);
   const createdAt = number('createdAt') ?? 0;
   const [archivedAt, trashedAt] = [number('archivedAt') ?? null, number('trashedAt') ?? null];
   const closed = trashedAt !== null ? 'trashed' : archivedAt !== null ? 'archived' : 'active';
@@ -263,7 +263,7 @@ function contextOfChat(value: unknown): ChatContext {
     containerType: text('containerType'),
     containerId: text('containerId'),
     label: text('label'),
-    addedAt: finite(record['addedAt']) ?? 0,
+    addedAt: finiteNumber(record['addedAt']) ?? 0,
   };
 }
 

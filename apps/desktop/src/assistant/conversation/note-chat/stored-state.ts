@@ -1,5 +1,14 @@
 /** The JSON of a conversation, on this device and in the cloud. Other versions and devices write it, too, so reading repairs it. */
-import { fieldsOf, isRecord, listOf, nonEmptyTextOr, oneOf, textOrNull, textsOf } from '@/domain/unknown-value';
+import {
+  finiteNumber,
+  fieldsOf,
+  isRecord,
+  listOf,
+  nonEmptyTextOr,
+  oneOf,
+  textOrNull,
+  textsOf,
+} from '@/domain/unknown-value';
 import { normalizeAssistantEngine } from '@/foundation/settings/values/assistant-model';
 import { normalizeAssistantQuotes } from '../quotes';
 import { compactTurnRecord } from '../turn-record/compact-turn-record';
@@ -53,8 +62,7 @@ export function parseAssistantState(stored: unknown, noteId: string, account: st
   });
 }
 
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined);
-const count = (value: unknown) => Math.max(0, Math.floor(finite(value) ?? 0));
+const count = (value: unknown) => Math.max(0, Math.floor(finiteNumber(value) ?? 0));
 
 function parseAssistantSession(stored: Readonly<Record<string, unknown>>): AssistantSession {
   const runtimeSessionId = textOrNull(stored['runtimeSessionId'])?.trim();
@@ -63,9 +71,9 @@ function parseAssistantSession(stored: Readonly<Record<string, unknown>>): Assis
   return {
     id: nonEmptyTextOr(stored['id'], '') || newAssistantId('debate-session'),
     title: nonEmptyTextOr(stored['title'], '') || localMinute(),
-    createdAt: finite(stored['createdAt']) ?? Date.now(),
+    createdAt: finiteNumber(stored['createdAt']) ?? Date.now(),
     memory: textOrNull(stored['memory']) ?? '',
-    memoryDepth: finite(stored['memoryDepth']) ?? 0,
+    memoryDepth: finiteNumber(stored['memoryDepth']) ?? 0,
     messages: listOf(stored['messages']).flatMap((message) => parseAssistantMessage(message) ?? []),
     overflowed: Boolean(stored['overflowed']),
     ...(runtimeSessionId && { runtimeSessionId }),
@@ -92,7 +100,7 @@ function parseAssistantMessage(value: unknown): AssistantMessage | null {
     provider: nonEmptyTextOr(stored['provider'], 'internal'),
     text,
     ...(typeof model === 'string' && { model }),
-    createdAt: finite(stored['createdAt']) ?? Date.now(),
+    createdAt: finiteNumber(stored['createdAt']) ?? Date.now(),
     visible: stored['visible'] !== false,
     ...(context && { context }),
     ...(files.length > 0 && { files }),
@@ -125,7 +133,7 @@ function contextOf({ source, preview, chars, from, to }: Readonly<Record<string,
   return {
     source: source === 'selection' ? 'selection' : 'full',
     preview: textOrNull(preview) ?? '',
-    chars: finite(chars) ?? 0,
+    chars: finiteNumber(chars) ?? 0,
     ...(typeof from === 'number' && { from }),
     ...(typeof to === 'number' && { to }),
   };
@@ -135,7 +143,7 @@ function filesFrom(value: unknown): AssistantMessageFile[] {
   return listOf(value).flatMap((entry) => {
     const { id, name, mime, size } = fieldsOf(entry);
     if (!isText(id) || typeof name !== 'string') return [];
-    return [{ id, name, mime: textOrNull(mime) ?? 'application/octet-stream', size: finite(size) ?? 0 }];
+    return [{ id, name, mime: textOrNull(mime) ?? 'application/octet-stream', size: finiteNumber(size) ?? 0 }];
   });
 }
 

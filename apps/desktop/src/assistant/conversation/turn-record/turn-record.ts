@@ -6,6 +6,7 @@ import { isRecord, type UnknownRecord } from '@/domain/unknown-value';
 import type { AppAction, Followup } from '../../activity/client-tool-items';
 import { TURN_RECORD_LIMITS } from '../../activity/turn-record-limits';
 import { type StatusCard, statusVariant, type ToolStatusVariant } from '../../activity/status-variants';
+import { GATEWAY_TOOL_NAMES } from '../../activity/tool-names';
 import type { ActionStatusLabels } from '../../activity/tool-status';
 import type { WriteReceipt } from '../../turn/agent-types';
 import type { FoundEntity, TurnTarget } from '../../turn/turn-types';
@@ -81,7 +82,8 @@ export interface TurnApproval {
   readonly seqs: readonly number[];
 }
 
-export const DEFAULT_TOOL = 'run_registry_action';
+/** Isn't named in the stored form. */
+export const DEFAULT_TOOL = GATEWAY_TOOL_NAMES.run;
 
 export function newTurnRecord(startedAt = Date.now()): TurnRecord {
   return {

@@ -36,7 +36,7 @@ export function checkNoteTranscriptionCall(actionId: string, input: UnknownRecor
     CHECKS.get(actionId)?.(view, input, noteId);
     return null;
   } catch (failure) {
-    if (failure instanceof AssistantRefusal) return failure.reason;
+    if (failure instanceof AssistantRefusal) return failure.message;
     throw failure;
   }
 }
