@@ -63,6 +63,7 @@ test('a long note is heard after one answer, sentence by sentence, and stays as 
   await isPlaying();
   await vi.waitFor(async () => expect(await spoken()).toEqual(['Piece0', 'Piece1', 'Piece2']));
   expect(heard(note)).toBe('Piece0');
+  setReadingRate(2);
   await hasEnded();
   expect(order).toEqual(['Piece0', 'Piece1', 'Piece2', 'Piece3']);
   expect(await spoken()).toHaveLength(4);
