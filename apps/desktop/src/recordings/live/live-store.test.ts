@@ -110,6 +110,9 @@ test('a start that stands still fails, but not while the system asks whether the
   host.answers.set('microphoneAccessPending', false);
   await sound.pass(31_000);
   expect(store()).toMatchObject({ status: 'error', startIssue: { issue: 'timeout' } });
+  // The file that was begun for it has its end, too.
+  const asked = (member: string) => host.calls.flatMap((call) => (call.member === member ? call.input : []));
+  expect(asked('beginRecoveryRecording')).toMatchObject([{ sessionId: asked('finalizeLiveStream')[0] }]);
   inputs.beSlow(0);
   void store().start();
   await sound.until(() => store().status === 'recording');

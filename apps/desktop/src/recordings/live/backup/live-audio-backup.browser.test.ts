@@ -97,4 +97,6 @@ test('a recorder that gives up in the middle is followed by another one', async 
 
   stream.getTracks().forEach((track) => track.stop());
   expect(await startLiveAudioBackup(stream)).toEqual({ ok: false, reason: 'no-audio' });
+  await vi.waitFor(async () => expect(await recordings()).toHaveLength(left.length));
+  expect(liveBackupSessions()).toEqual([]);
 });

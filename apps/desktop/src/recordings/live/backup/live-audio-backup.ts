@@ -59,6 +59,8 @@ const writers = new Map<string, RecoveryWriter>();
 let run: readonly string[] = [];
 /** Text will be made of them. */
 const kept = new Set<string>();
+/** Begun, and nothing is recorded into them yet. */
+const unused = new Set<string>();
 /** Memory was too small for what the disk didn't take. */
 const incomplete = new Set<string>();
 
@@ -68,7 +70,19 @@ export async function beginLiveRecoveryRecording(): Promise<string> {
   const file = { sessionId, kind: 'live', ownerId: currentApiTokenOwner() };
   await getDesktopBridge()?.beginRecoveryRecording?.(file);
   run = [...run, sessionId];
+  unused.add(sessionId);
   return sessionId;
+}
+
+/** For a start that came to nothing: the file belongs to no recording. One into which something was recorded stays. */
+export async function endUnusedRecording(sessionId: string): Promise<void> {
+  if (!unused.delete(sessionId)) return;
+  run = run.filter((id) => id !== sessionId);
+  try {
+    await getDesktopBridge()?.finalizeLiveStream?.(sessionId);
+  } catch (failure) {
+    logErrorOnly('live.recoveryStart', failure);
+  }
 }
 
 /** Settles with the first sound that is safe, or can't be had. Ends what is recorded so far. */
@@ -89,7 +103,10 @@ async function start(stream: MediaStream, givenId?: string, successorOf?: Take):
     if (successorOf && successorOf !== current) return { result: { ok: true } };
     try {
       const sessionId = givenId ?? (await within(beginLiveRecoveryRecording(), HOST_ANSWER_MS, HOST_IS_SILENT));
-      if (!hasLiveAudioTrack(stream)) return { result: NO_AUDIO };
+      if (!hasLiveAudioTrack(stream)) {
+        void endUnusedRecording(sessionId);
+        return { result: NO_AUDIO };
+      }
       const earlier = current;
       const result = record(stream, sessionId);
       await endTake(earlier);
@@ -136,6 +153,7 @@ function record(stream: MediaStream, sessionId: string): Promise<BackupStart> {
   });
   const take: Take = { sessionId, startedAt, stream, recorder, writer, stopped, settleStart };
   writers.set(sessionId, writer);
+  unused.delete(sessionId);
   current = take;
 
   const tellSilence = () => {

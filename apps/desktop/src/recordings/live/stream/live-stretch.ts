@@ -21,6 +21,7 @@ import { translateNow } from '@/recordings/translate';
 import {
   beginLiveRecoveryRecording,
   currentLiveBackupTake,
+  endUnusedRecording,
   keepCurrentBackupSession,
   type LiveBackupTake,
   startLiveAudioBackup,
@@ -45,6 +46,8 @@ export interface LiveStretch {
   /** Once it is open. */
   stream?: MediaStream;
   client?: LiveClient;
+  /** The one that was begun for it. */
+  file?: string;
   /** The file that grew last. */
   take: LiveBackupTake | null;
   /** On the monotonic clock: no sound is heard after that. */
@@ -79,7 +82,8 @@ async function open(stretch: LiveStretch, sessionId: string, hooks: StretchHooks
   stretch.lease = await raceCaptureAbort(lease, signal, (late) => late.release());
 
   stretch.stage = 'backup';
-  const file = await raceCaptureAbort(beginLiveRecoveryRecording(), signal);
+  const file = await raceCaptureAbort(beginLiveRecoveryRecording(), signal, (late) => void endUnusedRecording(late));
+  stretch.file = file;
 
   stretch.stage = source === 'system' ? 'system-audio' : 'microphone';
   const tell = (mode: CaptureMode | null) => {
@@ -139,6 +143,9 @@ async function close(stretch: LiveStretch, mode: 'stop' | 'pause'): Promise<bool
 
   let tellDelivered = (): void => undefined;
   const delivered = new Promise<void>((resolve) => (tellDelivered = resolve));
+  void delivered.then(async () => {
+    if (stretch.file !== undefined) await endUnusedRecording(stretch.file);
+  });
   const saved = stopLiveAudioBackup({ onDelivered: tellDelivered });
   await Promise.race([delivered, saved.catch(() => undefined), abortableDelay(undefined, LAST_SOUND_MS)]);
   stretch.lease?.release();
