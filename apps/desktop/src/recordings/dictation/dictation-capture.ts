@@ -7,7 +7,7 @@ import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
-import { saveTextBackup } from '@/recordings/audio/text-backup';
+import { saveTextBackup } from '@/recordings/audio/backup/text-backup';
 import { CaptureGuard, isCaptureBlockedByPower, readPowerState } from '@/recordings/capture/capture-guard';
 import { acquireCaptureLease, type CaptureLeaseHandle } from '@/recordings/capture/capture-lease';
 import { translateNow } from '@/recordings/translate';

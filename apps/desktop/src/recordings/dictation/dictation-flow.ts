@@ -22,7 +22,7 @@ import { apiErrorOf, describeError, plainText } from '@/foundation/failures/tech
 import { normalizeDictationVocabulary } from '@/foundation/settings/values/speech';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { type SilenceTrimOptions, type SilenceTrimResult, trimSilence } from '@/recordings/audio/speech/trim-silence';
-import { startCaptureTextBackup } from '@/recordings/audio/text-backup';
+import { startCaptureTextBackup } from '@/recordings/audio/backup/text-backup';
 import { prepareLocalMediaSource } from '@/recordings/transcription/media/local-media';
 import {
   assertCloudFallbackAllowed,

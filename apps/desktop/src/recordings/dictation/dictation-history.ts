@@ -3,7 +3,7 @@ import { accountBoundHistoryApi } from '@/foundation/cloud/api/api';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { describeError } from '@/foundation/failures/technical-text';
-import type { SavedCopy } from '@/recordings/audio/saved-copy';
+import type { SavedCopy } from '@/recordings/audio/backup/saved-copy';
 import { translateNow } from '@/recordings/translate';
 import { logDictationEvent } from './dictation-log';
 

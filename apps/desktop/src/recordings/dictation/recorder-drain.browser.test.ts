@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { sitAtRecordingDesk } from '@dev/testing/recording-desk';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { runDocumentsFlushHooks } from '@/foundation/storage/documents-flush';
-import { saveCaptureBackup } from '@/recordings/audio/capture-backup';
-import { startCaptureTextBackup } from '@/recordings/audio/text-backup';
+import { saveCaptureBackup } from '@/recordings/audio/backup/capture-backup';
+import { startCaptureTextBackup } from '@/recordings/audio/backup/text-backup';
 import { DICTATION_RECORDER_SLICE_MS, drainAndStopRecorder, startDictationRecorder } from './recorder-drain';
 import { streamDictationRecoveryChunk } from './recovery-stream';
 

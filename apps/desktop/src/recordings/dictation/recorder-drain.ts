@@ -3,8 +3,8 @@
  * its last block only when it is asked.
  */
 import { plainText } from '@/foundation/failures/technical-text';
-import { captureBackupStopped, prepareCaptureBackup } from '@/recordings/audio/capture-backup';
-import { addChunk, startChunkedRecorder } from '@/recordings/audio/chunked-recorder';
+import { captureBackupStopped, prepareCaptureBackup } from '@/recordings/audio/backup/capture-backup';
+import { addChunk, startChunkedRecorder } from '@/recordings/audio/backup/chunked-recorder';
 import { logDictationEvent } from './dictation-log';
 import { saveSpokenSound } from './recovery-stream';
 

@@ -14,7 +14,7 @@ import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { plainText } from '@/foundation/failures/technical-text';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { type SavedCopy, bytesOf, confirmedCopy, saveDictationAudioBlob } from '@/recordings/audio/saved-copy';
+import { type SavedCopy, bytesOf, confirmedCopy, saveDictationAudioBlob } from '@/recordings/audio/backup/saved-copy';
 import { translateNow } from '@/recordings/translate';
 import { logDictationEvent } from './dictation-log';
 

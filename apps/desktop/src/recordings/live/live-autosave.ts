@@ -8,7 +8,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { describeError } from '@/foundation/failures/technical-text';
 import { formatCrmDateTime } from '@/foundation/i18n/number-date-labels';
 import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
-import { startCaptureTextBackup } from '@/recordings/audio/text-backup';
+import { startCaptureTextBackup } from '@/recordings/audio/backup/text-backup';
 import { translateNow } from '@/recordings/translate';
 import type { LiveSegment } from '@/text/transcript/turns';
 import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';

@@ -16,7 +16,7 @@ import {
   MEETING_PAUSED_NOTICE_ID,
   reportCaptureProblem,
 } from '@/recordings/audio/meeting-notices';
-import { saveTextBackup } from '@/recordings/audio/text-backup';
+import { saveTextBackup } from '@/recordings/audio/backup/text-backup';
 import { closeMeetingAlerts, raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
 import { noteSegmentHeard } from '@/recordings/inputs/meeting-input-health';
 import { translateNow } from '@/recordings/translate';

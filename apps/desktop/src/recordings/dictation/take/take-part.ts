@@ -1,8 +1,8 @@
 /** What one microphone records of a dictation: in memory, and on the disk while it is spoken. */
 import { plainText } from '@/foundation/failures/technical-text';
-import { saveCaptureBackup } from '@/recordings/audio/capture-backup';
-import { addChunk } from '@/recordings/audio/chunked-recorder';
-import type { SavedCopy } from '@/recordings/audio/saved-copy';
+import { saveCaptureBackup } from '@/recordings/audio/backup/capture-backup';
+import { addChunk } from '@/recordings/audio/backup/chunked-recorder';
+import type { SavedCopy } from '@/recordings/audio/backup/saved-copy';
 import type { SharedMicLease } from '@/recordings/audio/shared-microphone';
 import { logDictationEvent } from '../dictation-log';
 import { DICTATION_RECORDER_SLICE_MS, drainRecorderToBlob, startDictationRecorder } from '../recorder-drain';

@@ -1,7 +1,7 @@
 /** Sends what was said, and gives the text to whoever began the take. */
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { logErrorOnly } from '@/foundation/failures/report-error';
-import { startCaptureTextBackup } from '@/recordings/audio/text-backup';
+import { startCaptureTextBackup } from '@/recordings/audio/backup/text-backup';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { type DictationRequest, transcribeDictationTake, withPersonalVocabulary } from '../dictation-flow';
 import { countTakeOutcome } from './outcome';

@@ -1,6 +1,6 @@
 /** Shows a take's words while they are spoken, where the person wants that and the service can. */
 import { useNotificationsStore } from '@/foundation/failures/notifications';
-import { startCaptureTextBackup } from '@/recordings/audio/text-backup';
+import { startCaptureTextBackup } from '@/recordings/audio/backup/text-backup';
 import { translateNow } from '@/recordings/translate';
 import { startLiveDictation } from '../dictation-realtime';
 import { type DictationTake, previewText, show, type TakePorts } from './take';

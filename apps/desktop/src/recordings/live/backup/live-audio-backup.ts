@@ -16,7 +16,7 @@ import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { type FlushOptions, registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
-import { startChunkedRecorder } from '@/recordings/audio/chunked-recorder';
+import { startChunkedRecorder } from '@/recordings/audio/backup/chunked-recorder';
 import { hasLiveAudioTrack } from '@/recordings/audio/input-only-audio';
 import { translateNow } from '@/recordings/translate';
 import { createRecoveryWriter, HOST_ANSWER_MS, HOST_IS_SILENT, type RecoveryWriter } from './recovery-writer';

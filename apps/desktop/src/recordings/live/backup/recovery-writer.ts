@@ -15,7 +15,7 @@ import { within } from '@/foundation/failures/abort';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import type { FlushOptions } from '@/foundation/storage/documents-flush';
-import { bytesOf } from '@/recordings/audio/saved-copy';
+import { bytesOf } from '@/recordings/audio/backup/saved-copy';
 import { translateNow } from '@/recordings/translate';
 
 export const HOST_ANSWER_MS = 15_000;
