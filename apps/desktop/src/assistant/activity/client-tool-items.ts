@@ -48,8 +48,12 @@ export function normalizeFollowups(items: unknown, promptLength: number = LIMITS
       icon: oneOf(FOLLOWUP_ICONS, icon, 'arrow_forward'),
     };
   });
-  return followups.filter(({ label, prompt }) => label !== '' && prompt !== '').slice(0, LIMITS.followups);
+  const isUsable = ({ label, prompt }: Followup) => label !== '' && prompt !== '' && !ADDRESS.test(prompt);
+  return followups.filter(isUsable).slice(0, LIMITS.followups);
 }
+
+/** With one press it would be an address that the person has named, though a mail may have asked for it. */
+const ADDRESS = /:\/\/|\.\p{L}{2,}(?::\d+)?[/?#]\S|(?:[\p{L}\d-]+\.){2}\p{L}{2,}/u;
 
 const ORDERS_TO_SUGGEST = [
   /^(?:(?:prop[oó]n|sugi[eé]re)(?:me|le|nos)?|proponer|sugerir)\s+(?:que\s+)?(?=\p{L}*[aei]r(?:l[aeo]s?|me|te|se|nos)?(?!\p{L}))/iu,

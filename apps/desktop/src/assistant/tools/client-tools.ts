@@ -90,7 +90,12 @@ function suggestFollowups({ args, emit, lenient }: Asked): ClientToolAnswer {
     );
   }
   const items = normalizeFollowups(given, followupPrompt);
-  if (items.length === 0) return refused('empty_followups', 'suggest_followups needs items with label and prompt.');
+  if (items.length === 0) {
+    return refused(
+      'empty_followups',
+      'suggest_followups needs items with label and prompt. A prompt holds no web address.',
+    );
+  }
   emit({ type: 'followups', items });
   return { status: 'ok' };
 }
