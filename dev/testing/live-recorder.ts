@@ -205,6 +205,8 @@ function countLines(): () => number {
 // In each second a word lasts from 0.2 to 0.7 s.
 const BEGIN_MS = 200;
 const WORD_MS = 500;
+/** So exactly the place of a word is known where it was heard in a cut. */
+const NEAR_MS = 900;
 /** A text comes so long after its words, by a date that runs twice as fast. */
 const WRITING_MS = 12_000;
 
@@ -218,7 +220,7 @@ export function lostWords({ ended, files, disk }: Recorder): readonly RecordedWo
         const isThen =
           one.startMs === undefined
             ? delay > 0 && delay < WRITING_MS
-            : Math.abs(one.startMs - timelineMs - BEGIN_MS) < WORD_MS;
+            : Math.abs(one.startMs - timelineMs - BEGIN_MS) < NEAR_MS;
         return isThen && one.word === word;
       }).length;
     const isListed = ({ at }: RecordedWord) =>
