@@ -1,11 +1,12 @@
 /** What the person wants of the assistant at all times: in every chat, in the folder of the open note, and in this chat. */
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import {
   assistantPlace,
   instructionFor,
   type InstructionTarget,
   saveAssistantInstruction,
   useAssistantInstructions,
+  useAssistantInstructionsRequest,
 } from '@/assistant/conversation/assistant-instructions';
 import { useSpacesStore } from '@/assistant/conversation/spaces-store';
 import { Button } from '@/ui/Button';
@@ -18,8 +19,13 @@ export function Instructions() {
   useSpacesStore(({ activeChatId }) => activeChatId);
   const place = assistantPlace({ module: 'notes', aggregatorId: note?.folder_id });
   const chat = instructionsKey();
+  const request = useAssistantInstructionsRequest();
+  const editor = useRef<HTMLDetailsElement>(null);
+  useEffect(() => {
+    if (request && editor.current) editor.current.open = true;
+  }, [request]);
   return (
-    <details>
+    <details ref={editor}>
       <summary>What the assistant always heeds</summary>
       <Instruction label="In every chat" target={{ level: 'general' }} />
       {place && <Instruction key={place.key} label="In this folder" target={{ level: 'place', key: place.key }} />}

@@ -4,6 +4,7 @@ import { isVaultId } from '@host-shared/vault-ids';
 import {
   clearContentOrigin,
   dropContentOrigin,
+  noteManualContentSave,
   pendingContentOrigin,
   syncContentOriginWithBody,
 } from '@/assistant/actions/content-origin';
@@ -77,6 +78,7 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
     if (!(await save({ content, based_on: basis, save_session_id: sessionId, ...origin }))) return;
     isSaved();
     if (mark) clearContentOrigin(id, mark);
+    else noteManualContentSave(id);
   };
   return (
     <section className="open-note" aria-label="Open note">

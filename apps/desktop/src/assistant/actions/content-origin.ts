@@ -104,6 +104,6 @@ export function noteManualContentSave(noteId: string | undefined): void {
   if (noteId) manualSaves.set(noteId, manualContentSaveCount(noteId) + 1);
 }
 
-function manualContentSaveCount(noteId: string | undefined): number {
+export function manualContentSaveCount(noteId: string | undefined): number {
   return (noteId && manualSaves.get(noteId)) || 0;
 }

@@ -1,4 +1,5 @@
 /** The sessions of the open note: each is a chat of its own. */
+import { openAssistantInstructions } from '@/assistant/conversation/assistant-instructions';
 import {
   clearSessionMessages,
   createNewSession,
@@ -36,6 +37,9 @@ export function NoteSessions() {
       </Button>
       <Button variant="outline" size="xs" onClick={() => changeNoteChat(noteId, clearSessionMessages)}>
         Clear it
+      </Button>
+      <Button variant="ghost" size="xs" onClick={() => openAssistantInstructions({ level: 'chat' })}>
+        What it heeds here
       </Button>
     </div>
   );

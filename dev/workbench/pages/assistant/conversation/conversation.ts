@@ -92,10 +92,11 @@ async function runTurn(request: string, goesOn = ''): Promise<void> {
     const asked = earlier?.request ?? request;
     const aiTurnId = beginAssistantTurn(kept.sessionId);
     const { attachments = [], history = [], ...options } = optionsFor(asked, kept.history, aiTurnId);
+    const pictures = await newPicturesOf(chatKey);
     const answer = await ask(kept, {
       ...options,
-      attachments: [...attachments, ...(await newPicturesOf(chatKey))],
-      onVisionFallback: () => withoutSight(chatKey),
+      attachments: [...attachments, ...pictures],
+      onVisionFallback: withoutSight(chatKey, pictures),
       attachmentScope: chatKey,
       deliverySessionId: kept.sessionId,
       signal,

@@ -7,8 +7,10 @@ const { openNote } = await import('@dev/testing/editor');
 const { acceptReviewHunk } = await import('@/editor/plugins/review/landing/apply-review');
 const { reviewStateOf } = await import('@/editor/plugins/review/review-model');
 const { registerOpenNoteEditor } = await import('@/workspace/open-editors/note-editors');
-const { pendingContentOrigin, syncContentOriginWithBody } = await import('@/assistant/actions/content-origin');
+const { noteManualContentSave, pendingContentOrigin, syncContentOriginWithBody } =
+  await import('@/assistant/actions/content-origin');
 const { runAgentTurn } = await import('@/assistant/turn/run-agent-turn');
+const { createTurnReads } = await import('@/assistant/turn/turn-reads');
 const { workOnCopy } = await import('./note-copy');
 
 test('an assistant that only rereads a note is asked to finish, and its changes wait there for a yes', async () => {
@@ -33,4 +35,17 @@ test('an assistant that only rereads a note is asked to finish, and its changes 
   expect(note.text().trim()).toBe('The beans as well as the peas grow behind the shed, and all is tidy.');
   syncContentOriginWithBody('note', note.text());
   expect(pendingContentOrigin('note')).toMatchObject({ aiTurnId: 'turn:1' });
+});
+
+test('what the person writes meanwhile is never proposed to go', async () => {
+  const note = await openNote('Beans and my own words', { documentId: 'mine' });
+  registerOpenNoteEditor('mine', { view: () => note.view, persist: async () => undefined });
+  const { tools = [] } = workOnCopy({ id: 'mine', content: 'Beans' }, 'turn:2');
+  const context = { round: 1, callIndex: 0, callCount: 1, reads: createTurnReads() };
+  const run = (name: string, args: object = {}) =>
+    tools.find(({ schema }) => schema.function.name === name)?.execute({ ...args }, context);
+  await run('write_document', { text: 'Peas' });
+  noteManualContentSave('mine');
+  expect(await run('finish', { summary: 'Done.' })).toContain('note_changed');
+  expect(reviewStateOf(note.view.state)?.hunks ?? []).toEqual([]);
 });

@@ -4,12 +4,13 @@
  */
 import { object, text } from '@quenvarlis/action-registry';
 import { propose } from '@dev/testing/proposal';
-import { markContentOrigin } from '@/assistant/actions/content-origin';
+import { manualContentSaveCount, markContentOrigin } from '@/assistant/actions/content-origin';
 import { functionTool } from '@/assistant/tools/function-tool';
 import type { AgentTool, AgentTurnOptions } from '@/assistant/turn/agent-types';
 import { refused } from '@/assistant/turn/tool-refusal';
 import { trimmedText } from '@/domain/unknown-value';
 import { longTextDiff } from '@/domain/word-diff';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { findOpenNoteEditor } from '@/workspace/open-editors/note-editors';
 
@@ -17,7 +18,9 @@ export function workOnCopy(
   { id, content }: Pick<DocumentRow, 'id' | 'content'>,
   aiTurnId: string,
 ): Partial<AgentTurnOptions> {
-  let copy = content;
+  let before = content;
+  let saves = manualContentSaveCount(id);
+  let copy = before;
   let revision = 0;
   const tools: readonly AgentTool[] = [
     {
@@ -45,8 +48,15 @@ export function workOnCopy(
       execute({ summary }) {
         const editor = findOpenNoteEditor(id);
         if (!editor) return JSON.stringify(refused('note_closed', 'The note isn’t open any more.'));
-        propose(editor.view, content, copy);
-        const bodyIncludes = longestAddition(content, copy);
+        if (manualContentSaveCount(id) > saves) {
+          saves = manualContentSaveCount(id);
+          copy = before = useDocumentsStore.getState().currentDocument?.content ?? before;
+          return JSON.stringify(
+            refused('note_changed', 'The person wrote in the note meanwhile. Read it again, and change it anew.'),
+          );
+        }
+        propose(editor.view, before, copy);
+        const bodyIncludes = longestAddition(before, copy);
         if (bodyIncludes !== '') markContentOrigin(id, { aiTurnId, bodyIncludes });
         return trimmedText(summary);
       },

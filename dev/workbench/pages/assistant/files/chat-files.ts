@@ -8,8 +8,11 @@ import {
   generatedDeliveryContexts,
   generatedDeliveryListeners,
 } from '@/assistant/attachments/generated-files';
+import { extractAttachmentText } from '@/assistant/attachments/reading/extract-text';
 import { useSpacesStore } from '@/assistant/conversation/spaces-store';
 import { registerVisualInput } from '@/assistant/attachments/visual-input';
+import type { AttachedImage, VisionFallback } from '@/assistant/turn/agent-types';
+import { chainVisionFallbacks } from '@/assistant/turn/image-fallback';
 import { saveForNow } from '@/editor/plugins/attachments/download-attachment';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { reportError } from '@/foundation/failures/report-error';
@@ -82,7 +85,7 @@ export function openDelivery(chatKey: string): () => readonly FileReference[] {
 /** Sent along as they are, each with the first turn after it was attached. */
 const sentPictures = new Set<string>();
 
-export async function newPicturesOf(chatKey: string): Promise<readonly { readonly dataUrl: string }[]> {
+export async function newPicturesOf(chatKey: string): Promise<readonly AttachedImage[]> {
   const pictures = (await listChatAttachments(chatKey)).filter(
     ({ id, kind }) => kind === 'image' && !sentPictures.has(id),
   );
@@ -92,15 +95,24 @@ export async function newPicturesOf(chatKey: string): Promise<readonly { readonl
   return Promise.all(
     ids.map(async (id) => {
       const { bytes, name, mime } = await loadAttachment(id);
-      return { dataUrl: await dataUrlOf(new File([bytes], name, { type: mime })) };
+      return { id, dataUrl: await dataUrlOf(new File([bytes], name, { type: mime })) };
     }),
   );
 }
 
-/** The model can't see: from now on it may have the text in the pictures read. */
-export async function withoutSight(chatKey: string): Promise<null> {
-  registerVisualInput(chatKey, []);
-  return null;
+/** For a model that can't see: it gets the text in the pictures. */
+export function withoutSight(chatKey: string, pictures: readonly AttachedImage[]): VisionFallback {
+  const readAll = chainVisionFallbacks(
+    ...pictures.map(
+      ({ id }) =>
+        async () =>
+          (await extractAttachmentText(id)).text,
+    ),
+  );
+  return () => {
+    registerVisualInput(chatKey, []);
+    return readAll();
+  };
 }
 
 useDocumentsStore.subscribe(({ currentDocument }, before) => {
