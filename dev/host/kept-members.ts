@@ -18,6 +18,7 @@ export const KEPT_MEMBERS = [
   'readRecoveryRecording',
   'media.meetingRange',
   'media.prepareMeeting',
+  'media.meetingPlayback',
   'meetingJournal.append',
   'meetingJournal.read',
   'meetingJournal.remove',

@@ -14,6 +14,7 @@ import { handOverMembers } from './hand-over/members';
 import { jobLogMembers } from './job-log';
 import { meetingMembers } from './media/meetings';
 import { mediaMembers } from './media/members';
+import { sendSound } from './media/send-sound';
 import { recordingMembers } from './recordings';
 import { vaultMembers } from './vault/members';
 import { sendVaultFile } from './vault/send-file';
@@ -67,6 +68,9 @@ export async function startHostProcess(folder: string): Promise<HostProcess> {
     if (kind === 'file') {
       const path = rest.slice(1).join('/');
       return void sendVaultFile(response, vaults.mounted.get(rest[0] ?? ''), [path, `${from}/${path}`]);
+    }
+    if (kind === 'sound') {
+      return void sendSound(request, response, () => media['media.readSource']({ id: rest[0] ?? '' }));
     }
 
     const { origin = '' } = request.headers;

@@ -12,6 +12,7 @@ import { answerForOwnEngine } from '../host/own-engine';
 import { answerForScreen } from '../host/screen';
 import { type HostProcessLine, answerFromProcess, hostProcess } from '../host/process';
 import { vaultBridge } from '../host/vault/bridge';
+import { playMeetingsFrom } from './meeting-playback';
 import { answerForMicrophones } from './microphone-access';
 import { answerForClipboard } from './system-clipboard';
 import { answerForSpelling } from './system-spelling';
@@ -50,6 +51,7 @@ export const files = host && url ? hostProcess(url) : undefined;
 if (host && files) {
   answerFromProcess(host, files);
   answerForHandOver(host, files);
+  playMeetingsFrom(url);
 }
 
 /** Lets the next file that the assistant reads fail. */

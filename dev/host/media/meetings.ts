@@ -38,15 +38,20 @@ export function meetingMembers(recordings: Recordings, media: ReturnType<typeof 
     return source;
   };
 
+  const whole = async (sessionIds: readonly string[]) => {
+    const sounds: Int16Array[] = [];
+    for (const id of sessionIds) sounds.push(await soundBetween(await read(id)));
+    return keep('meeting.wav', joined(sounds));
+  };
+
   return {
     'media.meetingRange': async ({ sessionId, startMs, endMs }: Range) =>
       keep(`${sessionId}.wav`, await soundBetween(await read(sessionId), startMs, endMs)),
     'media.prepareMeeting': async (sessionIds: readonly string[]) => {
-      const sounds: Int16Array[] = [];
-      for (const id of sessionIds) sounds.push(await soundBetween(await read(id)));
-      const { id } = await keep('meeting.wav', joined(sounds));
+      const { id } = await whole(sessionIds);
       return media['media.prepareSource'](id);
     },
+    'media.meetingPlayback': async (sessionIds: readonly string[]) => (await whole(sessionIds)).id,
   };
 }
 

@@ -55,14 +55,19 @@ export async function resumeLiveText({ stretch }: LiveRun): Promise<void> {
 
 const USUAL_START_MS = 2000;
 
-/** A slow disk held up the start: what was said meanwhile is on it, and nobody has written it down. */
+/**
+ * The file begins before the text does: its times count from there, so that a turn can be played. Where a slow disk held up the start,
+ * what was said meanwhile is on it, and nobody has written it down.
+ */
 function noteUnheardStart(stretch: LiveStretch, tell: OnAudioGap, isRealtime: boolean): void {
   const startedAt = takeOf(stretch)?.startedAt;
-  const unheardMs = startedAt === undefined ? 0 : performance.now() - startedAt;
-  if (startedAt === undefined || unheardMs < USUAL_START_MS) return;
+  if (startedAt === undefined) return;
+  const unheardMs = performance.now() - startedAt;
   const timelineMs = timelineEndMs();
-  const place = isRealtime ? {} : { timelineMs };
-  tell('open', { audioMs: 0, pumpStartedAt: startedAt, wallMs: Date.now() - unheardMs, ...place });
-  tell('close', { audioMs: unheardMs, pumpStartedAt: startedAt });
+  if (unheardMs >= USUAL_START_MS) {
+    const place = isRealtime ? {} : { timelineMs };
+    tell('open', { audioMs: 0, pumpStartedAt: startedAt, wallMs: Date.now() - unheardMs, ...place });
+    tell('close', { audioMs: unheardMs, pumpStartedAt: startedAt });
+  }
   noteCapturedEnd(timelineMs + unheardMs);
 }
