@@ -4,7 +4,6 @@ import { finishMeetingAway } from '@/recordings/meeting/meeting-finish';
 import { useMeetingStartStore, useMeetingStore } from '@/recordings/meeting/meeting-store';
 import { listCancelledMeetingRecoveries } from '@/recordings/meeting/recovery/meeting-recovery';
 import { insertCancelledMeeting } from '@/recordings/meeting/recovery/meeting-rescue';
-import { liveDeliveryEntry } from '@/recordings/inline-processing/live-deliveries';
 import { useLiveStore } from '@/recordings/live/live-store';
 import { Button } from '@/ui/Button';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
@@ -29,8 +28,7 @@ export function MeetingInNote() {
     },
     'Start meeting': () =>
       useNotesActionsStore.getState().requestMeeting(source === 'mic' ? 'presencial' : 'virtual', link || null),
-    'End meeting': () => void finishMeetingAway(),
-    'Cancel meeting': () => void (state.recordingId && liveDeliveryEntry(state.recordingId)?.cancel()),
+    'End from elsewhere': () => void finishMeetingAway(),
   };
   return (
     <>
