@@ -6,7 +6,7 @@ import { type BackendSession, captureBackendMutationSession } from '@/foundation
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import type { CaptureGuard } from '@/recordings/capture/capture-guard';
 import type { GapToFill } from '@/recordings/transcription/missing-text';
-import { createGapLedger, type GapLedger } from './gap-ledger';
+import { createGapLedger, type GapLedger } from './gaps/gap-ledger';
 import type { LiveClient } from './stream/live-clients';
 import type { LiveRouting } from './stream/live-event-routing';
 import { LiveStreamClient } from './stream/live-stream-client';

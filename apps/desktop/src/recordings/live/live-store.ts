@@ -22,13 +22,13 @@ import { clearMeetingNotices } from '@/recordings/audio/meeting-notices';
 import { resetMeetingMicState } from '@/recordings/inputs/meeting-input-health';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { resetLiveBackupSessions } from './backup/live-audio-backup';
-import { beginClose } from './live-close';
-import type { CloseKind, LiveEnd, LiveMachine } from './live-machine';
+import { beginClose } from './steps/live-close';
+import type { CloseKind, LiveEnd, LiveMachine } from './steps/live-machine';
 import { beginLiveProcessRow } from './live-process-row';
-import { createAutoPauses } from './live-resume';
+import { createAutoPauses } from './steps/live-resume';
 import { abandonGapRecovery, beginLiveRun, currentLiveRun, endCaptureRun } from './live-run';
 import { nextLiveRunId } from './live-segments';
-import { beginStretch } from './live-start';
+import { beginStretch } from './steps/live-start';
 import {
   isOn,
   isOver,

@@ -20,7 +20,7 @@ import { saveTextBackup } from '@/recordings/audio/backup/text-backup';
 import { closeMeetingAlerts, raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
 import { noteSegmentHeard } from '@/recordings/inputs/meeting-input-health';
 import { translateNow } from '@/recordings/translate';
-import type { LiveMachine } from './live-machine';
+import type { LiveMachine } from './steps/live-machine';
 import { reportLiveProgress } from './live-process-row';
 import { abandonGapRecovery, currentLiveRun, endCaptureRun, liveGapSnapshot } from './live-run';
 import { bindLiveSegmentSink, segmentKey } from './live-segments';

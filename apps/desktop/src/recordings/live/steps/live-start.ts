@@ -18,16 +18,16 @@ import { CaptureLeaseDenied } from '@/recordings/capture/capture-lease';
 import { closeMeetingAlerts, raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
 import { startMeetingInputHealth } from '@/recordings/inputs/meeting-input-health';
 import { translateNow } from '@/recordings/translate';
-import { autoSaveLive } from './live-autosave';
-import { liveGuardStop } from './live-hooks';
+import { autoSaveLive } from '../live-autosave';
+import { liveGuardStop } from '../live-hooks';
 import type { LiveMachine } from './live-machine';
-import { finishLiveProcessRow, setLiveProcessStatus } from './live-process-row';
-import type { LiveRun } from './live-run';
-import { currentLiveRunId, nextLiveRunId } from './live-segments';
+import { finishLiveProcessRow, setLiveProcessStatus } from '../live-process-row';
+import type { LiveRun } from '../live-run';
+import { currentLiveRunId, nextLiveRunId } from '../live-segments';
 import { followSides } from './live-sides';
-import { isOn, isRecording } from './live-state';
+import { isOn, isRecording } from '../live-state';
 import { resumeLiveText, startLiveText } from './live-writing';
-import { closeStretch, createStretch, type LiveStretch, openStretch } from './stream/live-stretch';
+import { closeStretch, createStretch, type LiveStretch, openStretch } from '../stream/live-stretch';
 
 /** The next one waits until this is through. It never fails. */
 export function beginStretch(machine: LiveMachine, run: LiveRun, runId = nextLiveRunId()): Promise<void> {

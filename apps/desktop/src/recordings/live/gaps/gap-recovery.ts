@@ -4,10 +4,10 @@ import { reportError } from '@/foundation/failures/report-error';
 import { type FilledGaps, mergeGapSegments, transcribeLiveGaps } from '@/recordings/transcription/missing-text';
 import { translateNow } from '@/recordings/translate';
 import type { LiveSegment } from '@/text/transcript/turns';
-import type { LiveRun } from './live-run';
-import { spokenText } from './live-segments';
-import type { LivePorts } from './live-state';
-import { normalizeForCompare } from './live-text';
+import type { LiveRun } from '../live-run';
+import { spokenText } from '../live-segments';
+import type { LivePorts } from '../live-state';
+import { normalizeForCompare } from '../live-text';
 
 const MOST_MS = 180_000;
 

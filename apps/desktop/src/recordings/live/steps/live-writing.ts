@@ -1,14 +1,14 @@
 /** Has a stretch of a recording written down while it is recorded. */
 import { raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
-import type { LiveRun } from './live-run';
-import type { LivePorts } from './live-state';
+import type { LiveRun } from '../live-run';
+import type { LivePorts } from '../live-state';
 import { warnWhenQuiet } from './quiet-warning';
-import { chooseRealtimeStream } from './stream-choice';
-import type { OnAudioGap } from './stream/audio-gaps';
-import { noteCapturedEnd, timelineEndMs } from './stream/connection-epochs';
-import { openLiveClient } from './stream/live-clients';
-import { createLiveRouting } from './stream/live-event-routing';
-import { type LiveStretch, takeOf } from './stream/live-stretch';
+import { chooseRealtimeStream } from '../stream-choice';
+import type { OnAudioGap } from '../stream/audio-gaps';
+import { noteCapturedEnd, timelineEndMs } from '../stream/connection-epochs';
+import { openLiveClient } from '../stream/live-clients';
+import { createLiveRouting } from '../stream/live-event-routing';
+import { type LiveStretch, takeOf } from '../stream/live-stretch';
 
 export function startLiveText(ports: LivePorts, run: LiveRun, stretch: LiveStretch, stream: MediaStream): void {
   const { runId, ending } = stretch;

@@ -1,7 +1,7 @@
 /** Tells once, soon after the start, that nobody has been heard. */
 import { translateNow } from '@/recordings/translate';
-import type { LiveRun } from './live-run';
-import type { LivePorts } from './live-state';
+import type { LiveRun } from '../live-run';
+import type { LivePorts } from '../live-state';
 
 const QUIET_MS = 15_000;
 

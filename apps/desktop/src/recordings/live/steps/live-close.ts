@@ -9,15 +9,15 @@ import { raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
 import { resetMeetingMicState, stopMeetingInputHealth } from '@/recordings/inputs/meeting-input-health';
 import { translateNow } from '@/recordings/translate';
 import { dropChannelSpeakers } from '@/text/transcript/turns';
-import { recoverLiveGaps } from './gap-recovery';
-import { autoSaveLive } from './live-autosave';
-import { runLiveCloseHook } from './live-hooks';
+import { recoverLiveGaps } from '../gaps/gap-recovery';
+import { autoSaveLive } from '../live-autosave';
+import { runLiveCloseHook } from '../live-hooks';
 import type { CloseKind, LiveEnd, LiveMachine } from './live-machine';
-import { finishLiveProcessRow, setLiveProcessStatus } from './live-process-row';
-import type { LiveRun } from './live-run';
-import { nextLiveRunId } from './live-segments';
-import { TEXT_PAUSED_NOTICE } from './stream/live-event-routing';
-import { closeStretch } from './stream/live-stretch';
+import { finishLiveProcessRow, setLiveProcessStatus } from '../live-process-row';
+import type { LiveRun } from '../live-run';
+import { nextLiveRunId } from '../live-segments';
+import { TEXT_PAUSED_NOTICE } from '../stream/live-event-routing';
+import { closeStretch } from '../stream/live-stretch';
 
 /** Begins at once, so that what belongs to an account is still found. It never fails. */
 export function beginClose(machine: LiveMachine, run: LiveRun, kind: CloseKind, end: LiveEnd): Promise<void> {

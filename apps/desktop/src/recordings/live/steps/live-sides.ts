@@ -14,7 +14,7 @@ import { closeMeetingAlerts, raiseMeetingAlert } from '@/recordings/capture/meet
 import { translateNow } from '@/recordings/translate';
 import type { LiveMachine } from './live-machine';
 import { hasAudioInput } from './live-resume';
-import { type CaptureMode, isRecording } from './live-state';
+import { type CaptureMode, isRecording } from '../live-state';
 
 /** `isCurrent`: the sound still comes from there. */
 export function followSides({ get, set, pauses }: LiveMachine, isCurrent: () => boolean) {

@@ -20,7 +20,7 @@ import {
 import { closeMeetingAlerts, raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
 import { translateNow } from '@/recordings/translate';
 import type { AutoPauses, LiveMachine, PauseReason } from './live-machine';
-import { isRecording } from './live-state';
+import { isRecording } from '../live-state';
 
 const RETRY_MS = [1000, 2000, 4000, 8000];
 const MAX_RETRY_MS = 10_000;

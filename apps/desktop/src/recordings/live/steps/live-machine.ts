@@ -1,5 +1,5 @@
 /** What the parts of the recording's state machine share. It is drawn in "live-store". */
-import type { LivePorts } from './live-state';
+import type { LivePorts } from '../live-state';
 
 /** "cancel" wants no text for what lacks it, and "failed" has ended by itself. */
 export type CloseKind = 'pause' | 'stop' | 'cancel' | 'failed';

@@ -3,8 +3,8 @@
  * is made from the sound.
  */
 import type { GapToFill } from '@/recordings/transcription/missing-text';
-import type { LiveBackupTake } from './backup/live-audio-backup';
-import type { AudioGapEnd, AudioGapStart } from './stream/audio-gaps';
+import type { LiveBackupTake } from '../backup/live-audio-backup';
+import type { AudioGapEnd, AudioGapStart } from '../stream/audio-gaps';
 
 export interface GapLedger {
   /**
