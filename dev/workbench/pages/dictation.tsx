@@ -1,11 +1,11 @@
 /** Speaking into a note, with microphones that can fail, and what the computer keeps of it. */
 import { useState } from 'react';
-import { dictateAtCaret } from '@/editor/plugins/dictation/dictate-at-caret';
 import { NoteEditor } from '@/editor/session/NoteEditor';
 import { useT } from '@/foundation/i18n/use-t';
 import { useDictationStore } from '@/recordings/dictation/take/dictation-store';
 import { Button } from '@/ui/Button';
 import { SegmentedControl } from '@/ui/SegmentedControl';
+import { MicrophoneButton } from '../MicrophoneButton';
 import { Notices } from '../Notices';
 import { changeNote, keepView, type NoteId, useNotes, viewOf } from '../work-in-note/notes';
 import { DictationChoices } from './dictation/DictationChoices';
@@ -35,7 +35,11 @@ export default function DictationPage() {
             { value: 'kitchen', label: 'Kitchen' },
           ]}
         />
-        <MicrophoneButton into={shown} />
+        <MicrophoneButton
+          noteId={shown}
+          view={() => viewOf(shown)}
+          onNoteClosed={(text) => changeNote(shown, (note) => `${note}\n${text}\n`)}
+        />
       </div>
       <Take />
       <StartIssue />
@@ -52,28 +56,6 @@ export default function DictationPage() {
       <DictationChoices />
       <PretendedMicrophones />
       <SavedTakes onText={(words) => changeNote(shown, (note) => `${note}\n${words}\n`)} />
-    </>
-  );
-}
-
-function MicrophoneButton({ into }: { readonly into: NoteId }) {
-  const { status, isStarting, stop, reset } = useDictationStore();
-  const isOn = isStarting || status === 'recording' || status === 'paused';
-  const begin = () => {
-    const view = viewOf(into);
-    const onNoteClosed = (text: string) => changeNote(into, (note) => `${note}\n${text}\n`);
-    if (view) void dictateAtCaret(view, { documentId: into, onNoteClosed });
-  };
-  return (
-    <>
-      <Button size="sm" leftIcon="mic" active={isOn} aria-pressed={isOn} onClick={isOn ? stop : begin}>
-        {isOn ? 'Stop' : 'Dictate'}
-      </Button>
-      {(isOn || status === 'processing') && (
-        <Button variant="ghost" size="sm" onClick={() => void reset()}>
-          Cancel
-        </Button>
-      )}
     </>
   );
 }

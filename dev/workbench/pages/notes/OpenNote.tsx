@@ -17,6 +17,7 @@ import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentPatch } from '@/workspace/notes/rows/document-row';
 import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
 import { openInternalReference } from '@/workspace/references/open-reference';
+import { MicrophoneButton } from '../../MicrophoneButton';
 import { ReadAloud } from '../../ReadAloud';
 import { takeTranscripts } from '../../transcribe/into-editor';
 import { Bookmarks } from './Bookmarks';
@@ -32,6 +33,12 @@ function vaultFileUrl(src: string): string {
   const [, path, query = ''] = /^qv-vault:\/\/([^?#]*)(\?[^#]*)?/.exec(src) ?? [];
   if (path === undefined || !host) return src;
   return `${host}/file/${new URLSearchParams(query).get('v') ?? ''}/${path}${query}`;
+}
+
+/** Of a note that was closed. */
+async function addToEnd(id: string, text: string): Promise<void> {
+  const { content } = await documentsBackend.get(id);
+  await store().updateDocument(id, { content: `${content.trimEnd()}\n\n${text}\n`, based_on: content });
 }
 
 /** Nothing while none is open. */
@@ -88,6 +95,13 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
         onChange={({ target }) => setNewTitle(target.value)}
         onBlur={leaveTitle}
       />
+      <div className="buttons">
+        <MicrophoneButton
+          noteId={id}
+          view={() => getHandleView(handle.current)}
+          onNoteClosed={(text) => attempt(() => addToEnd(id, text))}
+        />
+      </div>
       <ReadAloud view={() => getHandleView(handle.current)} />
       {heldBy && (
         <p role="status">

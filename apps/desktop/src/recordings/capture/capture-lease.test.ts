@@ -174,3 +174,21 @@ test('what a capture no longer needs is given back, also when it comes late or n
   expect(calls('release').at(-1)?.body).toContain('"seconds":7');
   next.release();
 });
+
+test('who dictates in a meeting does so under its lease, and keeps it when the meeting ends first', async () => {
+  const acquire = await openLease();
+  const meeting = await acquire('meeting', 'desk');
+  const { id } = meeting;
+  const dictation = await acquire('dictation', 'desk-take');
+  expect(dictation.id).toBe(id);
+
+  meeting.release({ seconds: 7 });
+  await pass(30_000);
+  await dictation.ensureActive();
+  expect([dictation.id, calls('release')]).toEqual([id, []]);
+  expect(await onPhone('acquire', phone)).toMatchObject({ code: 'CAPTURE_CONFLICT' });
+
+  dictation.release();
+  await until(() => calls('release').length === 1);
+  expect(calls('release')[0]?.body).toContain('"seconds":7');
+});

@@ -12,6 +12,9 @@
  *   lost
  *
  * From each of them `release` is the end.
+ *
+ * A window has one lease for all that it records: a dictation beside a meeting is local, sends under the meeting's lease, and keeps that
+ * one when the meeting ends first.
  */
 import { abortError } from '@quenvarlis/api-client';
 import { fieldsOf, isRecord, textOrNull } from '@/domain/unknown-value';
@@ -27,7 +30,7 @@ import { translateNow } from '@/recordings/translate';
 export type LeasedCapture = 'meeting' | 'dictation';
 
 export interface CaptureLeaseHandle {
-  /** Changes while the capture runs; undefined while it records without a lease. */
+  /** Changes while the capture runs; undefined while this window records without a lease. */
   readonly id: string | undefined;
   /** Wins the lease anew where another device may have it, and asks the person before. Rejects as `acquireCaptureLease` does. */
   readonly ensureActive: () => Promise<void>;
@@ -79,6 +82,8 @@ export async function acquireCaptureLease(
 
   let state: 'seeking' | 'holding' | 'local' | 'released' = 'seeking';
   let leaseId: string | undefined;
+  /** The capture for which the backend knows the lease. */
+  let leased: LeasedSession = { kind, sessionId };
   /** Another device has it. */
   let isLost = false;
   let result: unknown;
@@ -96,7 +101,7 @@ export async function acquireCaptureLease(
       beats.stop();
       throw new Error('No session to coordinate the capture');
     }
-    const fields = { kind, sessionId, ...about };
+    const fields = { ...leased, ...about };
     let answer = await callLease(session, 'acquire', fields);
     if (answer.code === CONFLICT && state !== 'local' && !isOver()) {
       await askToTakeOver();
@@ -171,7 +176,7 @@ export async function acquireCaptureLease(
     try {
       let answer = await callLease(session, 'heartbeat', { leaseId });
       if (!answer.leaseId && !isOver()) {
-        answer = await callLease(session, 'acquire', { kind, sessionId, ...(await device) });
+        answer = await callLease(session, 'acquire', { ...leased, ...(await device) });
       }
       if (isOver()) return giveBack(answer.leaseId);
       if (!answer.leaseId) return lose();
@@ -209,22 +214,44 @@ export async function acquireCaptureLease(
     }
   };
 
+  const own: WindowCapture = {
+    ownerId: session?.ownerId,
+    leaseId: () => (state === 'holding' && !isLost ? leaseId : undefined),
+    inherit(id, from, itsResult) {
+      if (state !== 'local') return false;
+      state = 'holding';
+      leaseId = id;
+      leased = from;
+      result = itsResult;
+      isLost = false;
+      beats.start(beat);
+      return true;
+    },
+  };
+  const beside = () => [...windowCaptures].filter((one) => one !== own && one.ownerId === own.ownerId);
+
   const release = (given?: unknown) => {
     if (state === 'released') return;
+    const held = own.leaseId();
     state = 'released';
-    result = given;
+    result = given ?? result;
     beats.stop();
     closePrompt();
-    giveBack(leaseId);
+    windowCaptures.delete(own);
+    if (held === undefined || !beside().some((one) => one.inherit(held, leased, result))) giveBack(leaseId);
   };
 
+  windowCaptures.add(own);
   try {
     limit.arm();
     await Promise.race([beats.inTurn(acquire), limit.isLate]);
   } catch (failure) {
     const isAborted = signal?.aborted === true;
     if (isAborted) release();
-    if (failure instanceof CaptureLeaseDenied || isCancellation(failure)) throw failure;
+    if (failure instanceof CaptureLeaseDenied || isCancellation(failure)) {
+      windowCaptures.delete(own);
+      throw failure;
+    }
     if (isAborted) throw abortError(CANCELED);
     state = 'local';
     diagnostics.countOutcome('acquire_local');
@@ -235,7 +262,7 @@ export async function acquireCaptureLease(
   }
   return {
     get id() {
-      return leaseId;
+      return state === 'local' ? beside().find((one) => one.leaseId())?.leaseId() : leaseId;
     },
     ensureActive: async () => {
       if (state !== 'local') await beats.inTurn(acquire);
@@ -243,6 +270,22 @@ export async function acquireCaptureLease(
     release,
   };
 }
+
+interface LeasedSession {
+  readonly kind: LeasedCapture;
+  readonly sessionId: string;
+}
+
+interface WindowCapture {
+  readonly ownerId: string | null | undefined;
+  /** Undefined unless it holds one. */
+  readonly leaseId: () => string | undefined;
+  /** Goes on with the lease of a capture that has ended, and tells the backend its result at the end. False when it has one. */
+  readonly inherit: (leaseId: string, leased: LeasedSession, result: unknown) => boolean;
+}
+
+/** All that this window records now. */
+const windowCaptures = new Set<WindowCapture>();
 
 const CANCELED = 'Capture canceled';
 const CONFLICT = 'CAPTURE_CONFLICT';
