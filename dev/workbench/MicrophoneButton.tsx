@@ -7,8 +7,8 @@ import { Button } from '@/ui/Button';
 interface MicrophoneButtonProps {
   readonly noteId: string;
   readonly view: () => EditorView | null | undefined;
-  /** Gets the text of a note that was closed meanwhile. */
-  readonly onNoteClosed: (text: string) => void;
+  /** Gets the text of a note that was closed meanwhile, and the id that it has now. */
+  readonly onNoteClosed: (text: string, noteId: string) => void;
 }
 
 export function MicrophoneButton({ noteId, view, onNoteClosed }: MicrophoneButtonProps) {

@@ -12,10 +12,12 @@ import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle'
 import { EditorFrame } from '@/editor/session/EditorFrame';
 import { takeMeetings } from '@/recordings/meeting/meeting-panel';
 import { Button } from '@/ui/Button';
+import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentPatch } from '@/workspace/notes/rows/document-row';
 import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
+import { applyExternalSnapshotToOpenEditors, noteTarget } from '@/workspace/open-editors/open-editors';
 import { openInternalReference } from '@/workspace/references/open-reference';
 import { MicrophoneButton } from '../../MicrophoneButton';
 import { ReadAloud } from '../../ReadAloud';
@@ -35,10 +37,18 @@ function vaultFileUrl(src: string): string {
   return `${host}/file/${new URLSearchParams(query).get('v') ?? ''}/${path}${query}`;
 }
 
-/** Of a note that was closed. */
+/** What was said for a note that is gone gets one of its own. */
 async function addToEnd(id: string, text: string): Promise<void> {
-  const { content } = await documentsBackend.get(id);
-  await store().updateDocument(id, { content: `${content.trimEnd()}\n\n${text}\n`, based_on: content });
+  const note = await documentsBackend.get(id).catch((failure: unknown) => {
+    if (!isEntityGone(failure, 'note')) throw failure;
+    return null;
+  });
+  if (!note) return void (await store().createDocument({ title: '', content: text }));
+  const content = `${note.content.trimEnd()}\n\n${text}\n`;
+  const saved = await store().updateDocument(id, { content, based_on: note.content });
+  // It may have been opened again.
+  const target = noteTarget(saved?.id ?? id);
+  await applyExternalSnapshotToOpenEditors(target, { ...target, title: note.title, content });
 }
 
 /** Nothing while none is open. */
@@ -99,7 +109,7 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
         <MicrophoneButton
           noteId={id}
           view={() => getHandleView(handle.current)}
-          onNoteClosed={(text) => attempt(() => addToEnd(id, text))}
+          onNoteClosed={(text, idNow) => attempt(() => addToEnd(idNow, text))}
         />
       </div>
       <ReadAloud view={() => getHandleView(handle.current)} />

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { type OpenNote, openNote } from '@dev/testing/editor';
 import { useDictationStore } from '@/recordings/dictation/take/dictation-store';
 import type { DictationOptions } from '@/recordings/dictation/take/take';
+import { rememberDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { isAutocompleteBlocked } from '../autocomplete/autocomplete-blockers';
 import { dictateAtCaret } from './dictate-at-caret';
 import { isRevealing } from './dictation-reveal';
@@ -40,7 +41,7 @@ test('the words come where the person began to speak, while they write elsewhere
   note.close();
 });
 
-test('a text for a note that was closed isn’t lost, and no suggestion comes while somebody speaks', async () => {
+test('a text for a note that was closed, and moved, isn’t lost, and no suggestion comes while somebody speaks', async () => {
   const note = await openNote('Water');
   const { onNoteClosed, ended } = dictateInto(note);
   useDictationStore.setState({ status: 'recording' });
@@ -48,7 +49,8 @@ test('a text for a note that was closed isn’t lost, and no suggestion comes wh
   useDictationStore.setState({ status: 'done' });
   expect(isAutocompleteBlocked(note.view.state)).toBe(false);
   note.close();
+  rememberDocumentIdAlias('garden', 'vault:garden');
   takes[0]?.onEnd?.('the beds');
   await ended;
-  expect(onNoteClosed).toHaveBeenCalledWith('the beds');
+  expect(onNoteClosed).toHaveBeenCalledWith('the beds', 'vault:garden');
 });

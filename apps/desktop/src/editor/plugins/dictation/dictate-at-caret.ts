@@ -5,6 +5,7 @@
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { useDictationStore } from '@/recordings/dictation/take/dictation-store';
 import { buildSttContextPrompt } from '@/recordings/dictation/context-prompt';
+import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { asOwnStep } from '../../document/changes';
 import { followPlace } from '../../document/followed-place';
 import { blockAutocompleteWhile } from '../autocomplete/autocomplete-blockers';
@@ -18,14 +19,18 @@ blockAutocompleteWhile(() => {
 
 interface DictationIntoNote {
   readonly documentId: string;
-  /** Gets the text when the note was closed meanwhile. */
-  readonly onNoteClosed: (text: string) => void;
+  /** Gets the text when the note was closed meanwhile, and the note's id of then: it may have moved into a vault. */
+  readonly onNoteClosed: (text: string, documentId: string) => void;
 }
 
 /** Ends with the text, or when none will come. Does nothing while somebody dictates already. */
 export async function dictateAtCaret(view: EditorView, { documentId, onNoteClosed }: DictationIntoNote): Promise<void> {
   const position = view.state.selection.from;
   const prompt = buildSttContextPrompt(readContextAroundCursor(view, position));
+  let idNow = documentId;
+  const stopFollowing = onDocumentIdAlias((oldId, newId) => {
+    if (oldId === idNow) idNow = newId;
+  });
   await followPlace(view, position, async (placeNow) => {
     const text = await new Promise<string | null>((onEnd) => {
       void useDictationStore.getState().start({ documentId, prompt, onEnd });
@@ -33,9 +38,9 @@ export async function dictateAtCaret(view: EditorView, { documentId, onNoteClose
     if (text === null) return;
     // An editor that was taken off the page is destroyed a moment later.
     const place = view.dom.isConnected ? placeNow() : null;
-    if (place === null) onNoteClosed(text);
+    if (place === null) onNoteClosed(text, idNow);
     else showDictatedText(view, place, text);
-  });
+  }).finally(stopFollowing);
 }
 
 /** Counted in positions of the document. */
