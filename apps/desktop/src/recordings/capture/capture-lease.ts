@@ -262,7 +262,11 @@ export async function acquireCaptureLease(
   }
   return {
     get id() {
-      return state === 'local' ? beside().find((one) => one.leaseId())?.leaseId() : leaseId;
+      return state === 'local'
+        ? beside()
+            .find((one) => one.leaseId())
+            ?.leaseId()
+        : leaseId;
     },
     ensureActive: async () => {
       if (state !== 'local') await beats.inTurn(acquire);

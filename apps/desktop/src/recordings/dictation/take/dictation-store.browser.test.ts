@@ -18,7 +18,7 @@ const cloud = await connectToCloud();
 const { useDictationStore } = await import('./dictation-store');
 const { useSettingsStore } = await import('@/foundation/settings/settings-store');
 const { useProcessesStore } = await import('@/workspace/processes/processes-store');
-const { runDocumentsFlushHooks } = await import('@/foundation/storage/documents-flush');
+const { runDocumentsFlushHooks, tellDocumentsSaveSettled } = await import('@/foundation/storage/documents-flush');
 const { listRecoveryRecordings } = await import('../recovery-recordings');
 const { useTranscriptionStore } = await import('@/recordings/transcription/jobs/transcription-store');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
@@ -215,6 +215,16 @@ test('words show while they are spoken, and what a broken line has lost comes fr
   expectInOrder(texts[1] ?? '');
   expect(countWords(texts[1])).toBeGreaterThanOrEqual(3);
   expect(await sentIds()).toHaveLength(1);
+});
+
+test('when the app was about to quit and stays, what was dictated until then becomes text', async () => {
+  await begin();
+  await seconds(1.2);
+  await runDocumentsFlushHooks({ exporting: true });
+  expect(texts[0]).toBeUndefined();
+  tellDocumentsSaveSettled();
+  await vi.waitFor(() => expect(texts[0]).toMatch(SPOKEN), { timeout: 5000 });
+  expect(dictation()).toMatchObject({ status: 'done', text: texts[0] });
 });
 
 test('an app that quits, and one in which somebody else signs in, leave the recording to its owner', async () => {

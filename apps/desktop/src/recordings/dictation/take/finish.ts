@@ -21,7 +21,7 @@ import { createDictationLatency, type DictationLatency } from '../dictation-late
 import { keepFailedTake } from './kept-take';
 import { countVoiceCheck } from './outcome';
 import { deliverText, sendPiece } from './text-of-take';
-import { type DictationTake, partAtWork, type TakePorts } from './take';
+import { type DictationTake, partAtWork, spokenPieces, type TakePorts } from './take';
 
 export async function finishTake(ports: TakePorts, take: DictationTake): Promise<void> {
   const latency = createDictationLatency();
@@ -52,13 +52,7 @@ async function liveText(take: DictationTake, latency: DictationLatency): Promise
 
 async function recordedText(take: DictationTake, latency: DictationLatency): Promise<string> {
   const renewal = take.engine?.enabled ? undefined : renewSessionBeforeCapture();
-  const recorded = await Promise.all(take.parts.map((part) => part.end()));
-  const requestId = take.capture?.requestId ?? crypto.randomUUID();
-  const pieces = recorded.map(({ audio }, at) => ({
-    audio,
-    requestIds: [at < recorded.length - 1 ? `${requestId}:part-${at + 1}` : requestId],
-  }));
-  take.pieces = pieces.filter(({ audio }) => audio.size > 0);
+  take.pieces = await spokenPieces(take);
   if (take.pieces.length === 0) throw new Error('No audio captured (0 bytes).');
 
   const capture_lease_id = take.capture?.lease.id;

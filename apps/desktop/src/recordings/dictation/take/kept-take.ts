@@ -11,7 +11,15 @@ import { prepareDictationAudio } from '../dictation-flow';
 import { logDictationEvent } from '../dictation-log';
 import type { DictationVoiceIssue } from './dictation-state';
 import { countTakeOutcome } from './outcome';
-import { closeTake, type DictationTake, partAtWork, show, type SpokenPiece, type TakePorts } from './take';
+import {
+  closeTake,
+  type DictationTake,
+  partAtWork,
+  show,
+  type SpokenPiece,
+  spokenPieces,
+  type TakePorts,
+} from './take';
 import { deliverText, sendPiece } from './text-of-take';
 
 export async function keepFailedTake(ports: TakePorts, take: DictationTake, failure: unknown): Promise<void> {
@@ -66,6 +74,23 @@ export function transcribeAnyway(ports: TakePorts, take: DictationTake): Promise
 export function retryTake(ports: TakePorts, take: DictationTake): Promise<void> {
   const retry = (piece: SpokenPiece) => retryTakePiece(take, piece);
   return tryAgain(ports, take, 'dictation.retryFailed', retry, (failure) => failureMessage(take, failure));
+}
+
+/** For a take that ended because the app was about to quit, and then stayed: its text comes after all. */
+export async function writeDownAfterAll(ports: TakePorts, ended: DictationTake): Promise<void> {
+  const { shelf } = ports;
+  if (!shelf.open.has(ended)) return;
+  const pieces = await spokenPieces(ended);
+  if (pieces.length === 0) return closeTake(ports, ended, null);
+  if (!shelf.open.delete(ended)) return;
+  const take: DictationTake = { ...ended, pieces, end: new AbortController() };
+  shelf.open.add(take);
+  if (shelf.current === ended) shelf.current = take;
+  const { documentId, recoveryId: takeId } = take;
+  show(ports, take, { failedTake: { documentId, takeId, saved: true } });
+  const dismiss = () => closeTake(ports, take, null);
+  take.process.setActions({ retry: () => retryTake(ports, take), dismiss });
+  await retryTake(ports, take);
 }
 
 const atWork = new WeakSet<DictationTake>();

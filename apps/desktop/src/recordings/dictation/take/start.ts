@@ -12,6 +12,7 @@ import { isCancellation } from '@/foundation/failures/abort';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { onDocumentsSaveSettled } from '@/foundation/storage/documents-flush';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import {
   CAPTURE_SHORT_WAIT_MS,
@@ -35,6 +36,7 @@ import { dictationSurface } from '../guide-note';
 import { discardRecoveryStream } from '../recovery-stream';
 import { NO_DICTATION } from './dictation-state';
 import { countTakeOutcome } from './outcome';
+import { writeDownAfterAll } from './kept-take';
 import { recordWith, stopWatchingMicrophone } from './record-with';
 import {
   closeTake,
@@ -157,6 +159,10 @@ function captureHooks(
     },
     async quit() {
       const { text } = take;
+      const stopListening = onDocumentsSaveSettled(() => {
+        stopListening();
+        void writeDownAfterAll(ports, take);
+      });
       take.end.abort();
       take.live?.stop();
       show(ports, take, { status: 'done' });

@@ -129,6 +129,17 @@ export function giveUpTake(ports: TakePorts, take: DictationTake): void {
 
 export const partAtWork = ({ parts }: DictationTake): TakePart | undefined => parts.at(-1);
 
+/** Ends its recording. */
+export async function spokenPieces({ parts, capture }: DictationTake): Promise<readonly SpokenPiece[]> {
+  const recorded = await Promise.all(parts.map((part) => part.end()));
+  const requestId = capture?.requestId ?? crypto.randomUUID();
+  const pieces = recorded.map(({ audio }, at) => ({
+    audio,
+    requestIds: [at < recorded.length - 1 ? `${requestId}:part-${at + 1}` : requestId],
+  }));
+  return pieces.filter(({ audio }) => audio.size > 0);
+}
+
 const PREVIEW_CHARS = 160;
 
 /** In the dock. */
