@@ -51,6 +51,11 @@ test('a preview ends with a whole character', () => {
   expect(preview.endsWith('1234🌱')).toBe(true);
 });
 
+test('a preview reads as the note does, also where that is stored as HTML', () => {
+  const { preview } = buildDocumentListing('<p>Write &lt;b&gt; &amp; &quot;beans&quot;,&nbsp;not &amp;lt;</p>');
+  expect(preview).toBe('Write <b> & "beans", not &lt;');
+});
+
 test('links to other places are found by what they name', () => {
   const text = String.raw`[[quenvarlis:note:abc|Our [old] \] plan]] [[Plan#Goals|goals]] [[ ]] ![x](quenvarlis://ref/v1/note/a)
 [a \] b](quenvarlis://ref/v1/note/abc)`;

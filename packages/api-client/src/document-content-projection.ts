@@ -105,10 +105,21 @@ const NOT_READABLE = [
 const BASE64_REST = /\S{0,40};base64,[a-z\d+/]*={0,2}/gi;
 const CUT_TAG = /<(?:[a-z][\w-]*(?:\s[^<>=]*=[^<>]*)?|\/[\w-]*|!--[^<>]*)$/i;
 
+/** As notes that are stored as HTML write them. */
+const CHARACTERS: Readonly<Record<string, string>> = {
+  '&amp;': '&',
+  '&lt;': '<',
+  '&gt;': '>',
+  '&quot;': '"',
+  '&nbsp;': ' ',
+  '&#39;': "'",
+};
+
 function readableText(slice: string): string {
   const text = NOT_READABLE.reduce((rest, pattern) => rest.replace(pattern, ' '), slice);
   return replaceTags(text.includes(';base64,') ? text.replace(BASE64_REST, ' ') : text, '')
     .replace(CUT_TAG, '')
+    .replace(/&(?:amp|lt|gt|quot|nbsp|#39);/g, (written) => CHARACTERS[written] ?? written)
     .replace(/[ \t]{2,}/g, ' ')
     .replace(/\n[ \t]+/g, '\n')
     .replace(/\n{3,}/g, '\n\n')

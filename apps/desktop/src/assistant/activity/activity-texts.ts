@@ -407,4 +407,7 @@ export const activityTexts = {
   'assistant.act.domain.tasks': ['a task', 'una tarea'],
   'assistant.act.domain.usage': ['how much you use', 'tu uso'],
   'assistant.act.domain.voice': ['speech', 'voz'],
+
+  // A change that found everything as it was wanted
+  'assistant.act.unchanged': ['It was like that already', 'Ya estaba así'],
 } as const satisfies TextTable & Readonly<Record<ActivityTextKey, unknown>>;

@@ -9,14 +9,15 @@ import {
   normalizeFollowups,
   normalizePlanSteps,
 } from './client-tool-items';
+import type { TurnFacts } from '../turn/agent-types';
 import { UI_ACTIONS } from './screen/ui-actions';
 import { statusLine } from './status-line';
 import { defaultToolVariant, describeToolAction } from './tool-status';
 
-type Call = Partial<Parameters<typeof describeToolAction>[0]>;
+type Call = Partial<Parameters<typeof describeToolAction>[0]> & { readonly facts?: TurnFacts };
 
 const describe = (call: Call) => describeToolAction({ tool: 'run_registry_action', actionId: null, ...call });
-const doneLine = (call: Call) => statusLine(describe(call).labels, 'done', call.facts?.count);
+const doneLine = (call: Call) => statusLine(describe(call).labels, 'done', call.facts);
 
 test('each action that the assistant runs has an icon and lines that say what it is about, in both languages', () => {
   const actions = listExecutableBindings({ surface: 'assistant' }).filter(({ legacyAliasFor }) => !legacyAliasFor);
@@ -58,6 +59,13 @@ test.each<[string, Call]>([
   ['Created a file · report.pdf', { actionId: 'files.create', input: { name: 'report', format: 'pdf' } }],
   ['Created a file · report.PDF', { actionId: 'files.create', input: { name: 'report.PDF', format: 'pdf' } }],
   ['Went to another screen · Tasks', { actionId: 'ui.open_module', input: { module: 'tasks' } }],
+  [
+    'It was like that already',
+    {
+      actionId: 'preferences.set_appearance',
+      facts: { receipt: { applied: true, persisted: true, verified: true, unchanged: true } },
+    },
+  ],
   ['Worked on it', { tool: 'constructor' }],
   ['Carried out an action', { actionId: 'constructor' }],
 ])('%s', (line, call) => {

@@ -4,9 +4,16 @@ import type { ActionStatusLabels } from './tool-status';
 
 type CallState = 'run' | 'done' | 'fail';
 
-/** `count` is how many things a finished call found or changed, where that is known. */
-export function statusLine(labels: ActionStatusLabels, state: CallState, count = 0): string {
+interface CallOutcome {
+  /** How many things a finished call found or changed, where that is known. */
+  readonly count?: number;
+  readonly receipt?: { readonly unchanged?: true } | null;
+}
+
+export function statusLine(labels: ActionStatusLabels, state: CallState, outcome: CallOutcome = {}): string {
   const { one, many } = labels;
+  const { count = 0, receipt } = outcome;
+  if (state === 'done' && receipt?.unchanged) return translateNow('assistant.act.unchanged');
   const counted = state !== 'done' ? undefined : count > 1 ? many : count === 1 ? one : undefined;
   const text = translateNow(counted ?? labels[state], { count });
   // The object of a search is what was sought. That of a change is one thing of those it counts.

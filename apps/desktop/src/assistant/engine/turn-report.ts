@@ -10,7 +10,6 @@ import { api } from '@/foundation/cloud/api/api';
 import { isAbortError } from '@/foundation/failures/abort';
 import { appendErrorLog } from '@/foundation/failures/error-log';
 import { PartialAnswerError } from '@/foundation/failures/partial-answer';
-import { reportError } from '@/foundation/failures/report-error';
 import type { AgentRoundRecord, TokenUsage } from '../turn/agent-types';
 
 export interface TurnTrace {
@@ -37,17 +36,11 @@ const LONGEST_ID = 80;
 /** Tells the turns of this page from those that an earlier one left behind. */
 const PAGE_SESSION_ID = `${Date.now()}-${Math.random().toString(36).slice(2, 10)}`;
 
-let hasReportedStorage = false;
-
 const inflightTurns = accountRecord<UnknownRecord>({
   key: INFLIGHT_TURNS_KEY,
   read: (stored) => fieldsOf(stored),
-  onFailure(_, failure) {
-    const context = 'assistant.turn-report.inflight';
-    if (hasReportedStorage) appendErrorLog(context, String(failure));
-    else reportError(context, failure);
-    hasReportedStorage = true;
-  },
+  // The person loses nothing with it, and hears of a full storage where they do.
+  onFailure: (_, failure) => appendErrorLog('assistant.turn-report.inflight', String(failure)),
 });
 
 export function saveInflightTurn(trace: TurnTrace): void {

@@ -62,7 +62,7 @@ export async function confirmOutboundAction(
 ): Promise<void> {
   const address = openedAddress(id, input);
   if (address !== null) await confirmOutboundAfterLocalRead(scope, 'site', address);
-  const urls = risk === 'read' ? [] : outboundAssetUrls(input);
+  const urls = risk === 'read' ? [] : loadedAddresses(id, input);
   if (urls.length > 0) await confirmOutboundAfterLocalRead(scope, 'site', urls.join('\n'), urls);
 }
 
@@ -76,7 +76,7 @@ export function madeUpAddresses(
   const addresses = [
     openedAddress(id, input),
     textOrNull(fieldsOf(input['source'])['url']),
-    ...outboundAssetUrls(input),
+    ...loadedAddresses(id, input),
   ];
   return addresses.filter((address) => address !== null).filter((address) => !isGivenAddress(turn, address));
 }
@@ -89,8 +89,9 @@ function openedAddress(actionId: string, input: UnknownRecord): string | null {
   return OPENING_ACTIONS.has(actionId) && input['source'] !== 'file' ? textOrNull(input['url']) : null;
 }
 
-/** Of pictures and other files, which are loaded as soon as somebody looks at what was written. */
-function outboundAssetUrls(input: unknown): readonly string[] {
+/** Of pictures and other files, which are loaded as soon as somebody looks at what was written. A file that is made asks for none. */
+function loadedAddresses(actionId: string, input: unknown): readonly string[] {
+  if (actionId === 'files.create') return [];
   return [...new Set([...collectExternalAssetReferences(input), ...shownAddresses(input)])];
 }
 

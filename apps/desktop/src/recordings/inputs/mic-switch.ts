@@ -1,7 +1,9 @@
-/** Changes the microphone of a meeting that runs. One change at a time; of those that wait, only the last is made. */
+/** Changes the microphone of a meeting that runs. One change at a time, and the last one counts: it ends those that still open theirs. */
+import { abortError } from '@quenvarlis/api-client';
 import { reportError } from '@/foundation/failures/report-error';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { isRealInput } from '@/recordings/audio/audio-input-options';
+import { raceCaptureAbort } from '@/recordings/audio/capture-start-failure';
 import { stopTracks } from '@/recordings/audio/input-only-audio';
 import { chooseMeetingMicrophone, isMeetingCaptureRunning } from '@/recordings/audio/meeting/meeting-audio';
 import { type MicToGoBackTo, setMicRecoveryHandler } from '@/recordings/audio/mic-notice';
@@ -15,22 +17,23 @@ const CONTEXT = 'audio.meeting.micSwitch';
 const show = useMeetingInputHealthStore.setState;
 
 let last: Promise<void> = Promise.resolve();
-let asked = 0;
+let latest = new AbortController();
 
 /** A device's id, or "default". What fails is told, and the microphone from before goes on. */
 export function switchMeetingMic(deviceId: string): Promise<void> {
-  asked += 1;
-  const own = asked;
+  latest.abort(abortError());
+  latest = new AbortController();
+  const { signal } = latest;
   show({ switching: true, switchError: false, check: 'idle' });
   last = last.then(async () => {
-    if (own !== asked) return;
-    const hasFailed = !(await change(deviceId === 'default' ? null : deviceId));
-    if (own === asked) show({ switching: false, switchError: hasFailed });
+    if (signal.aborted) return;
+    const hasFailed = !(await change(deviceId === 'default' ? null : deviceId, signal));
+    if (!signal.aborted) show({ switching: false, switchError: hasFailed });
   });
   return last;
 }
 
-async function change(device: string | null): Promise<boolean> {
+async function change(device: string | null, signal: AbortSignal): Promise<boolean> {
   const name = currentName();
   const before = currentMicChoice();
   const choose = () => {
@@ -39,11 +42,12 @@ async function change(device: string | null): Promise<boolean> {
   const { restart, isCapturing } = installedMeetingCapture();
   try {
     if (isMeetingCaptureRunning()) {
-      await chooseMeetingMicrophone(device ?? 'default');
+      await chooseMeetingMicrophone(device ?? 'default', signal);
       choose();
     } else if (restart) {
       // The capture would end before it could fail.
-      stopTracks((await openMicrophone({ device, strict: true, signal: new AbortController().signal })).stream);
+      const opened = openMicrophone({ device, strict: true, signal });
+      stopTracks((await raceCaptureAbort(opened, signal, ({ stream }) => stopTracks(stream))).stream);
       choose();
       await restart();
     } else {
@@ -53,10 +57,10 @@ async function change(device: string | null): Promise<boolean> {
     return true;
   } catch (failure) {
     before.putBack();
+    if (signal.aborted) return false;
     const message = isCapturing()
       ? translateNow('editor.meeting.micSwitchFallback', { name })
       : translateNow('editor.meeting.micSwitchFailedPaused');
-    // The same failure may have been told already, in words that say nothing of what is recorded now.
     reportError(CONTEXT, new Error('MEETING_MIC_SWITCH_FAILED', { cause: failure }), { message });
     return false;
   }

@@ -175,6 +175,23 @@ test('while one is plugged in and out, choices are made one at a time, and the l
   expect(health()).toMatchObject({ switching: false, switchError: false });
 });
 
+test('a microphone that doesn’t finish opening holds up no other choice, and a failure is told once', async () => {
+  const [, headset, camera] = ['Desk', 'Headset', 'Camera'].map((name) => microphones.add(name));
+  if (!headset || !camera) throw new Error('There are none');
+  await meet();
+  headset.setBusy(true);
+  await switchMeetingMic(headset.id);
+  expect(told()).toHaveLength(1);
+
+  const opening = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
+  opening.mockImplementationOnce(() => new Promise(() => undefined));
+  const stuck = switchMeetingMic(headset.id);
+  await vi.waitFor(() => expect(opening).toHaveBeenCalled());
+  await switchMeetingMic(camera.id);
+  await stuck;
+  expect([recorded(), chosen(), health().switching, told().length]).toEqual(['Camera', camera.id, false, 1]);
+});
+
 test('a permission that is withdrawn leaves the others recorded, and a choice that fails leaves the one before', async () => {
   const desk = microphones.add('Desk');
   const headset = microphones.add('Headset');

@@ -64,7 +64,7 @@ function Call({ call, replyId }: { readonly call: ShownCall; readonly replyId: s
   const labels = call.kept?.labels ?? describeToolAction({ tool, actionId, input, facts }).labels;
   return (
     <li title={why || undefined}>
-      <Icon name={labels.icon} /> {statusLine(labels, STATES[state], facts?.count)}
+      <Icon name={labels.icon} /> {statusLine(labels, STATES[state], facts)}
       {state === 'awaiting' && ' · waits for you'}
       {state === 'denied' && ' · declined'}
       {state === 'undone' && ' · taken back'}

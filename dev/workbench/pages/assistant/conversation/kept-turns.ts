@@ -55,8 +55,20 @@ const STATES = {
   undone: 'undone',
 } as const;
 
-function callFrom({ callId, seq, tool, actionId, phase, labels, why, targets, count, undo }: TurnAction): ShownCall {
-  const facts = { targets, ...(count !== undefined && { count }) };
+function callFrom({
+  callId,
+  seq,
+  tool,
+  actionId,
+  phase,
+  labels,
+  why,
+  targets,
+  count,
+  receipt,
+  undo,
+}: TurnAction): ShownCall {
+  const facts = { targets, receipt, ...(count !== undefined && { count }) };
   return {
     callId,
     tool,

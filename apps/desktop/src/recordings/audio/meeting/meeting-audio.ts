@@ -224,14 +224,15 @@ export function currentCaptureStreams(): CaptureStreams | null {
   return { ...mixed.sources, standby: standby.stream() };
 }
 
-/** Changes the microphone while it is recorded. Gives the new one. */
-export async function chooseMeetingMicrophone(device: string | null): Promise<MediaStream> {
+/** Changes the microphone while it is recorded. Gives the new one, and leaves it to the caller to tell of a failure. */
+export async function chooseMeetingMicrophone(device: string | null, wanted?: AbortSignal): Promise<MediaStream> {
   const chosen = device === 'default' ? null : device;
   const relay = currentMicRelay();
   const both = capture?.both;
-  const signal = relay?.signal ?? both?.mixed.signal;
-  if (!signal || signal.aborted) throw swapUnavailable();
-  const { stream, fellBack } = await openMeetingMicrophone(chosen, signal).catch((failure: unknown) => {
+  const capturing = relay?.signal ?? both?.mixed.signal;
+  if (!capturing || capturing.aborted) throw swapUnavailable();
+  const signal = wanted ? AbortSignal.any([capturing, wanted]) : capturing;
+  const { stream, fellBack } = await openMeetingMicrophone(chosen, signal, true).catch((failure: unknown) => {
     throw signal.aborted ? swapUnavailable() : failure;
   });
   if (relay) swapRelayInput(relay, stream);
