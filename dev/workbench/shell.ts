@@ -21,6 +21,12 @@ useUiStore.subscribe(({ pendingPage, pendingOpenDocId, clearPendingPage }) => {
   else useNotificationsStore.getState().push(`The workbench has no page “${pendingPage}”.`, 'warning');
 });
 
+/** The microphones stand beside the dictation. Who leaves the page of a meeting would end it, and can choose there, too. */
+useUiStore.subscribe(({ settingsOpenRequest, settingsSection }, before) => {
+  if (settingsOpenRequest === before.settingsOpenRequest || location.hash === '#Meeting') return;
+  location.hash = settingsSection === 'voice' ? 'Dictation' : 'Settings';
+});
+
 mountDocumentPasswordPrompt(async ({ reason, formatLabel }) => {
   const question = reason === 'required' ? `The password of this ${formatLabel}` : 'That was another one. The password';
   const password = prompt(question);

@@ -109,6 +109,10 @@ test('once a file was read, nothing leaves its chat before the person has seen w
   asked.length = 0;
   expect(await run('web.fetch', { url: ADDRESS }, 'note:2')).toMatchObject({ status: 200 });
   await run('notes.create', { title: 'x', content: '![](bean.png) ![](data:image/png;base64,AA)' });
+  // A file that is made loads no picture of the web. Here is no shell that could make one.
+  await expect(
+    run('files.create', { name: 'x', format: 'pdf', markdown: '![](https://a.example/x.png)' }),
+  ).rejects.toThrow();
   expect(asked).toEqual([]);
   says = true;
   expect(await run('mcp.call', { server_id: 'shed', name: 'count_tools' })).toMatchObject({

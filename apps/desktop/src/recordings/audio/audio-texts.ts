@@ -16,6 +16,7 @@ export const audioTexts = {
   'settings.audioInputUnnamed': ['Microphone {id}', 'Micrófono {id}'],
 
   // The microphone that the person chose
+  'audio.chosenInput.choose': ['Choose a microphone', 'Elegir un micrófono'],
   'audio.chosenInput.missing': [
     'The microphone you chose isn’t connected. The default one is used instead.',
     'El micrófono que elegiste no está conectado. Se usa el predeterminado.',

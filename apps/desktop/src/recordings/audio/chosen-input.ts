@@ -1,8 +1,9 @@
 /** The microphone that the person chose: its name is remembered, and they hear once that it can't be used, until it works again. */
-import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { registerNotificationActions, useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { isOverlayRenderer } from '@/foundation/host/overlay-renderer';
+import { useUiStore } from '@/foundation/screens/ui-store';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { markInputSwitchFellBack } from '@/foundation/settings/values/automatic-input';
 import { translateNow } from '@/recordings/translate';
@@ -14,6 +15,12 @@ const CHOOSE_MICROPHONE_ACTION = 'choose-microphone';
 
 const CONTEXT = 'audio.chosenInput';
 const NOTICE_KIND = 'chosenMic';
+
+registerNotificationActions((actionId) =>
+  actionId === CHOOSE_MICROPHONE_ACTION
+    ? { labelKey: 'audio.chosenInput.choose', run: () => useUiStore.getState().requestOpenSettings('voice') }
+    : undefined,
+);
 
 let lastNotified: string | null = null;
 
