@@ -43,7 +43,10 @@ async function addToEnd(id: string, text: string): Promise<void> {
     if (!isEntityGone(failure, 'note')) throw failure;
     return null;
   });
-  if (!note) return void (await store().createDocument({ title: '', content: text }));
+  if (!note) {
+    await store().createDocument({ title: '', content: text });
+    return;
+  }
   const content = `${note.content.trimEnd()}\n\n${text}\n`;
   const saved = await store().updateDocument(id, { content, based_on: note.content });
   // It may have been opened again.
