@@ -7,7 +7,7 @@
  */
 import type { ActionDefinition } from '@quenvarlis/action-registry';
 import { withShownDirectionMarks } from '@/domain/text-direction';
-import { fieldsOf, isRecord, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, isRecord, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { receiptCodeMessage } from '@/foundation/failures/server-codes';
 import { parseJson } from '../activity/calls/loose-json';
@@ -327,7 +327,9 @@ export function isFailedToolResult(value: unknown): boolean {
 }
 
 /** For the person, when an action failed that they might have expected. */
-export function notifyActionError(text: string, code?: string): void {
-  const message = code === undefined ? undefined : receiptCodeMessage(code);
+export function notifyActionError(text: string, structuredContent?: unknown): void {
+  const content = fieldsOf(structuredContent);
+  const code = textOrNull(content['code'] ?? fieldsOf(content['data'])['code']);
+  const message = code === null ? undefined : receiptCodeMessage(code);
   reportError('assistant.agent.action', new Error(text), message === undefined ? {} : { message });
 }

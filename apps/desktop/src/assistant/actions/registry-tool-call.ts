@@ -1,5 +1,5 @@
 /** Runs an action of the catalog for a model, and says what came of it in words from which the model can go on. */
-import { fieldsOf, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import type { UnknownRecord } from '@/domain/unknown-value';
 import { isAbortError, throwIfAborted } from '@/foundation/failures/abort';
 import type { AppAction } from '../activity/client-tool-items';
 import { GATEWAY_TOOL_NAMES } from '../activity/tool-names';
@@ -30,7 +30,7 @@ export async function runRegistryToolCall(
 ): Promise<RegistryCallResult> {
   try {
     const outcome = await runRegistryActionForGateway(args, signal, options);
-    if (outcome.kind === 'failed' && !outcome.quiet) notifyActionError(outcome.text, codeOf(outcome.structuredContent));
+    if (outcome.kind === 'failed' && !outcome.quiet) notifyActionError(outcome.text, outcome.structuredContent);
     return toldOutcome(outcome, callId, options.requestId);
   } catch (failure) {
     throwIfAborted(signal);
@@ -71,11 +71,6 @@ function toldOutcome(outcome: GatewayRunOutcome, callId?: string, callRequestId?
 }
 
 const factsOf = ({ facts }: Exclude<GatewayRunOutcome, { kind: 'failed' }>) => facts && { facts };
-
-function codeOf(structuredContent: unknown): string | undefined {
-  const content = fieldsOf(structuredContent);
-  return textOrNull(content['code'] ?? fieldsOf(content['data'])['code']) ?? undefined;
-}
 
 /** For an action that couldn't be run at all. */
 export function registryToolErrorResult(tool: string, message: string) {

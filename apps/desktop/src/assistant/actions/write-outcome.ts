@@ -7,16 +7,12 @@ import { parseJson } from '@quenvarlis/api-client';
 import { fieldsOf, isRecord, parseRecord, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { wholeCharacters } from '@/domain/whole-characters';
 import { isWriteConfirmed } from '@/domain/write-receipt';
+import type { WriteReceipt } from '../turn/agent-types';
 
 /** Of a write, as its result tells it. */
-interface ActionReceipt {
-  readonly applied: boolean;
-  readonly persisted: boolean;
-  readonly verified: boolean;
+interface ActionReceipt extends WriteReceipt {
   readonly code?: string;
   readonly error?: string;
-  /** Everything was as it should be already. */
-  readonly unchanged?: true;
 }
 
 interface ActionOutcome extends Pick<ActionDefinition, 'risk' | 'confirmation' | 'title'> {

@@ -1,5 +1,5 @@
 /** Runs one call of an engine that only writes text: an action of the catalog, or a tool that stands beside it. */
-import { fieldsOf, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import type { UnknownRecord } from '@/domain/unknown-value';
 import { throwIfAborted } from '@/foundation/failures/abort';
 import {
   describeRegistryActionForGateway,
@@ -70,7 +70,7 @@ async function runAction(args: UnknownRecord, { signal, key, options, propose }:
   if (outcome.kind === 'failed') {
     const { text, quiet, unverified, structuredContent, requestId = options.requestId } = outcome;
     throwIfAborted(signal);
-    if (!quiet) notifyActionError(text, textOrNull(fieldsOf(fieldsOf(structuredContent)['data'])['code']) ?? undefined);
+    if (!quiet) notifyActionError(text, structuredContent);
     throw new RegistryToolFailure(text, unverified && requestId);
   }
   const isProposed = outcome.kind === 'proposed';

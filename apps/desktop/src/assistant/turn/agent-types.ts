@@ -90,6 +90,7 @@ export interface WriteReceipt {
   readonly applied: boolean;
   readonly persisted: boolean;
   readonly verified: boolean;
+  /** Everything was as it should be already. */
   readonly unchanged?: true;
 }
 

@@ -3,6 +3,7 @@
  * once, and get the messages without those from then on.
  */
 import { fieldsOf, listOf, textOrNull } from '@/domain/unknown-value';
+import { followAccount } from '@/foundation/account/account-action';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { type BackendArguments } from '@/foundation/cloud/backend/backend-functions';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
@@ -257,6 +258,7 @@ async function probe(
 ): Promise<unknown> {
   if (!isNeeded) return send(true);
   if (accepted[feature] === false) return send(false);
+  const isOurs = followAccount();
   try {
     const result = await send(true);
     accepted[feature] = true;
@@ -264,6 +266,8 @@ async function probe(
   } catch (failure) {
     if (accepted[feature] !== undefined || !isSchemaMismatch(failure)) throw failure;
     accepted[feature] = false;
+    // A second try would go out in the name of the next account.
+    if (!isOurs()) throw failure;
     return send(false);
   }
 }

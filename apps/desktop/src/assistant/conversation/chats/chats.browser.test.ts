@@ -124,6 +124,25 @@ test('an older backend is asked once, and gets no fields that it doesn’t know 
   await playOlder(false);
 });
 
+test('what an older backend refuses is not sent again in the name of the next account', async () => {
+  await cloud.signIn('ana@example.org');
+  await playOlder(true);
+  const another = './assistant-chats-backend.ts?third';
+  const { assistantChatsBackend: page }: Pick<typeof Backend, 'assistantChatsBackend'> = await import(
+    /* @vite-ignore */ another
+  );
+  await cloud.order({ call: 'assistantChats:createThread', delayMs: 300 });
+  const created = page.createChat({ title: 'Of Ana', messages: [message('Secret', { files: [file('a')] })] });
+  const outcome = created.then(
+    () => 'created',
+    () => 'refused',
+  );
+  await cloud.signIn('ben@example.org');
+  expect(await outcome).toBe('refused');
+  await playOlder(false);
+  expect((await chats.listThreads()).items).toEqual([]);
+});
+
 test('whoever comes back to a place finds its chat there, the latest 200 places also after a restart', async () => {
   const spaces = useSpacesStore.getState;
   await cloud.signIn('ana@example.org');
