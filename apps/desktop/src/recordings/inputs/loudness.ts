@@ -1,6 +1,6 @@
 /** What counts as sound. Levels are root mean squares, as `createMicLevelReader` gives them; 0 is digital silence. */
 
-const levelOf = (decibels: number) => 10 ** (decibels / 20);
+export const levelOf = (decibels: number): number => 10 ** (decibels / 20);
 
 /** A microphone that works gives more than this in the stillest room. */
 export const ANY_SOUND = levelOf(-75);

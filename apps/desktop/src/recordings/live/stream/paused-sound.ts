@@ -3,8 +3,9 @@
  * that brings no text, such as music, may do so only every three minutes.
  */
 import { rmsOf } from '@/recordings/audio/mic-level';
+import { levelOf } from '@/recordings/inputs/loudness';
 
-const LOUD = 10 ** (-45 / 20);
+const LOUD = levelOf(-45);
 const SOUND_MS = 3000;
 const QUIET_MS = 5000;
 const RESUME_PAUSE_MS = 180_000;
