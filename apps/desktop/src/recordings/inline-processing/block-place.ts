@@ -1,6 +1,22 @@
-/** Where a block may stand near a place in a note. No text is parted for it, so the note reads the same with and without it. */
+/**
+ * The place of a block that is no part of the note's text, such as that of a process or of a meeting. No text is parted for it, so the
+ * note reads the same with and without it.
+ */
 import type { Node, NodeType, ResolvedPos } from '@milkdown/kit/prose/model';
+import type { EditorView } from '@milkdown/kit/prose/view';
 import { clamp } from '@/domain/numbers';
+import { PROCESSING_ANCHOR_MUTATION_META, TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
+
+export interface BlockPlace {
+  readonly pos: number;
+  readonly size: number;
+}
+
+/** Takes out the block of the process or the meeting with this id. The note may refuse. */
+export function removeBlockAt({ state, dispatch }: EditorView, { pos, size }: BlockPlace, id: string): void {
+  const removed = state.tr.delete(pos, pos + size).setMeta('addToHistory', false);
+  dispatch(removed.setMeta(TRANSIENT_ANCHOR_META, id).setMeta(PROCESSING_ANCHOR_MUTATION_META, id));
+}
 
 /** At the place itself, or beside what is around it: above a text that begins there, below any other. */
 export function placeForBlock(doc: Node, position: number, type: NodeType): number {

@@ -1,16 +1,11 @@
 /** The block of a running meeting in its open note. It is no part of the note's text: it is neither saved nor undone. */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { PROCESSING_ANCHOR_MUTATION_META, TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
+import { TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
 import { noteTypes } from '@/text/note-schema/note-types';
 import { findRecordingBlockPos } from '@/text/transcript/shots/extract';
-import { placeForBlock } from './block-place';
+import { type BlockPlace, placeForBlock, removeBlockAt } from './block-place';
 
-interface MeetingBlockPlace {
-  readonly pos: number;
-  readonly size: number;
-}
-
-export function findMeetingRecordingBlock({ state }: EditorView, recordingId: string): MeetingBlockPlace | null {
+export function findMeetingRecordingBlock({ state }: EditorView, recordingId: string): BlockPlace | null {
   const pos = findRecordingBlockPos(state.doc, recordingId);
   return pos === null ? null : { pos, size: state.doc.nodeAt(pos)?.nodeSize ?? 0 };
 }
@@ -32,13 +27,6 @@ export function insertMeetingRecordingBlock(view: EditorView, position: number, 
 export function removeMeetingRecordingBlock(view: EditorView, recordingId: string): number | null {
   const place = view.isDestroyed ? null : findMeetingRecordingBlock(view, recordingId);
   if (!place) return null;
-  const { pos, size } = place;
-  view.dispatch(
-    view.state.tr
-      .delete(pos, pos + size)
-      .setMeta(TRANSIENT_ANCHOR_META, recordingId)
-      .setMeta(PROCESSING_ANCHOR_MUTATION_META, recordingId)
-      .setMeta('addToHistory', false),
-  );
-  return findMeetingRecordingBlock(view, recordingId) ? null : pos;
+  removeBlockAt(view, place, recordingId);
+  return findMeetingRecordingBlock(view, recordingId) ? null : place.pos;
 }

@@ -9,7 +9,7 @@ import {
   isStalledProcessError,
   isTerminalProcessStatus,
 } from '@/domain/processes/process-record';
-import { PROCESSING_ANCHOR_MUTATION_META, TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
+import { TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { scrollIntoViewFolded } from '@/ui/scroll-into-view';
@@ -17,7 +17,7 @@ import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { processById } from '@/workspace/processes/processes-state';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { type AwaitedResult, type BackgroundEntry, useBackgroundProcessingStore } from './background-store';
-import { placeForBlock } from './block-place';
+import { type BlockPlace, placeForBlock, removeBlockAt } from './block-place';
 import { clearProcessingPreview, retryAtBlock } from './registries';
 
 const store = useBackgroundProcessingStore.getState;
@@ -61,13 +61,8 @@ export function hasCaptureInProgress(document: Node): boolean {
 
 // Its block in an open note
 
-export interface ProcessingBlockPlace {
-  readonly pos: number;
-  readonly size: number;
-}
-
-export function locateProcessingBlock({ state }: EditorView, processId: string): ProcessingBlockPlace | null {
-  let place: ProcessingBlockPlace | null = null;
+export function locateProcessingBlock({ state }: EditorView, processId: string): BlockPlace | null {
+  let place: BlockPlace | null = null;
   state.doc.descendants((node, pos) => {
     if (isNode(node, 'processing_block') && node.attrs.processId === processId) place ??= { pos, size: node.nodeSize };
     return !place && !node.isTextblock;
@@ -120,18 +115,11 @@ async function insertProcessingBlockWithRetry(view: EditorView, position: number
 export function removeProcessingBlock(view: EditorView, processId: string): number | null {
   const place = view.isDestroyed ? null : locateProcessingBlock(view, processId);
   if (!place) return null;
-  const { pos, size } = place;
-  view.dispatch(
-    view.state.tr
-      .delete(pos, pos + size)
-      .setMeta(TRANSIENT_ANCHOR_META, processId)
-      .setMeta(PROCESSING_ANCHOR_MUTATION_META, processId)
-      .setMeta('addToHistory', false),
-  );
+  removeBlockAt(view, place, processId);
   if (locateProcessingBlock(view, processId)) return null;
   store().clear(processId);
   clearProcessingPreview(processId);
-  return pos;
+  return place.pos;
 }
 
 // Notes that are opened again
