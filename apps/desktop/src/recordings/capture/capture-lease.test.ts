@@ -1,29 +1,20 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Account } from '@dev/cloud/accounts';
 import type { Cloud } from '@dev/cloud/cloud';
-import { startCloud } from '@dev/cloud/server';
 import { type RecordingHost, recordingHost } from '@dev/host/recording-host';
 import { backendCaller } from '@dev/testing/backend-caller';
+import { cloudForModules } from '@dev/testing/cloud-client';
 
 let cloud: Cloud;
 let account: Account;
 let host: RecordingHost;
 
 beforeEach(async () => {
-  cloud = await startCloud();
+  cloud = await cloudForModules();
   account = cloud.accounts.add('ana@example.org');
   host = recordingHost();
   host.answers.set('analyticsDevice', { os: 'linux', installId: 'desk' });
   vi.stubGlobal('window', { quenvarlis: host.bridge, addEventListener: () => undefined });
-  // Node knows no names below "localhost".
-  vi.stubEnv('VITE_BACKEND_URL', cloud.url.replace('cloud.localhost', '127.0.0.1'));
-  vi.resetModules();
-});
-afterEach(async () => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.unstubAllEnvs();
-  await cloud.close();
 });
 
 async function openLease() {

@@ -1,9 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Cloud } from '@dev/cloud/cloud';
-import { startCloud } from '@dev/cloud/server';
 import { type RecordingHost, recordingHost } from '@dev/host/recording-host';
 import { numbersRecording } from '@dev/sound/recording';
-import { sentForm } from '@dev/testing/cloud-client';
+import { cloudForModules, sentForm } from '@dev/testing/cloud-client';
 
 vi.mock('@/recordings/audio/speech/voice-model', async () => (await import('@dev/testing/fed-sound')).loudnessModel);
 
@@ -14,19 +13,10 @@ let cloud: Cloud;
 let host: RecordingHost;
 
 beforeEach(async () => {
-  cloud = await startCloud();
+  cloud = await cloudForModules();
   host = recordingHost();
-  // Node knows no names below "localhost".
-  vi.stubEnv('VITE_API_URL', cloud.url.replace('cloud.localhost', '127.0.0.1'));
   // A backend on this machine would take a token of its own.
   vi.stubEnv('VITE_ACCOUNT_API_URL', 'https://account.example.org');
-  vi.resetModules();
-});
-afterEach(async () => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.unstubAllEnvs();
-  await cloud.close();
 });
 
 /** Waits of the schedule pass at once; gives them in seconds. */

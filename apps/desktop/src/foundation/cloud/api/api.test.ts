@@ -1,23 +1,13 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Cloud } from '@dev/cloud/cloud';
-import { startCloud } from '@dev/cloud/server';
+import { cloudForModules } from '@dev/testing/cloud-client';
 
 const TRANSLATE = '/v1/translate';
 
 let cloud: Cloud;
 
 beforeEach(async () => {
-  cloud = await startCloud();
-  // Node knows no names below "localhost".
-  vi.stubEnv('VITE_API_URL', cloud.url.replace('cloud.localhost', '127.0.0.1'));
-  vi.stubEnv('VITE_BACKEND_URL', cloud.url.replace('cloud.localhost', '127.0.0.1'));
-  vi.resetModules();
-});
-afterEach(async () => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.unstubAllEnvs();
-  await cloud.close();
+  cloud = await cloudForModules();
 });
 
 const tokenOf = (email: string) =>

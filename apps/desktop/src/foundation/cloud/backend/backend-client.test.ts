@@ -1,7 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { Cloud } from '@dev/cloud/cloud';
-import { startCloud } from '@dev/cloud/server';
+import { cloudForModules } from '@dev/testing/cloud-client';
 import { backendTexts } from './backend-texts';
 
 const GET = 'userPreferences:get';
@@ -10,18 +10,7 @@ const SET = 'userPreferences:setAppSettings';
 let cloud: Cloud;
 
 beforeEach(async () => {
-  cloud = await startCloud();
-  // Node knows no names below "localhost".
-  vi.stubEnv('VITE_BACKEND_URL', cloud.url.replace('cloud.localhost', '127.0.0.1'));
-  vi.resetModules();
-});
-afterEach(async () => {
-  // Before the clock, or a spied timer would bring back the stopped one.
-  vi.restoreAllMocks();
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.unstubAllEnvs();
-  await cloud.close();
+  cloud = await cloudForModules();
 });
 
 const translated = (key: keyof typeof backendTexts) => backendTexts[key][0];
