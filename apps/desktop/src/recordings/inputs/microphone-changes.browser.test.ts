@@ -134,6 +134,7 @@ test('a microphone for one meeting goes when it ends, after a crash too, and int
   await other.account.setAccountSession({ ownerId: 'ana', token: 'a' });
   useSettingsStore.getState().setAudioDevice(headset.id);
   other.hold.setMeetingMicHold({ device: headset.id, before: desk.id, beforeName: 'Desk' });
+  await vi.waitFor(async () => expect((await navigator.locks.query()).held).toHaveLength(1));
   const restored = restoreMeetingMicHold();
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(chosen()).toBe(headset.id);
