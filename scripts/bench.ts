@@ -1,15 +1,20 @@
 /**
- * `npm run bench`: how long the hot paths take, as tables. A word after `--` picks the files whose name holds it;
- * `note-speed` is the long note beside the framework's own editor, `unusual-texts` other texts beside prose of their length.
+ * `npm run bench`: how long the hot paths take. What matters most comes first, within half a minute or two: a short note beside
+ * the framework's own editor. A word after `--` picks: `short-note` is that one, `note-speed` the long note beside the
+ * framework, `unusual-texts` other texts beside prose of their length, and any other word the files whose name holds it.
  */
 import { spawnSync } from 'node:child_process';
 import { measureNoteSpeed, measureUnusualTexts } from '../dev/note-speed/measure';
+import { measureShortNote } from '../dev/note-speed/short-note';
+
+const OF_NOTES: readonly string[] = ['short-note', 'unusual-texts', 'note-speed'];
 
 export default async function bench(names: readonly string[]): Promise<void> {
-  const isOfNotes = names.length > 0 && names.every((name) => name === 'note-speed' || name === 'unusual-texts');
-  if (!isOfNotes) runBenchmarks(names);
-  if (names.length === 0 || names.includes('unusual-texts')) await measureUnusualTexts();
-  if (names.length === 0 || names.includes('note-speed')) await measureNoteSpeed();
+  const isWanted = (name: string) => names.length === 0 || names.includes(name);
+  if (isWanted('short-note')) await measureShortNote();
+  if (names.length === 0 || names.some((name) => !OF_NOTES.includes(name))) runBenchmarks(names);
+  if (isWanted('unusual-texts')) await measureUnusualTexts();
+  if (isWanted('note-speed')) await measureNoteSpeed();
 }
 
 function runBenchmarks(names: readonly string[]): void {

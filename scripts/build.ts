@@ -7,6 +7,7 @@ import { join, resolve } from 'node:path';
 import { build, type InlineConfig } from 'vite';
 import { buildWorkbench } from '../dev/workbench/built';
 import { buildMeeting } from './build-meeting';
+import { compileHints } from './compile-hints';
 import { entrySize } from './entry-size';
 import { iconFont } from './icon-font';
 import { licences } from './licences';
@@ -15,13 +16,21 @@ import { whiteboard } from './whiteboard';
 export const EDITOR_FOLDER = 'dist/editor';
 const MENU_FUNCTIONS = 'editor-functions.json';
 
+const MARKDOWN_READER =
+  /node_modules\/(?:micromark|mdast-util-(?:from-markdown|gfm|find|to-string)|unist|unified|trough|vfile|remark)/;
+
 export const EDITOR_PAGE: InlineConfig = {
   configFile: false,
   root: 'apps/android/editor-probe',
-  publicDir: false,
   logLevel: 'warn',
   resolve: { tsconfigPaths: true },
-  plugins: [iconFont(), whiteboard(), licences(), entrySize()],
+  plugins: [
+    iconFont(),
+    whiteboard(),
+    licences(),
+    compileHints(['note-model', 'note-reader', 'note-libraries']),
+    entrySize(),
+  ],
 };
 
 /** `--workbench` also builds that one, for the end-to-end tests. */
@@ -52,6 +61,9 @@ export async function buildEditorPage(): Promise<void> {
               // This package looks at a stack trace as it loads. For that the browser parses the whole script around it anew,
               // which took a sixth of the time until the note appeared.
               { name: 'note-model', test: /node_modules\/prosemirror-model\// },
+              // Scripts of like size are read side by side. Nearly all of the first runs for any note.
+              { name: 'note-reader', test: MARKDOWN_READER, tags: ['$initial'] },
+              { name: 'note-libraries', test: /node_modules\//, tags: ['$initial'] },
               // By themselves these would be some sixty files, and a phone takes its time for each.
               { name: 'note', tags: ['$initial'] },
               { name: 'transcripts', test: /transcript\/transcript-looks\.ts$/ },

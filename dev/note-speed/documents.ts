@@ -7,6 +7,7 @@ export const documents = {
   '200,000 characters': () => longNote(200_000),
   '95,000 characters': () => longNote(95_000),
   '20,000 characters': () => longNote(20_000),
+  '2,000 characters': () => longNote(2_000),
   '1,000,000 characters without headings': () => longNote(1_000_000).replace(/^## /gm, ''),
   '1,000,000 characters with a link definition': () =>
     `${longNote(1_000_000)}See [the mill][mill].\n\n[mill]: https://example.org\n`,

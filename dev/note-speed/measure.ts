@@ -7,11 +7,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium } from 'playwright-core';
-import { build, type InlineConfig, preview } from 'vite';
+import { build, preview } from 'vite';
 import { buildEditorPage } from '../../scripts/build';
 import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
 import type { DocumentName } from './documents';
 import { type LargeEdits, measureLargeEdits } from './large-edits';
+import { measuredBuild } from './measured-build';
 import { openPhonePage } from './phone-page';
 import { unusualTexts } from './unusual-texts';
 
@@ -126,14 +127,7 @@ export function measureUnusualTexts(): Promise<void> {
 
 async function withPage(measure: (browser: Browser, addressOf: AddressOf) => Promise<void>): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'note-speed-'));
-  const config: InlineConfig = {
-    configFile: false,
-    root: fileURLToPath(new URL('.', import.meta.url)),
-    logLevel: 'error',
-    resolve: { tsconfigPaths: true },
-    build: { outDir: folder, emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: Infinity },
-  };
-  process.env['NODE_ENV'] = 'production';
+  const config = measuredBuild(fileURLToPath(new URL('.', import.meta.url)), folder);
   await build(config);
   const server = await preview({ ...config, preview: { port: 0 } });
   const browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });

@@ -2,17 +2,13 @@
  * Opens a note in our editor or in the framework's own, as the address says, and notes how long it takes until a person
  * sees the answer to a key: `?editor=framework&document=20,000 characters`. With `prose` it is prose of that length.
  */
-import { defaultValueCtx, Editor, editorViewCtx, rootCtx } from '@milkdown/kit/core';
-import { history } from '@milkdown/kit/plugin/history';
-import { listener, listenerCtx } from '@milkdown/kit/plugin/listener';
-import { commonmark } from '@milkdown/kit/preset/commonmark';
-import { gfm } from '@milkdown/kit/preset/gfm';
 import { TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { createRoot } from 'react-dom/client';
 import { longNote } from '@dev/testing/long-note';
 import { NoteEditor } from '@/editor/session/NoteEditor';
 import { type DocumentName, documents } from './documents';
+import { openFrameworkEditor } from './framework/editor';
 
 const editors = {
   ours: (root: HTMLElement, text: string) =>
@@ -29,17 +25,7 @@ const editors = {
         />,
       );
     }),
-  framework: async (root: HTMLElement, text: string) => {
-    const editor = await Editor.make()
-      .config((ctx) => {
-        ctx.set(rootCtx, root);
-        ctx.set(defaultValueCtx, text);
-        ctx.get(listenerCtx).markdownUpdated((_ctx, markdown) => keepText(markdown));
-      })
-      .use([commonmark, gfm, history, listener].flat())
-      .create();
-    return editor.ctx.get(editorViewCtx);
-  },
+  framework: (root: HTMLElement, text: string) => openFrameworkEditor(root, text, keepText),
 };
 
 /** A host answers an edit at once, after it has written it. */

@@ -14,8 +14,15 @@ export interface JournalRecovery {
   readonly replay?: CrashJournalReplay;
 }
 
+declare global {
+  interface Window {
+    /** The page's first script asked for it, see `ask-for-note.js`. */
+    readonly noteAnswer?: Promise<Response>;
+  }
+}
+
 export async function fetchRecovery(): Promise<JournalRecovery> {
-  const response = await fetch('/journal/recovery');
+  const response = await (window.noteAnswer ?? fetch('/journal/recovery'));
   if (!response.ok) throw new Error('local_recovery_failed');
   return readRecovery(await response.json());
 }

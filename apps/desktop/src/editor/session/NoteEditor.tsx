@@ -62,6 +62,8 @@ import { type NoteSession, type NoteSessionProps, openNoteSession, type PluginLi
 import { notePlugins } from './plugin-list';
 import './session-handle';
 import { noteFormatFor, textOnlyPlugin } from './text-only';
+// Behind `editor.css`, which comes with the session.
+import '../window.css';
 
 export interface NoteEditorProps extends Omit<NoteSessionProps, 'plainFile'>, PageActions {
   readonly ref?: Ref<EditorHandle>;

@@ -21,6 +21,7 @@ export { imageDropPlugin } from '../plugins/images/image-drop';
 export { emptyListItemPlugin } from '../plugins/lists/empty-list-item';
 export { listKeymapPlugin } from '../plugins/lists/list-keymap';
 export { composeOverNodesPlugin } from '../plugins/selection/compose-over-nodes';
+export { wheelWhileSelectingPlugin } from '../plugins/selection/wheel-while-selecting';
 export { columnResizePlugin } from '../plugins/tables/column-resize';
 export { tablePastePlugin } from '../plugins/tables/table-paste';
 export { toggleListKeymapPlugin } from '../plugins/toggle/toggle-list-keymap';

@@ -137,7 +137,10 @@ export function openNoteSession(root: HTMLElement, props: () => NoteSessionProps
       ctx.set(rootCtx, root);
       ctx.set(plainFileCtx, latest.plainFile);
       const transformCopied = (slice: Slice) => props().transformCopied?.(slice) ?? slice;
-      ctx.update(editorViewOptionsCtx, (options) => ({ ...options, editable: isEditable, transformCopied }));
+      // A view that is made only to be read looks for the page's selection at once, and the browser lays out for that what the
+      // framework is about to move. `start` asks anew in the same turn.
+      const editable = () => (!session.view && !isClosed) || isEditable();
+      ctx.update(editorViewOptionsCtx, (options) => ({ ...options, editable, transformCopied }));
       ctx.update(nodeViewCtx, (views) => [...views, ...Object.entries(props().nodeViews ?? {})]);
     })
     .use(

@@ -302,6 +302,7 @@ export function notePlugins({
     latePlugin('deleteLineKeyPlugin'),
     blockDragSourcePlugin,
     multiSelectionPlugin,
+    latePlugin('wheelWhileSelectingPlugin'),
     keptSelectionPlugin,
     review ? [review] : [],
     caretScrollPlugin,

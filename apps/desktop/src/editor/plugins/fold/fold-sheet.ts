@@ -15,11 +15,13 @@ export function foldSheetView(
 ): PluginView {
   const style = document.createElement('style');
   style.dataset['qvFolds'] = id;
-  document.head.append(style);
   let placed: PlacedRanges | null = null;
 
   const write = (rule: string) => {
-    if (style.textContent !== rule) style.textContent = rule;
+    if (style.textContent === rule) return;
+    style.textContent = rule;
+    // Another sheet, even an empty one, makes the browser style the whole page anew.
+    if (!style.isConnected) document.head.append(style);
   };
 
   const place = ({ dom, state }: EditorView) => {

@@ -6,11 +6,9 @@ import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } 
 import { CellSelection } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import { clamp } from '@/domain/numbers';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { hasCommandModifier } from '@/foundation/shortcuts/bindings';
 import { clampRange } from '../../document/changed-ranges';
-import { findScrollContainer } from '../../scroll/editor-caret-scroll';
 
 /** The stretches beside the editor's own selection. A transaction can set them by this key. */
 const KEY = new PluginKey<readonly TextRange[]>('qv-multi-selection');
@@ -21,7 +19,6 @@ export const multiSelectionPlugin = $prose(
       key: KEY,
       state: { init: () => [], apply: follow },
       props: { handleDOMEvents: { mousedown: pressed }, handleClick: clicked },
-      view: scrollInsteadOfZoom,
     }),
 );
 
@@ -114,24 +111,3 @@ function clicked(view: EditorView, position: number, event: MouseEvent): boolean
   view.dispatch(setMultiSelectionRanges(tr, under ? others.filter((range) => range !== under) : others));
   return true;
 }
-
-/** While a modifier is held for selecting, the wheel would zoom the page. That holds beside the text, too. */
-function scrollInsteadOfZoom({ dom }: EditorView) {
-  const scroll = (event: WheelEvent) => {
-    // The note may have come into another pane.
-    const scroller = findScrollContainer(dom);
-    if (event.defaultPrevented || !scroller || !(hasCommandModifier(event) || event.shiftKey)) return;
-    const isSideways = event.shiftKey && Math.abs(event.deltaX) > Math.abs(event.deltaY);
-    const pixels = (isSideways ? event.deltaX : event.deltaY) * (PIXELS_BY_MODE[event.deltaMode] ?? 1);
-    const room = Math.max(0, scroller.scrollHeight - scroller.clientHeight);
-    scroller.scrollTop = clamp(scroller.scrollTop + pixels, 0, room);
-    event.preventDefault();
-  };
-  const pane = findScrollContainer(dom);
-  const listening = pane instanceof HTMLElement ? [dom, pane] : [dom];
-  for (const element of listening) element.addEventListener('wheel', scroll, { passive: false });
-  return { destroy: () => listening.forEach((element) => element.removeEventListener('wheel', scroll)) };
-}
-
-/** A wheel counts in pixels, lines or pages. */
-const PIXELS_BY_MODE: readonly number[] = [1, 16, 800];

@@ -1,0 +1,150 @@
+/**
+ * How soon a short note is there, beside the framework's own editor: on the phone's page its first text, from asking for the
+ * page on; in a window the moment one can type, and a key. Both are opened in turn, so that a busy machine is as busy for both.
+ */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { extname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { build, preview } from 'vite';
+import { longNote } from '@dev/testing/long-note';
+import { buildEditorPage, EDITOR_FOLDER } from '../../scripts/build';
+import { type MeasuredBrowser, startMeasuredBrowser } from './browser';
+import { measuredBuild } from './measured-build';
+
+/** Milliseconds of one opening in a window. */
+interface WindowFigures {
+  readonly canType: number;
+  readonly keys: readonly number[];
+}
+
+const CHARACTERS = 2_000;
+const APP_ANSWERS_AFTER_MS = 50;
+/** A cheap phone is so many times slower. */
+const SLOWED = 6;
+const OPENINGS = 5;
+const KEYS = 8;
+
+const FIRST_TEXT = "performance.getEntriesByName('first-contentful-paint')[0]?.startTime";
+const TYPES = new Map([
+  ['.html', 'text/html'],
+  ['.js', 'text/javascript'],
+  ['.css', 'text/css'],
+]);
+
+export async function measureShortNote(): Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'short-note-'));
+  await buildEditorPage();
+  const framework = measuredBuild(fileURLToPath(new URL('framework', import.meta.url)), join(folder, 'framework'));
+  const window = measuredBuild(fileURLToPath(new URL('.', import.meta.url)), join(folder, 'window'));
+  await build(framework);
+  await build(window);
+  const phones = await Promise.all([servePhonePage(EDITOR_FOLDER), servePhonePage(join(folder, 'framework'))]);
+  const windows = await preview({ ...window, preview: { port: 0 } });
+  const browser = await startMeasuredBrowser();
+  try {
+    const pages = phones.map(addressOf);
+    for (const slowed of [1, SLOWED]) {
+      const openings = await inTurn(pages, (address) => openPhonePage(browser, address, slowed));
+      show(`first text on the phone's page${nameOf(slowed)}`, openings);
+    }
+    const editors = ['ours', 'framework'].map((editor) => {
+      return `${windows.resolvedUrls?.local[0]}?${new URLSearchParams({ editor, document: '2,000 characters' })}`;
+    });
+    for (const slowed of [1, SLOWED]) {
+      const openings = await inTurn(editors, (address) => openWindow(browser, address, slowed));
+      show(
+        `until one can type in a window${nameOf(slowed)}`,
+        openings.map((figures) => figures.map(({ canType }) => canType)),
+      );
+      show(
+        `a key in a window${nameOf(slowed)}`,
+        openings.map((figures) => figures.flatMap(({ keys }) => keys)),
+      );
+    }
+  } finally {
+    await browser.close();
+    await windows.close();
+    for (const phone of phones) phone.close();
+    rmSync(folder, { recursive: true });
+  }
+}
+
+/** The first opening of each doesn't count: the browser itself still starts. */
+async function inTurn<Figures>(
+  addresses: readonly string[],
+  open: (address: string) => Promise<Figures>,
+): Promise<Figures[][]> {
+  const all = addresses.map((): Figures[] => []);
+  for (const address of addresses) await open(address);
+  for (let opening = 0; opening < OPENINGS; opening += 1) {
+    for (const [index, address] of addresses.entries()) all[index]?.push(await open(address));
+  }
+  return all;
+}
+
+async function openPhonePage(browser: MeasuredBrowser, address: string, slowed: number): Promise<number> {
+  const page = await browser.open(address, slowed);
+  const firstText = Number(await page.value(FIRST_TEXT));
+  await page.close();
+  return firstText;
+}
+
+async function openWindow(browser: MeasuredBrowser, address: string, slowed: number): Promise<WindowFigures> {
+  const page = await browser.open(address, slowed);
+  const canType = Number(await page.value('window.measured?.canType || undefined'));
+  // What comes after the opening isn't part of a key.
+  await wait(500);
+  for (let key = 1; key <= KEYS; key += 1) {
+    await page.press('x');
+    await page.value(`window.measured.keys.length >= ${key} || undefined`);
+  }
+  const keys = (await page.value('window.measured.keys')) as number[];
+  await page.close();
+  return { canType, keys };
+}
+
+/** The phone app as far as a page needs it to show its note. */
+async function servePhonePage(folder: string): Promise<Server> {
+  const note = { documentId: 'note', title: 'Note', revision: 0, delivered: [], body: longNote(CHARACTERS) };
+  const server = createServer((request, response) => {
+    const { pathname } = new URL(request.url ?? '/', 'http://page');
+    const answer = async () => {
+      if (pathname !== '/journal/recovery') return readFile(join(folder, pathname === '/' ? 'index.html' : pathname));
+      await wait(APP_ANSWERS_AFTER_MS);
+      return JSON.stringify(note);
+    };
+    const type = TYPES.get(extname(pathname === '/' ? 'index.html' : pathname)) ?? 'application/octet-stream';
+    answer().then(
+      (content) => response.writeHead(200, { 'content-type': type }).end(content),
+      () => response.writeHead(404).end(),
+    );
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  return server;
+}
+
+function addressOf(server: Server): string {
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+}
+
+function nameOf(slowed: number): string {
+  return slowed === 1 ? '' : `, slowed ${slowed} times`;
+}
+
+/** On a busy machine the quickest opening says more than the median. */
+function show(name: string, [ours = [], framework = []]: readonly (readonly number[])[]): void {
+  const [median, quickest] = [middleOf, (values: readonly number[]) => Math.min(...values)].map((figure) => {
+    const [own, other] = [figure(ours), figure(framework)];
+    return `${own.toFixed(0)} ms, framework ${other.toFixed(0)}, ${(own / other).toFixed(2)} times`;
+  });
+  console.log(`${name}: ${median} (quickest: ${quickest})`);
+}
+
+function middleOf(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+}
