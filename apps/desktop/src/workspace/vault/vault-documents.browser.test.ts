@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { connectToVault } from '@dev/testing/vault-page';
 
@@ -197,6 +197,11 @@ test('what appears or gets another name while the vault is listed is in the list
     if (answers === 1) await held;
     return answer;
   };
+  // Whatever fails here must not hold up the tests behind it.
+  onTestFinished(() => {
+    release();
+    Reflect.deleteProperty(host, 'list');
+  });
   const listings = [fetchList(), fetchList()];
   await vi.waitFor(() => expect(answers).toBe(1));
   const changes = [
@@ -214,7 +219,6 @@ test('what appears or gets another name while the vault is listed is in the list
   answers = 1;
   await Promise.all([fetchList(), fetchList()]);
   expect(answers).toBe(2);
-  Reflect.deleteProperty(host, 'list');
   await Promise.all(['After.md', 'Made here.md', 'Made elsewhere.md'].map(vault.remove));
 });
 
