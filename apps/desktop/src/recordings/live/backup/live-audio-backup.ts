@@ -240,7 +240,12 @@ export function liveBackupSessions(): readonly string[] {
 
 /** Whether all sound of the recording is on the disk. */
 export function isLiveAudioSaved(): boolean {
-  return canKeepSound() && !run.some((id) => writers.has(id) || incomplete.has(id));
+  return canKeepSound() && run.every(isBackupSaved);
+}
+
+/** Whether a file is whole. */
+export function isBackupSaved(sessionId: string): boolean {
+  return !writers.has(sessionId) && !incomplete.has(sessionId);
 }
 
 /** Tells the host of files that nothing leads to any more. Those that may still be needed are left as they are. */

@@ -4,6 +4,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { type FilledGaps, mergeGapSegments, transcribeLiveGaps } from '@/recordings/transcription/missing-text';
 import { translateNow } from '@/recordings/translate';
 import type { LiveSegment } from '@/text/transcript/turns';
+import { isBackupSaved } from '../backup/live-audio-backup';
 import type { LiveRun } from '../live-run';
 import { spokenText } from '../live-segments';
 import type { LivePorts } from '../live-state';
@@ -15,13 +16,16 @@ const MOST_MS = 180_000;
 export async function recoverLiveGaps({ gaps, recovery, accountOwner }: LiveRun, { get, set }: LivePorts) {
   const missing = gaps.takeAll();
   set({ untranscribedGaps: missing });
+  // Of sound that the disk hasn't taken yet, nothing would be heard.
+  const ready = missing.filter(({ sessionId }) => isBackupSaved(sessionId));
   // Nobody else's account may hear this.
   const isOurs = accountOwner === currentApiTokenOwner();
-  if (missing.length === 0 || recovery.signal.aborted || !isOurs) return;
+  if (ready.length === 0 || recovery.signal.aborted || !isOurs) return;
   set({ recoveringGaps: true });
   try {
-    const found = await transcribeLiveGaps(missing, { signal: recovery.signal, deadline: Date.now() + MOST_MS });
-    set({ segments: withFoundText(get().segments, found), untranscribedGaps: found.failed });
+    const found = await transcribeLiveGaps(ready, { signal: recovery.signal, deadline: Date.now() + MOST_MS });
+    const untranscribedGaps = missing.filter((gap) => !ready.includes(gap) || found.failed.includes(gap));
+    set({ segments: withFoundText(get().segments, found), untranscribedGaps });
   } catch (failure) {
     reportError('live.gapRecovery', failure, { message: translateNow('liveOffline.gapFailed') });
   } finally {
