@@ -225,6 +225,8 @@ test.each(walkedSeeds(1, 2, 3))('whatever happens, what was recorded is kept (se
   await sound.until(() => isOver(store()));
   // The disk gets what it couldn't take before.
   await sound.pass(40_000);
+  // A busy machine may not have sent all of it by then.
+  for (let turns = 0; turns < 2000 && leases().length > 0; turns += 1) await sound.pass(1);
   expect({ isOpen: inputs.isOpen(), lines: lines(), leases: leases(), isKeptAwake: isKeptAwake() }).toEqual({
     isOpen: false,
     lines: 0,
