@@ -1,8 +1,7 @@
 /**
  * Calls `onMove` when a shown layer no longer stands beside what it belongs to, because the page scrolled or the window
- * changed its size. Lists inside floating layers, which carry `data-qv-floating`, may scroll, and so may those that follow what
- * comes in, with `data-qv-follows`. On a phone the keyboard changes the window's height alone; the layer stays then, and the number
- * that this gives tells it to find its place anew.
+ * changed its size. Lists inside floating layers, which carry `data-qv-floating`, may scroll. On a phone the keyboard
+ * changes the window's height alone; the layer stays then, and the number that this gives tells it to find its place anew.
  */
 import { useEffect, useEffectEvent, useState } from 'react';
 
@@ -14,8 +13,8 @@ export function usePageMoves(shown: boolean, onMove: () => void, graceMs = 0): n
     const start = performance.now();
     const width = window.innerWidth;
     const onScroll = ({ target }: Event) => {
-      const isOther = target instanceof Element && target.closest('[data-qv-floating], [data-qv-follows]');
-      if (!isOther && performance.now() - start >= graceMs) move();
+      const inLayer = target instanceof Element && target.closest('[data-qv-floating]');
+      if (!inLayer && performance.now() - start >= graceMs) move();
     };
     const onResize = () => {
       const isKeyboard = matchMedia('(pointer: coarse)').matches && window.innerWidth === width;

@@ -14,7 +14,7 @@ import { useWrittenText } from './written-text';
 
 export function LiveTurns() {
   const t = useT();
-  const { list, content, isLeft, goToEnd } = useFollowTail();
+  const { list, isLeft, goToEnd } = useFollowTail();
   const title = t('editor.meeting.liveTranscript');
   const toEnd = t('scroll.toBottom');
   return (
@@ -29,13 +29,11 @@ export function LiveTurns() {
           ref={list}
           className="qv-meeting-turns"
           data-testid="meeting-turns"
-          // It scrolls by itself, which closes no menu.
-          data-qv-follows=""
           role="group"
           aria-label={title}
           tabIndex={0}
         >
-          <div ref={content}>
+          <div>
             <Turns />
             <Reconnecting />
             <Listening />

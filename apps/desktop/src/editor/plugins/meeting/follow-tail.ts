@@ -1,4 +1,7 @@
-/** Keeps the end of a list in sight while it grows, until the person scrolls up. */
+/**
+ * Tells whether the person has left the end of a list that grows. The list is a reversed column (`meeting-block.css`), whose scroll offset
+ * counts from the end: it follows by itself, and no menu closes because something has scrolled.
+ */
 import { type RefObject, useEffect, useRef, useState } from 'react';
 
 /** The end counts as reached within this distance. */
@@ -6,49 +9,18 @@ const NEAR_PX = 24;
 
 interface FollowTail {
   readonly list: RefObject<HTMLDivElement | null>;
-  /** All that the list holds, in one element. */
-  readonly content: RefObject<HTMLDivElement | null>;
-  /** The person has scrolled up. */
   readonly isLeft: boolean;
   readonly goToEnd: () => void;
 }
 
 export function useFollowTail(): FollowTail {
   const list = useRef<HTMLDivElement>(null);
-  const content = useRef<HTMLDivElement>(null);
-  const isFollowing = useRef(true);
   const [isLeft, setLeft] = useState(false);
-
-  const goToEnd = () => {
-    isFollowing.current = true;
-    setLeft(false);
-    list.current?.scrollTo({ top: list.current.scrollHeight });
-  };
   useEffect(() => {
     const area = list.current;
-    if (!area || !content.current) return undefined;
-    const toEnd = () => area.scrollHeight - area.scrollTop - area.clientHeight;
-    let lastTop = 0;
-    const onScroll = () => {
-      // It may have grown again since it was scrolled to its end: only who scrolls up leaves it.
-      const isUp = area.scrollTop < lastTop;
-      lastTop = area.scrollTop;
-      if (toEnd() <= NEAR_PX) isFollowing.current = true;
-      else if (isUp) isFollowing.current = false;
-      setLeft(!isFollowing.current);
-    };
-    // It tells of a change before that is drawn.
-    const sizes = new ResizeObserver(() => {
-      if (isFollowing.current) area.scrollTop = area.scrollHeight;
-      else setLeft(toEnd() > 0);
-    });
-    area.addEventListener('scroll', onScroll, { passive: true });
-    sizes.observe(area);
-    sizes.observe(content.current);
-    return () => {
-      area.removeEventListener('scroll', onScroll);
-      sizes.disconnect();
-    };
+    const look = () => setLeft(area !== null && area.scrollTop < -NEAR_PX);
+    area?.addEventListener('scroll', look, { passive: true });
+    return () => area?.removeEventListener('scroll', look);
   }, []);
-  return { list, content, isLeft, goToEnd };
+  return { list, isLeft, goToEnd: () => list.current?.scrollTo({ top: 0 }) };
 }

@@ -86,7 +86,7 @@ test('a new turn draws one row, a word that is open one line, and a key in the n
   useLiveStore.setState({ segments: said(1990) });
   const turns = page.getByTestId('meeting-turns').element();
   await expect.poll(() => turns.textContent).toContain('words 1989');
-  const isAtEnd = () => turns.scrollHeight - turns.scrollTop - turns.clientHeight < 2;
+  const isAtEnd = () => Math.abs(turns.scrollTop) < 2;
   await expect.poll(isAtEnd).toBe(true);
 
   const drawn: MutationRecord[] = [];
@@ -109,11 +109,17 @@ test('a new turn draws one row, a word that is open one line, and a key in the n
   expect(changes()).toEqual([]);
   watch.disconnect();
 
-  turns.scrollTop = 300;
+  turns.scrollTop = -300;
+  const seen = () =>
+    [...turns.querySelectorAll('.qv-meeting-turn')]
+      .find(({ textContent }) => textContent?.endsWith('words 1985'))
+      ?.getBoundingClientRect().top ?? 0;
   await expect.element(button('Back to the end')).toBeVisible();
+  const before = seen();
   useLiveStore.setState({ segments: said(1999) });
   await expect.poll(() => turns.textContent).toContain('words 1998');
-  expect(turns.scrollTop).toBe(300);
+  await settled();
+  expect(seen()).toBeCloseTo(before, 0);
   await button('Back to the end').click();
   await expect.poll(isAtEnd).toBe(true);
   await expect.element(button('Back to the end')).not.toBeInTheDocument();
