@@ -4,6 +4,7 @@
  */
 import { Fragment, type Node, type Schema } from '@milkdown/kit/prose/model';
 import type { Serializer, SerializerState } from '@milkdown/kit/transformer';
+import { isLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { isNode } from '@/text/note-schema/note-types';
 
 interface SerializeContext {
@@ -38,6 +39,13 @@ export function keepsEmptyLines(schema: Schema): boolean {
 /** The empty paragraph at a note's end is where typing goes on; it isn't part of the text. */
 export function isTypingArea(node: Node | null | undefined): boolean {
   return isNode(node, 'paragraph') && node.content.size === 0;
+}
+
+/** The note without the empty paragraph that stands above a first block of work under way: it is there to write on, too. */
+export function withoutPlaceAbove(document: Node): Node {
+  const { firstChild: place } = document;
+  if (!place || !isTypingArea(place) || !isLiveCaptureBlock(document.maybeChild(1))) return document;
+  return document.copy(document.content.cut(place.nodeSize));
 }
 
 /** Whether this empty paragraph ends the note, and not merely the stretch of blocks that is written just now. */

@@ -4,7 +4,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Serializer } from '@milkdown/kit/transformer';
-import { isSerializeContextActive } from './empty-lines';
+import { isSerializeContextActive, withoutPlaceAbove } from './empty-lines';
 import type { PreservingSerializer } from './preserving-serializer';
 
 interface CacheState {
@@ -27,7 +27,8 @@ export function createSerializationCache(
     const isPlain = document === live && !isSerializeContextActive(document.type.schema);
     if (isPlain && state.current?.document === document) return state.current.markdown;
 
-    const markdown = preserve(document, serialize, live) ?? serialize(document);
+    const written = withoutPlaceAbove(document);
+    const markdown = preserve(written, serialize, live) ?? serialize(written);
     if (isPlain) state.current = { document, markdown };
     if (document === live || !live) state.measure = { size: document.content.size, chars: markdown.length };
     return markdown;

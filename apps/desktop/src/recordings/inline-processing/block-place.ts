@@ -6,15 +6,19 @@ import type { Node, NodeType, ResolvedPos } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { clamp } from '@/domain/numbers';
 import { PROCESSING_ANCHOR_MUTATION_META, TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
+import { startWithPlaceAbove } from '@/text/transcript/insert-block';
 
 export interface BlockPlace {
   readonly pos: number;
   readonly size: number;
 }
 
-/** Takes out the block of the process or the meeting with this id. The note may refuse. */
+/**
+ * Takes out the block of the process or the meeting with this id, and with it the empty line above that was there to write on. The note
+ * may refuse.
+ */
 export function removeBlockAt({ state, dispatch }: EditorView, { pos, size }: BlockPlace, id: string): void {
-  const removed = state.tr.delete(pos, pos + size).setMeta('addToHistory', false);
+  const removed = state.tr.delete(startWithPlaceAbove(state.tr, pos), pos + size).setMeta('addToHistory', false);
   dispatch(removed.setMeta(TRANSIENT_ANCHOR_META, id).setMeta(PROCESSING_ANCHOR_MUTATION_META, id));
 }
 

@@ -1,5 +1,6 @@
 /** The block of a running meeting in its open note. It is no part of the note's text: it is neither saved nor undone. */
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { clamp } from '@/domain/numbers';
 import { TRANSIENT_ANCHOR_META } from '@/domain/transaction-meta';
 import { noteTypes } from '@/text/note-schema/note-types';
 import { findRecordingBlockPos } from '@/text/transcript/shots/extract';
@@ -16,8 +17,12 @@ export function insertMeetingRecordingBlock(view: EditorView, position: number, 
   if (present) return present.pos;
   const { doc, tr } = view.state;
   const { meeting_recording_block: type, paragraph } = noteTypes(view.state);
-  tr.insert(placeForBlock(doc, position, type), type.create({ recordingId }));
-  // Somebody writes while they listen, and below as well.
+  const $wanted = doc.resolve(clamp(position, 0, doc.content.size));
+  // In a list, a box or another transcript its own transcript couldn't stand.
+  const place = $wanted.depth > 1 ? $wanted.after(1) : placeForBlock(doc, position, type);
+  tr.insert(place, type.create({ recordingId }));
+  // Somebody writes while they listen, above as well as below.
+  if (place === 0) tr.insert(0, paragraph.create());
   if (tr.doc.lastChild?.type === type) tr.insert(tr.doc.content.size, paragraph.create());
   view.dispatch(tr.setMeta(TRANSIENT_ANCHOR_META, recordingId).setMeta('addToHistory', false).scrollIntoView());
   return findMeetingRecordingBlock(view, recordingId)?.pos ?? null;

@@ -6,7 +6,7 @@ import { Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { clamp } from '@/domain/numbers';
-import { TRANSCRIPT_REPLACEMENT_META } from '@/domain/transaction-meta';
+import { PRESERVE_SCROLL_META, TRANSCRIPT_REPLACEMENT_META } from '@/domain/transaction-meta';
 import { isLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { transcriptPublicationOf } from './publications';
@@ -62,12 +62,32 @@ export function placeTranscriptBlock(
   const place = tr.mapping.map(clamp(position, 0, doc.content.size));
   const line = isLineBehind(tr.doc, place) ? [] : [noteTypes(view.state).paragraph.create()];
   const blocks = Fragment.from([withShotsInterleaved(section, shots), ...line]);
+  const isSeen = isInSight(view, position);
   const transaction = tr
-    .replace(place, place, new Slice(blocks, 0, 0))
-    .setMeta(TRANSCRIPT_REPLACEMENT_META, true)
-    .scrollIntoView();
+    .replace(startWithPlaceAbove(tr, place), place, new Slice(blocks, 0, 0))
+    .setMeta(TRANSCRIPT_REPLACEMENT_META, true);
+  // The person sees the transcript come in the place of the recording. The caret may be far away.
+  if (recordingId === undefined) transaction.scrollIntoView();
+  else transaction.setMeta(PRESERVE_SCROLL_META, isSeen);
   view.dispatch(transaction);
   return transaction;
+}
+
+function isInSight(view: EditorView, position: number): boolean {
+  const block = view.nodeDOM(position);
+  const { top, bottom } = block instanceof Element ? block.getBoundingClientRect() : new DOMRect();
+  return bottom > 0 && top < window.innerHeight;
+}
+
+/**
+ * Where the block of work under way at this position begins, together with the empty line above it at the note's start. That is there
+ * to write on, and would stay behind as a part of the text. The line that holds the caret is the person's own.
+ */
+export function startWithPlaceAbove({ doc, selection }: Transaction, position: number): number {
+  const { firstChild } = doc;
+  const isAbove = isNode(firstChild, 'paragraph') && firstChild.childCount === 0 && position === firstChild.nodeSize;
+  const isLeft = selection.from > position && isLiveCaptureBlock(doc.nodeAt(position));
+  return isAbove && isLeft ? 0 : position;
 }
 
 /** Whether there is an empty line to write on already, behind the block whose place the transcript takes. */

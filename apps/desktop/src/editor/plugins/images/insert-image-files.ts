@@ -50,14 +50,21 @@ export async function insertImageFiles(
   if (images.length === 0) return false;
   if (at === null) return fail(view, 'txtc.image.editorGone');
 
-  const nodes = options.caption ? [...images, captionOf(options.caption, view.state)] : images;
+  const caption = options.caption ? captionOf(options.caption, view.state) : null;
   const isInserted = applyBesideTyping(view, ({ tr }) =>
-    withCaretBelow(insertBlockNodes(tr, at, nodes))
+    withLineBelow(caption, withCaretBelow(insertBlockNodes(tr, at, caption ? [...images, caption] : images)))
       .setMeta(REVEAL_FOLDED_CHANGE_META, true)
       .setMeta(PRESERVE_SCROLL_META, options.keepsScroll === true)
       .scrollIntoView(),
   );
   return isInserted || fail(view, 'txtc.image.saveFailed');
+}
+
+/** Where the picture has taken the empty line at the end, the next words would join its caption. */
+function withLineBelow(caption: Node | null, tr: Transaction): Transaction {
+  const { lastChild } = tr.before;
+  const hadLine = isNode(lastChild, 'paragraph') && lastChild.childCount === 0;
+  return hadLine && caption && tr.doc.lastChild?.eq(caption) ? appendParagraph(tr) : tr;
 }
 
 /** A picture that came into the note's last line, where the caret is, gets a line below it to write on. */

@@ -82,6 +82,30 @@ test('it stays whatever is done to the note, is no part of its text, and goes wi
   expect(blocks()).toEqual(['One', 'Two', 'Three']);
 });
 
+test('in an empty note one can write above and below it, and no empty line of that is ever saved', async () => {
+  note.close();
+  note = await openNote('');
+  insertMeetingRecordingBlock(note.view, 1, ID);
+  expect([blocks(), note.text()]).toEqual([['', '*', ''], '']);
+  note.view.focus();
+  await note.type('below');
+  expect(note.text()).toBe('below\n');
+  useMeetingStore.getState().endMeeting();
+  await expect.poll(blocks).toEqual(['below']);
+  expect(note.text()).toBe('below\n');
+});
+
+test.each(['* One\n* Two\n', '> One\n>\n> Two\n'])(
+  'it stands below a box or a list that holds the caret: %s',
+  async (text) => {
+    note.close();
+    note = await openNote(text);
+    note.select('One', 'after');
+    insertMeetingRecordingBlock(note.view, note.view.state.selection.head, ID);
+    expect(blocks()).toEqual(['OneTwo', '*', '']);
+  },
+);
+
 test('a new turn draws one row, a word that is open one line, and a key in the note nothing', async () => {
   useLiveStore.setState({ segments: said(1990) });
   const turns = page.getByTestId('meeting-turns').element();

@@ -1,13 +1,13 @@
 /**
  * Sees to it that there is always a place to write: an empty paragraph behind a last block that takes no text at its
- * end. An opened note is left as it is until somebody edits it, or asks for the place with an arrow key or a click. Above a
- * first block only the arrow key makes one: it would be saved as an empty line, and stay behind when a recording is over.
+ * end, and one before a recording that begins the note. An opened note is left as it is until somebody edits it, or asks
+ * for the place with an arrow key or a click. Above any other first block only the arrow key makes one.
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin, PluginKey, Selection, TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
-import { foldedChildIndexes } from '@/text/heading-fold/ranges';
+import { foldedChildIndexes, isLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { hasModifier } from '@/foundation/shortcuts/bindings';
 import { isList, isNode } from '@/text/note-schema/note-types';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
@@ -32,6 +32,7 @@ export const trailingParagraphPlugin = $prose(() => {
     const { doc, tr } = state;
     if (needsParagraph(state)) appendParagraph(tr);
     else if (isPlaceDoubled(state, transactions[0]?.before)) tr.delete(doc.content.size - 2, doc.content.size);
+    if (isLiveCaptureBlock(doc.firstChild)) insertParagraph(tr, 0);
     return tr;
   });
   return new Plugin<boolean>({
