@@ -13,7 +13,7 @@ async function record(email: string) {
   let state = NO_RECORDING;
   const ports: LivePorts = { get: () => state, set: (change) => void (state = { ...state, ...change }) };
   const say = (text: string) => {
-    ports.set({ segments: [...state.segments, { id: text, text, speaker: 'Ana' }] });
+    ports.set({ segments: [...state.segments, { id: text, text, speaker: 'mic0' }] });
   };
   const notes = async () => {
     const listed = await documentsBackend.list();
@@ -34,7 +34,7 @@ test('the text stands in one note, whatever becomes of the line, and nobody’s 
   await Promise.all([autoSaveLive(run, 'periodic', ports), autoSaveLive(run, 'periodic', ports)]);
   const [note] = await notes();
   expect(await notes()).toEqual([
-    { id: note?.id, title: 'Meeting (auto-save)', content: '**Ana** Peas\n**Ana** and beans' },
+    { id: note?.id, title: 'Meeting (auto-save)', content: '**Speaker 1** Peas\n**Speaker 1** and beans' },
   ]);
   expect(useDocumentsStore.getState().currentDocument).toBeNull();
   ports.set({ segments: [{ id: '1', text: 'Erbsen', source_text: 'Peas', translated_text: 'Erbsen' }] });
@@ -51,12 +51,12 @@ test('an edit in the note is never written over, and another account gets none o
   say('and beans');
   await autoSaveLive(run, 'periodic', ports);
   const contents = async () => (await notes()).map(({ content }) => content).toSorted();
-  expect(await contents()).toEqual(['**Ana** Peas\n**Ana** and beans', 'Leeks']);
+  expect(await contents()).toEqual(['**Speaker 1** Peas\n**Speaker 1** and beans', 'Leeks']);
 
   await cloud.signIn('carla@example.org');
   say('and corn');
   await autoSaveLive(run, 'final', ports);
   expect(await notes()).toEqual([]);
   await cloud.signIn('ben@example.org');
-  expect(await contents()).toEqual(['**Ana** Peas\n**Ana** and beans\n**Ana** and corn', 'Leeks']);
+  expect(await contents()).toEqual(['**Speaker 1** Peas\n**Speaker 1** and beans\n**Speaker 1** and corn', 'Leeks']);
 });

@@ -10,6 +10,12 @@ import { formatCrmDateTime } from '@/foundation/i18n/number-date-labels';
 import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
 import { startCaptureTextBackup } from '@/recordings/audio/backup/text-backup';
 import { translateNow } from '@/recordings/translate';
+import {
+  isPendingSpeaker,
+  parseSpeakerOrdinalLabel,
+  speakerChannel,
+  speakerOrder,
+} from '@/text/transcript/speaker-labels';
 import type { LiveSegment } from '@/text/transcript/turns';
 import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
 import { DocumentSaveConflictError } from '@/workspace/notes/cloud-documents';
@@ -18,6 +24,7 @@ import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { toDocumentCreateArgs, toDocumentRow, toDocumentUpdateArgs } from '@/workspace/notes/rows/document-row';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { currentLiveRun, type LiveRun, type SavedNote } from './live-run';
+import { spokenText } from './live-segments';
 import type { LivePorts } from './live-state';
 
 type SaveKind = 'periodic' | 'final';
@@ -115,11 +122,24 @@ function noteTitle(target: string | null, kind: SaveKind): string {
 /** One block for each segment. */
 export function transcriptMarkdown(segments: readonly LiveSegment[]): string {
   const isTranslated = segments.some(({ translated_text: text }) => text?.trim());
-  return segments.map(segmentMarkdown).join(isTranslated ? '\n\n' : '\n');
+  const nameOf = speakerNames(segments);
+  return segments.map((segment) => segmentMarkdown(segment, nameOf)).join(isTranslated ? '\n\n' : '\n');
 }
 
-function segmentMarkdown({ speaker, text, source_text: source, translated_text: translation }: LiveSegment): string {
-  const said = (source || text).trim();
-  const prefix = speaker?.trim() ? `**${speaker}** ` : '';
+function segmentMarkdown(segment: LiveSegment, nameOf: (label: string) => string): string {
+  const { speaker, translated_text: translation } = segment;
+  const said = spokenText(segment).trim();
+  const name = nameOf(speaker?.trim() ?? '');
+  const prefix = name ? `**${name}** ` : '';
   return translation?.trim() ? `${prefix}${translation}\n\n_Original:_ ${said}` : prefix + said;
+}
+
+/** "mic0" says nothing to a reader. */
+function speakerNames(segments: readonly LiveSegment[]): (label: string) => string {
+  const word = translateNow('editor.meeting.speaker');
+  const order = speakerOrder(segments.map(({ speaker }) => speaker?.trim() ?? '').filter(Boolean));
+  return (label) => {
+    if (isPendingSpeaker(label)) return '';
+    return speakerChannel(label) ? `${word} ${order.indexOf(label) + 1}` : parseSpeakerOrdinalLabel(label, word);
+  };
 }
