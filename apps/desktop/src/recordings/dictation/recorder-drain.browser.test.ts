@@ -6,6 +6,7 @@ import { saveCaptureBackup } from '@/recordings/audio/backup/capture-backup';
 import { startCaptureTextBackup } from '@/recordings/audio/backup/text-backup';
 import { DICTATION_RECORDER_SLICE_MS, drainAndStopRecorder, startDictationRecorder } from './recorder-drain';
 import { streamDictationRecoveryChunk } from './recovery-stream';
+import { recordPart } from './take/take-part';
 
 const { host, setTrouble, expectWords } = await sitAtRecordingDesk();
 
@@ -56,6 +57,18 @@ test('without room the sound stays in memory, until there is some or the app qui
   expect((await saveCaptureBackup(atTheEnd))?.path).toContain('at%20the%20end');
   expect(notices()).toEqual([]);
   await setTrouble('none');
+});
+
+test('a microphone that gives no sound at all leaves no file', async () => {
+  const context = new AudioContext();
+  await context.suspend();
+  const { stream } = new MediaStreamAudioDestinationNode(context);
+  const events = { onStarted: () => undefined, onLost: () => undefined };
+  const part = recordPart({ stream, fellBack: false, release: () => undefined }, 'nothing', events);
+  expect((await part.end()).audio.size).toBe(0);
+  const last = () => host().calls.at(-1);
+  await vi.waitFor(() => expect(last()).toEqual({ member: 'discardDictationStream', input: ['nothing'] }));
+  await context.close();
 });
 
 test('of a text that can’t be saved the app’s quit takes the latest', async () => {

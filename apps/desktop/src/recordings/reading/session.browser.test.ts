@@ -155,5 +155,7 @@ test('somebody pauses and jumps, and silence is silence', async () => {
   await isPlaying();
   await cloud.signIn('ben@example.com');
   expect(state().status).toBe('idle');
+  await cloud.signIn('ana@example.com');
+  expect(process()?.status).toBe('canceled');
   note.close();
 });

@@ -3,7 +3,7 @@
  * in them meanwhile. The engine in `speech` knows texts and no note, and this module knows the note and no sound.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { registerAccountSteps } from '@/foundation/account/account-session';
+import { beforeAccountChange, registerAccountSteps } from '@/foundation/account/account-session';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
@@ -149,8 +149,9 @@ export function setReadingRate(rate: number): void {
 
 const SESSION_RETRY_WINDOW_MS = 600_000;
 
+// Its process ends in the list of who has listened.
+beforeAccountChange(stopReadAloud);
 registerAccountSteps({
-  reset: stopReadAloud,
   token(token) {
     const failure = session?.reading.failure;
     const isRenewed = token !== null && failure?.sessionIssue === 'renewing';

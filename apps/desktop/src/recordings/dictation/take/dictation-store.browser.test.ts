@@ -251,4 +251,10 @@ test('an app that quits, and one in which somebody else signs in, leave the reco
   for (const { documentId } of jobs) {
     expect((await documentsBackend.get(documentId ?? '')).content).toMatch(SPOKEN);
   }
+
+  await begin();
+  shell.setPower({ locked: true });
+  for (const email of ['ben@example.org', 'ana@example.org']) await cloud.signIn(email);
+  shell.setPower({ locked: false });
+  expect(useProcessesStore.getState().localProcesses[0]).toMatchObject({ type: 'dictation', status: 'canceled' });
 });

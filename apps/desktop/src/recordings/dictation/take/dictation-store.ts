@@ -12,13 +12,13 @@
  * From each of them `start` begins the next take, and `reset` gives the latest one up.
  */
 import { create } from 'zustand';
-import { registerAccountSteps } from '@/foundation/account/account-session';
+import { beforeAccountChange } from '@/foundation/account/account-session';
 import { reportError } from '@/foundation/failures/report-error';
 import { type DictationState, NO_DICTATION } from './dictation-state';
 import { retryTake, transcribeAnyway } from './kept-take';
 import { watchMicrophone } from './record-with';
 import { startTake } from './start';
-import { cancelTake, stopTake } from './stop';
+import { cancelTake, clearProcess, stopTake } from './stop';
 import { switchTakeMicrophone } from './switch-microphone';
 import {
   closeTake,
@@ -57,12 +57,14 @@ export const useDictationStore = create<DictationStore>()((set, get) => {
     resume: () => get().resume(),
     switchMicrophone: (deviceId) => get().switchMicrophone(deviceId),
   };
-  registerAccountSteps({
-    reset() {
-      const isOwned = ({ owner }: DictationTake) => owner !== null;
-      if (shelf.current && isOwned(shelf.current)) void get().reset();
-      for (const take of [...shelf.open].filter(isOwned)) giveUpTake(ports, take);
-    },
+  // Their processes end in the list of who has dictated.
+  beforeAccountChange(() => {
+    const isOwned = ({ owner }: DictationTake) => owner !== null;
+    if (shelf.current && isOwned(shelf.current)) void get().reset();
+    for (const take of [...shelf.open].filter(isOwned)) {
+      giveUpTake(ports, take);
+      clearProcess(take);
+    }
   });
 
   return {

@@ -55,8 +55,8 @@ export async function cancelTake(ports: TakePorts): Promise<void> {
   }
 }
 
-/** Of a take that has had its end. Another try may still run. */
-function clearProcess({ process }: DictationTake): void {
+/** Of a take that has had its end, or is given up. Another try may still run. */
+export function clearProcess({ process }: DictationTake): void {
   const processes = useProcessesStore.getState();
   const status = processById(processes, process.id)?.status;
   if (status && !isTerminalProcessStatus(status)) process.cancel();

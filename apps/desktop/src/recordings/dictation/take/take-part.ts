@@ -6,7 +6,7 @@ import type { SavedCopy } from '@/recordings/audio/backup/saved-copy';
 import type { SharedMicLease } from '@/recordings/audio/shared-microphone';
 import { logDictationEvent } from '../dictation-log';
 import { DICTATION_RECORDER_SLICE_MS, drainRecorderToBlob, startDictationRecorder } from '../recorder-drain';
-import { streamDictationRecoveryChunk } from '../recovery-stream';
+import { discardRecoveryStream, streamDictationRecoveryChunk } from '../recovery-stream';
 
 export interface TakePart {
   readonly stream: MediaStream;
@@ -49,6 +49,7 @@ export function recordPart(
     ending.abort();
     const audio = await drainRecorderToBlob(recorder, blocks);
     microphone.release();
+    if (audio.size === 0) discardRecoveryStream(recoveryId);
     // Nobody who waits for a text has to wait for the disk.
     const saved = saveCaptureBackup(recorder).then(
       (copy) => copy ?? null,
