@@ -326,10 +326,15 @@ export function isFailedToolResult(value: unknown): boolean {
   return value['ok'] === false || value['status'] === 'rejected' || value['status'] === 'error';
 }
 
-/** For the person, when an action failed that they might have expected. */
-export function notifyActionError(text: string, structuredContent?: unknown): void {
+/** For the person. Who hears that a write failed would ask for it again, so they also hear when it may have happened. */
+export function notifyFailedAction({ text, quiet, unverified, structuredContent }: Failed): void {
   const content = fieldsOf(structuredContent);
   const code = textOrNull(content['code'] ?? fieldsOf(content['data'])['code']);
-  const message = code === null ? undefined : receiptCodeMessage(code);
+  if (!quiet) notifyActionError(text, code ?? (unverified ? 'unknown_outcome' : undefined));
+}
+
+/** For the person, when an action failed that they might have expected. */
+export function notifyActionError(text: string, code?: string): void {
+  const message = code === undefined ? undefined : receiptCodeMessage(code);
   reportError('assistant.agent.action', new Error(text), message === undefined ? {} : { message });
 }

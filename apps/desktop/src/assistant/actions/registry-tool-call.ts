@@ -6,7 +6,7 @@ import { GATEWAY_TOOL_NAMES } from '../activity/tool-names';
 import { NOT_VERIFIED_CODE, unverifiedWriteAnswer } from '../approval/unverified-write';
 import type { CallEnd, GatewayRunOptions, GatewayRunOutcome, ProposedAction } from '../turn/agent-types';
 import { refused } from '../turn/tool-refusal';
-import { notifyActionError, runRegistryActionForGateway } from './gateway';
+import { notifyActionError, notifyFailedAction, runRegistryActionForGateway } from './gateway';
 import { ToldByModelError } from './told-by-model';
 
 interface RegistryCallOptions extends GatewayRunOptions {
@@ -30,7 +30,7 @@ export async function runRegistryToolCall(
 ): Promise<RegistryCallResult> {
   try {
     const outcome = await runRegistryActionForGateway(args, signal, options);
-    if (outcome.kind === 'failed' && !outcome.quiet) notifyActionError(outcome.text, outcome.structuredContent);
+    if (outcome.kind === 'failed') notifyFailedAction(outcome);
     return toldOutcome(outcome, callId, options.requestId);
   } catch (failure) {
     throwIfAborted(signal);

@@ -4,7 +4,7 @@ import { throwIfAborted } from '@/foundation/failures/abort';
 import {
   describeRegistryActionForGateway,
   listRegistryActionsForGateway,
-  notifyActionError,
+  notifyFailedAction,
   runRegistryActionForGateway,
 } from '../actions/gateway';
 import type { AppAction } from '../activity/client-tool-items';
@@ -68,9 +68,9 @@ export async function runGatewayToolCall(
 async function runAction(args: UnknownRecord, { signal, key, options, propose }: ProtocolRun): Promise<RanTool> {
   const outcome = await runRegistryActionForGateway(args, key, options);
   if (outcome.kind === 'failed') {
-    const { text, quiet, unverified, structuredContent, requestId = options.requestId } = outcome;
+    const { text, unverified, requestId = options.requestId } = outcome;
     throwIfAborted(signal);
-    if (!quiet) notifyActionError(text, structuredContent);
+    notifyFailedAction(outcome);
     throw new RegistryToolFailure(text, unverified && requestId);
   }
   const isProposed = outcome.kind === 'proposed';

@@ -11,6 +11,7 @@ window.quenvarlis = host.bridge;
 
 const { connectToCloud } = await import('@dev/testing/cloud-page');
 const cloud = await connectToCloud();
+const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { personFacingMessage } = await import('@/foundation/failures/person-facing');
 const { registerRegistryRuntime } = await import('@/workspace/entity-actions/registry-run');
 const { useTasksStore } = await import('@/workspace/tasks/tasks-store');
@@ -66,6 +67,7 @@ test('an engine that only writes text lists tasks, proposes one, and goes by wha
 
 test('a write whose answer was lost is made once when the engine asks for it again', async () => {
   const before = (await tasks()).length;
+  useNotificationsStore.getState().clear();
   await cloud.order({ call: 'tasks:create', cutAfterBytes: 0 });
   const prompts: string[] = [];
   const complete = withTextToolProtocol(
@@ -81,6 +83,9 @@ test('a write whose answer was lost is made once when the engine asks for it aga
   expect((await complete('Help.', 'Add the peas.')).text).toBe('Done.');
   expect(prompts[1]).toMatch(/"requestId":"[^"]+"/);
   expect(await tasks()).toHaveLength(before + 1);
+  // Nobody is asked to try again what may have happened.
+  const told = new Set(useNotificationsStore.getState().items.map(({ message }) => message));
+  expect([...told]).toEqual(['It is not certain whether this was done. Check before you repeat it.']);
 });
 
 test('a call with the marks of another turn doesn’t run and is corrected once', async () => {
