@@ -5,6 +5,7 @@ export const meetingBlockTexts = {
   // How it goes
   'editor.meeting.starting': ['Starting', 'Iniciando'],
   'editor.meeting.recordingNow': ['Recording', 'Grabando'],
+  'editor.meeting.ended': ['Recording ended', 'Grabación terminada'],
   'activity.status.paused': ['Paused', 'En pausa'],
   'liveOffline.header': ['Recording offline', 'Grabando sin conexión'],
   'editor.processing.liveMeeting': ['Live meeting', 'Reunión en vivo'],

@@ -4,16 +4,17 @@
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { useEffect, useRef } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import { formatMsClock } from '@/domain/durations';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { useT } from '@/foundation/i18n/use-t';
 import { useMeetingNoticesStore } from '@/recordings/audio/meeting-notices';
 import { liveDeliveryEntry } from '@/recordings/inline-processing/live-deliveries';
 import { removeMeetingRecordingBlock } from '@/recordings/inline-processing/meeting-block';
-import type { LiveState } from '@/recordings/live/live-state';
+import { isOver, type LiveState } from '@/recordings/live/live-state';
 import { useLiveStore } from '@/recordings/live/live-store';
 import { meetingIsClosing } from '@/recordings/meeting/meeting-finish';
-import { type MeetingState, useMeetingStore } from '@/recordings/meeting/meeting-store';
+import { useMeetingStore } from '@/recordings/meeting/meeting-store';
 import '@/recordings/translate';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
@@ -110,7 +111,8 @@ function useReveal(place: { readonly current: HTMLElement | null }): void {
 /** Whether it records, and for how long. Nobody has the seconds read out. */
 function Status() {
   const t = useT();
-  const key = useLiveStore(statusKey);
+  const hasBegun = useMeetingStore(({ startedAt }) => startedAt !== null);
+  const key = useLiveStore((live) => statusKey(live, hasBegun));
   const elapsed = useWrittenText(elapsedText);
   return (
     <span className="qv-meeting-status" data-testid="meeting-status-label" data-status={key}>
@@ -124,20 +126,28 @@ function elapsedText(): string {
   return formatMsClock(startedAt === null ? 0 : meetingScreenshotTimeMark(startedAt));
 }
 
-function statusKey({ status, autoResuming }: LiveState): TextKey {
+function statusKey({ status, autoResuming }: LiveState, hasBegun: boolean): TextKey {
   if (status === 'paused' || (status === 'starting' && autoResuming)) return 'activity.status.paused';
   if (status === 'reconnecting') return 'liveOffline.header';
-  return status === 'starting' ? 'editor.meeting.starting' : 'editor.meeting.recordingNow';
+  if (!hasBegun) return 'editor.meeting.starting';
+  // Its text may still be on its way into the note, or have failed to get there.
+  return isOver({ status }) ? 'editor.meeting.ended' : 'editor.meeting.recordingNow';
 }
 
 function Source() {
   const t = useT();
-  const live = useLiveStore();
+  const live = useLiveStore(
+    useShallow(({ source, captureMode, captureWarning, status }) => ({ source, captureMode, captureWarning, status })),
+  );
   const isTold = useMeetingNoticesStore(({ notices }) => notices.some(({ kind }) => SAME_IN_MORE_WORDS.has(kind)));
   const { label, warning, icon } = meetingSourceLabel(live, t, isTold);
   const mode = live.captureMode ?? (live.source === 'system' ? 'pending' : 'mic');
   return (
-    <span className="qv-meeting-source" role={warning ? 'alert' : undefined} data-warning={warning || undefined}>
+    <span
+      className="qv-meeting-source"
+      role={warning && !isTold ? 'alert' : undefined}
+      data-warning={warning || undefined}
+    >
       <Icon name={icon} />
       <span data-capture-mode={mode}>{label}</span>
     </span>
@@ -155,12 +165,12 @@ interface ActionsProps extends MeetingBlockProps {
 function Actions({ recordingId, view, isOn, isCall }: ActionsProps) {
   const t = useT();
   const { maximized, setMaximized } = useMeetingStore();
-  const isClosing = useMeetingStore((meeting: MeetingState) => meetingIsClosing(meeting));
+  const isClosing = useMeetingStore(meetingIsClosing);
   const isStopping = useLiveStore(({ stopping }) => stopping);
-  const isOver = isClosing || isStopping;
+  const isEnding = isClosing || isStopping;
   const isPaused = useLiveStore(({ status }) => status === 'paused');
   const isAsked = useMeetingNoticesStore(({ notices }) => notices.some(({ kind }) => kind === 'paused'));
-  const canResume = isPaused && !isAsked && !isOver;
+  const canResume = isPaused && !isAsked && !isEnding;
   const delivery = () => liveDeliveryEntry(recordingId);
   const isCapturing = useMeetingRecordingStatusStore(
     (state) => screenshotStatusOf(state, recordingId).status === 'capturing',
@@ -168,7 +178,7 @@ function Actions({ recordingId, view, isOn, isCall }: ActionsProps) {
   const size = t(maximized ? 'editor.meeting.restorePanel' : 'editor.meeting.maximize');
   return (
     <div className="qv-meeting-actions">
-      <Button variant="primary" size="sm" leftIcon="stop" disabled={isOver} onClick={() => void delivery()?.stop()}>
+      <Button variant="primary" size="sm" leftIcon="stop" disabled={isEnding} onClick={() => void delivery()?.stop()}>
         {t('editor.meeting.stopInsert')}
       </Button>
       {canResume && (
@@ -204,7 +214,7 @@ function Actions({ recordingId, view, isOn, isCall }: ActionsProps) {
         aria-pressed={maximized}
         onClick={() => setMaximized(!maximized)}
       />
-      <MeetingMoreMenu disabled={isOver} onCancel={() => void delivery()?.cancel()} />
+      <MeetingMoreMenu disabled={isEnding} onCancel={() => void delivery()?.cancel()} />
     </div>
   );
 }

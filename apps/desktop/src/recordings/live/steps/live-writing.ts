@@ -62,7 +62,7 @@ const USUAL_START_MS = 2000;
 function noteUnheardStart(stretch: LiveStretch, tell: OnAudioGap, isRealtime: boolean): void {
   const startedAt = takeOf(stretch)?.startedAt;
   if (startedAt === undefined) return;
-  const unheardMs = performance.now() - startedAt;
+  const unheardMs = Math.round(performance.now() - startedAt);
   const timelineMs = timelineEndMs();
   if (unheardMs >= USUAL_START_MS) {
     const place = isRealtime ? {} : { timelineMs };
