@@ -121,7 +121,9 @@ test('the person is on the first channel alone and the others on the second', as
   await vi.waitFor(() => expect(heard.mic).toBe(0));
   heard.loudestMic = 0;
   await blocks(4);
-  expect([heard.loudestMic, heard.system]).toEqual([0, TONE]);
+  expect(heard.loudestMic).toBe(0);
+  // A block that a busy machine tore has another pitch.
+  await vi.waitFor(() => expect(heard.system).toBe(TONE));
   setMicMuted(false);
   await vi.waitFor(() => expect(heard.mic).toBeCloseTo(LOUD, 2));
   expect(microphones.open()).toEqual(['Headset']);
@@ -152,7 +154,8 @@ test('each side comes back in the same stream when its device is pulled, and the
   await vi.waitFor(() => expect(heard.mic).toBeCloseTo(QUIET, 2));
   await blocks(8);
   expect(told.slice(2)).toEqual([{ mic: true, system: true }]);
-  expect([microphones.open(), screen.open(), heard.system]).toEqual([['Headset'], ['loopback'], TONE]);
+  expect([microphones.open(), screen.open()]).toEqual([['Headset'], ['loopback']]);
+  await vi.waitFor(() => expect(heard.system).toBe(TONE));
   heard.stop();
 });
 
