@@ -4,6 +4,9 @@
  * framework, `unusual-texts` other texts beside prose of their length, and any other word the files whose name holds it.
  */
 import { spawnSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { measureNoteSpeed, measureUnusualTexts } from '../dev/note-speed/measure';
 import { measureShortNote } from '../dev/note-speed/short-note';
 
@@ -17,10 +20,25 @@ export default async function bench(names: readonly string[]): Promise<void> {
   if (isWanted('note-speed')) await measureNoteSpeed();
 }
 
+/** One line each. What stands in one file has often nothing in common, so nothing is compared. */
 function runBenchmarks(names: readonly string[]): void {
-  const { status } = spawnSync('npx', ['--no-install', 'vitest', 'bench', '--run', ...names], {
-    stdio: 'inherit',
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'));
+  const results = join(folder, 'results.json');
+  const { status } = spawnSync('npx', ['--no-install', 'vitest', 'bench', '--run', '--outputJson', results, ...names], {
+    stdio: ['ignore', 'ignore', 'inherit'],
     shell: process.platform === 'win32',
   });
   process.exitCode = status ?? 1;
+  const { files = [] }: Partial<BenchResults> = existsSync(results) ? JSON.parse(readFileSync(results, 'utf8')) : {};
+  for (const { name, median } of files.flatMap(({ groups }) => groups.flatMap(({ benchmarks }) => benchmarks))) {
+    console.log(`${name}: ${median.toPrecision(3)} ms`);
+  }
+  rmSync(folder, { recursive: true });
+}
+
+/** The part of Vitest's results that is shown; times are in milliseconds. */
+interface BenchResults {
+  readonly files: readonly {
+    readonly groups: readonly { readonly benchmarks: readonly { readonly name: string; readonly median: number }[] }[];
+  }[];
 }

@@ -38,40 +38,42 @@ const TYPES = new Map([
 
 export async function measureShortNote(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'short-note-'));
-  await buildEditorPage();
-  const framework = measuredBuild(fileURLToPath(new URL('framework', import.meta.url)), join(folder, 'framework'));
-  const window = measuredBuild(fileURLToPath(new URL('.', import.meta.url)), join(folder, 'window'));
-  await build(framework);
-  await build(window);
-  const phones = await Promise.all([servePhonePage(EDITOR_FOLDER), servePhonePage(join(folder, 'framework'))]);
-  const windows = await preview({ ...window, preview: { port: 0 } });
   const browser = await startMeasuredBrowser();
   try {
-    const pages = phones.map(addressOf);
-    for (const slowed of [1, SLOWED]) {
-      const openings = await inTurn(pages, (address) => openPhonePage(browser, address, slowed));
-      show(`first text on the phone's page${nameOf(slowed)}`, openings);
-    }
-    const editors = ['ours', 'framework'].map((editor) => {
-      return `${windows.resolvedUrls?.local[0]}?${new URLSearchParams({ editor, document: '2,000 characters' })}`;
-    });
-    for (const slowed of [1, SLOWED]) {
-      const openings = await inTurn(editors, (address) => openWindow(browser, address, slowed));
-      show(
-        `until one can type in a window${nameOf(slowed)}`,
-        openings.map((figures) => figures.map(({ canType }) => canType)),
-      );
-      show(
-        `a key in a window${nameOf(slowed)}`,
-        openings.map((figures) => figures.flatMap(({ keys }) => keys)),
-      );
-    }
+    await measurePhonePage(browser, join(folder, 'framework'));
+    await measureWindow(browser, join(folder, 'window'));
   } finally {
     await browser.close();
-    await windows.close();
-    for (const phone of phones) phone.close();
     rmSync(folder, { recursive: true });
   }
+}
+
+async function measurePhonePage(browser: MeasuredBrowser, folder: string): Promise<void> {
+  await buildEditorPage();
+  await build(measuredBuild(fileURLToPath(new URL('framework', import.meta.url)), folder));
+  const phones = await Promise.all([EDITOR_FOLDER, folder].map(servePhonePage));
+  for (const slowed of [1, SLOWED]) {
+    const openings = await inTurn(phones.map(addressOf), (address) => openPhonePage(browser, address, slowed));
+    show(`first text on the phone's page${nameOf(slowed)}`, openings);
+  }
+  for (const phone of phones) phone.close();
+}
+
+async function measureWindow(browser: MeasuredBrowser, folder: string): Promise<void> {
+  const config = measuredBuild(fileURLToPath(new URL('.', import.meta.url)), folder);
+  await build(config);
+  const server = await preview({ ...config, preview: { port: 0 } });
+  const addresses = ['ours', 'framework'].map((editor) => {
+    return `${server.resolvedUrls?.local[0]}?${new URLSearchParams({ editor, document: '2,000 characters' })}`;
+  });
+  for (const slowed of [1, SLOWED]) {
+    const openings = await inTurn(addresses, (address) => openWindow(browser, address, slowed));
+    const canType = openings.map((figures) => figures.map((each) => each.canType));
+    const keys = openings.map((figures) => figures.flatMap((each) => each.keys));
+    show(`until one can type in a window${nameOf(slowed)}`, canType);
+    show(`a key in a window${nameOf(slowed)}`, keys);
+  }
+  await server.close();
 }
 
 /** The first opening of each doesn't count: the browser itself still starts. */
