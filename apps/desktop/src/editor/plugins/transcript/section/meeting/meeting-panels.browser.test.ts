@@ -111,6 +111,18 @@ test('missing words come back where they were said, once, and undo takes them ou
   expect(note.view.state.doc.eq(doc)).toBe(true);
 });
 
+test('a word that was written down as the line broke doesn’t come back a second time', async () => {
+  const missingGaps = [gapBetween(sessionId, 3000, 8000)];
+  const turns = [
+    [0, 4],
+    [8, 32],
+  ] as const;
+  const note = await open(numbersMeetingText({ sessionId, blockId: newId(), missingGaps, turns }));
+  await button('Try again').click();
+  await vi.waitFor(() => expect(sectionIn(note).childCount).toBe(3), LONG);
+  expect(shown(note)[1]).toBe(`: ${numbersSaid(4, 8)}`);
+});
+
 test('of three gaps one fails: the notice counts what is left, and can be closed', async () => {
   const times = [3, 10, 20].map((second) => gapBetween(sessionId, second * 1000, second * 1000 + 3000));
   const turns = [

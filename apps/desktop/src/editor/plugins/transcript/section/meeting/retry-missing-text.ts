@@ -2,10 +2,12 @@
 import { followAccount } from '@/foundation/account/account-action';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
+import { withFoundText } from '@/recordings/live/gaps/gap-recovery';
 import { transcribeLiveGaps } from '@/recordings/transcription/missing-text';
 import { type GapRetryResult, mergeRecoveredTurns } from '@/text/transcript/merge-recovered-turns';
-import { shotTimesOf } from '@/text/transcript/shots/timeline';
-import { buildTranscriptTurns } from '@/text/transcript/turns';
+import { isNode } from '@/text/note-schema/note-types';
+import { shotTimesOf, turnStartMs } from '@/text/transcript/shots/timeline';
+import { buildTranscriptTurns, type LiveSegment } from '@/text/transcript/turns';
 import { blockIdOf, meetingAudioOf } from '../section-audio';
 import { provenanceOf } from '../section-source';
 import type { SectionNode, ShownSection } from '../shown-section';
@@ -33,9 +35,22 @@ export async function retryMissingText(section: ShownSection): Promise<boolean> 
   }
 }
 
+/** The words at the edges of a gap may stand there already, because its sound is heard with a little to spare. */
+function writtenSegments(section: SectionNode): readonly LiveSegment[] {
+  return section.children.flatMap((turn, index) => {
+    if (!isNode(turn, 'transcript_turn')) return [];
+    const start_ms = turnStartMs(turn);
+    const end_ms = Number(turn.attrs.end) * 1000 || start_ms;
+    return [{ id: `written-${index}`, text: turn.textContent, start_ms, end_ms }];
+  });
+}
+
 async function transcribeMissing(section: SectionNode): Promise<GapRetryResult> {
   const gaps = (meetingAudioOf(section)?.missingGaps ?? []).map((gap) => ({ ...gap, supersedes: [] }));
-  const { segments, failed } = await transcribeLiveGaps(gaps);
+  const found = await transcribeLiveGaps(gaps);
+  const { failed } = found;
+  const written = writtenSegments(section);
+  const segments = withFoundText(written, found).filter((segment) => !written.includes(segment));
   const startedAt = Date.parse(provenanceOf(section)?.captured_at ?? '');
   // One turn never holds words of two gaps: each of them may come back at another time.
   const gapTimes = gaps.map((gap) => gap.timelineStartMs ?? gap.startedAt - startedAt);
