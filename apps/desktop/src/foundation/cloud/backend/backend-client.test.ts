@@ -93,6 +93,28 @@ test('what the backend refuses for now is tried again after 0.8 and 2 seconds', 
   expect(cloud.requests).toHaveLength(3);
 });
 
+test('a token that ran out while the computer slept is renewed, and the call goes out again', async () => {
+  const { backendMutation, backendQuery, setBackendAuthToken } = await openClient();
+  const { setSessionRefresh } = await import('@/foundation/cloud/api/session-renewal');
+  const { isRefusedCall } = await import('./backend-retry');
+  const ana = cloud.accounts.add('ana@example.org');
+  const old = await cloud.accounts.issueToken(ana, { lifetimeMs: -60_000 });
+  setBackendAuthToken(old);
+  setSessionRefresh(async () => {
+    const next = await cloud.accounts.issueToken(ana);
+    setBackendAuthToken(next);
+    return next;
+  });
+  await backendMutation(SET, { appSettings: { a: 1 } });
+  expect(await backendQuery(GET)).toMatchObject({ appSettings: { a: 1 } });
+
+  // Where none can be had, nobody takes the edit for one that the backend won't have.
+  setSessionRefresh(async () => null);
+  setBackendAuthToken(old);
+  const failure = await backendMutation(SET, { appSettings: { a: 2 } }).catch((reason: unknown) => reason);
+  expect([String(failure), isRefusedCall(failure)]).toEqual([expect.stringContaining('Unauthenticated'), false]);
+});
+
 test('after a lost connection a query goes out again, and a mutation never', async () => {
   const { backendMutation, backendQuery } = await signedInClient();
   cloud.order({ call: SET, cutAfterBytes: 0 });

@@ -3,10 +3,13 @@
  * nobody knows whether a mutation was carried out.
  */
 import { ConvexError } from 'convex/values';
+import { forceSessionRefresh } from '@/foundation/cloud/api/session-renewal';
 import { plainText } from '@/foundation/failures/technical-text';
 
 const WAITS_MS = [800, 2_000];
 const REFUSED_FOR_NOW = /InternalServerError|Try again later|not authenticated/i;
+/** The token has run out, as it does while the computer sleeps. No function has seen the call. */
+const SIGN_IN_RAN_OUT = /"code":"Unauthenticated"/;
 // Chrome says "network error" when the line is cut in the middle of an answer.
 const CONNECTION_LOST = /Failed to fetch|NetworkError|fetch failed|^network error$/i;
 
@@ -16,7 +19,8 @@ export function isConnectionLost(message: string): boolean {
 
 /** True when a function has looked at the call and said no. Sent again as it is, it would get the same answer. */
 export function isRefusedCall(failure: unknown): boolean {
-  if (REFUSED_FOR_NOW.test(plainText(failure))) return false;
+  const text = plainText(failure);
+  if (REFUSED_FOR_NOW.test(text) || SIGN_IN_RAN_OUT.test(text)) return false;
   // The client throws no other error of this plain kind.
   return failure instanceof ConvexError || (failure instanceof Error && failure.constructor === Error);
 }
@@ -35,7 +39,9 @@ async function repeat<Result>(call: () => Promise<Result>, isPassing: (text: str
     try {
       return await call();
     } catch (failure) {
-      if (!isPassing(plainText(failure))) throw failure;
+      const text = plainText(failure);
+      if (SIGN_IN_RAN_OUT.test(text)) await forceSessionRefresh().catch(() => undefined);
+      else if (!isPassing(text)) throw failure;
     }
     await new Promise((resolve) => setTimeout(resolve, wait));
   }
