@@ -1,7 +1,7 @@
 /** What was said in the meeting so far, and what is being said. A new turn draws its own row, and a word that is still open one line. */
 import { memo, useMemo } from 'react';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
-import { useT } from '@/foundation/i18n/use-t';
+import { type Translate, useT } from '@/foundation/i18n/use-t';
 import type { LiveState } from '@/recordings/live/live-state';
 import { useLiveStore } from '@/recordings/live/live-store';
 import { useMeetingStore } from '@/recordings/meeting/meeting-store';
@@ -74,10 +74,11 @@ const GROUP = 50;
 
 const TurnGroup = memo(
   function TurnGroup({ turns }: { readonly turns: readonly TranscriptTurn[] }) {
+    const t = useT();
     return (
       <div className="qv-meeting-turn-group">
         {turns.map((turn, index) => (
-          <LiveTurn key={index} turn={turn} />
+          <LiveTurn key={index} turn={turn} t={t} />
         ))}
       </div>
     );
@@ -89,8 +90,7 @@ function looksAlike(turn: TranscriptTurn, next: TranscriptTurn | undefined): boo
   return SHOWN.every((field) => turn[field] === next?.[field]);
 }
 
-function LiveTurn({ turn }: { readonly turn: TranscriptTurn }) {
-  const t = useT();
+function LiveTurn({ turn, t }: { readonly turn: TranscriptTurn; readonly t: Translate }) {
   const { speakerId, ord, name, time, audioSource, sourceText, translationText, translationStatus: status } = turn;
   const heardBy = t(audioSource === 'mic' ? 'editor.meeting.sourceMic' : 'editor.meeting.sourceSystem');
   const isPending = status === 'translating' || status === 'delayed';

@@ -5,6 +5,7 @@
 import { DOMSerializer, type Node } from '@milkdown/kit/prose/model';
 import type { EditorView, NodeViewConstructor } from '@milkdown/kit/prose/view';
 import { reportError } from '@/foundation/failures/report-error';
+import { hasCommandModifier } from '@/foundation/shortcuts/bindings';
 
 /** Gives the function that takes the card away. */
 type MountCard = (element: HTMLElement, node: Node, view: EditorView) => () => void;
@@ -42,5 +43,5 @@ function elementOf(node: Node): HTMLElement {
 /** Those of the note work from a button of the card, too: an undo, for one. A field has its own. */
 function isShortcut(event: Event): boolean {
   if (!(event instanceof KeyboardEvent) || event.target instanceof HTMLInputElement) return false;
-  return (event.ctrlKey || event.metaKey) && event.key.length === 1;
+  return hasCommandModifier(event) && event.key.length === 1;
 }
