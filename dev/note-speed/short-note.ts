@@ -26,7 +26,7 @@ const CHARACTERS = 2_000;
 const APP_ANSWERS_AFTER_MS = 50;
 /** A cheap phone is so many times slower. */
 const SLOWED = 6;
-const OPENINGS = 5;
+const OPENINGS = 9;
 const KEYS = 8;
 
 const FIRST_TEXT = "performance.getEntriesByName('first-contentful-paint')[0]?.startTime";
