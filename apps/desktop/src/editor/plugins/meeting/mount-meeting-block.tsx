@@ -1,6 +1,7 @@
 /** Shows a meeting inside the element of its block. Loaded with the first such block. */
 import { createRoot } from 'react-dom/client';
 import { MeetingBlock, type MeetingBlockProps } from './MeetingBlock';
+import './meeting-block.css';
 
 /** Gives the function that takes it away. */
 export function mountMeetingBlock(element: HTMLElement, props: MeetingBlockProps): () => void {
