@@ -77,6 +77,21 @@ test('a host and a server that say nothing hold neither the microphone nor the n
   expect(performance.now() - stoppedAt).toBeLessThan(15_000);
 });
 
+test.each([
+  { presses: ['resume', 'stop'], then: 'idle' },
+  { presses: ['stop', 'resume'], then: 'idle' },
+  { presses: ['resume', 'ben'], then: 'idle' },
+  { presses: ['stop', 'start'], then: 'recording' },
+])('a paused recording that closes for a quit, and then $presses: $then', async ({ presses, then }) => {
+  const recorder = await recordFor(3);
+  const { sound, through, inputs, store, quit } = recorder;
+  await through(store().pause());
+  void quit();
+  for (const press of presses) void EVENTS[press]?.(recorder);
+  await sound.pass(20_000);
+  expect([store().status, store().stopping, inputs.isOpen()]).toEqual([then, false, then === 'recording']);
+});
+
 const MINUTE = 60_000;
 
 test.each([
@@ -162,6 +177,20 @@ test('an app that quits takes what the disk didn’t, and says that it is paused
   stayAfterAll();
   expect(await notices()).toContain('paused');
   await through(store().stop());
+  expect(lostWords(recorder)).toEqual([]);
+});
+
+test('an app that stays after all still makes the text that is missing', async () => {
+  const recorder = await recordFor(6);
+  const { through, sound, store, speak, quit, stayAfterAll, ended } = recorder;
+  sound.setNetwork(false);
+  await speak(120);
+  sound.setNetwork(true);
+  await speak(5);
+  await through(quit());
+  stayAfterAll();
+  await through(store().stop());
+  expect(ended).toMatchObject([{ words: { length: 131 }, gaps: [] }]);
   expect(lostWords(recorder)).toEqual([]);
 });
 

@@ -23,7 +23,7 @@ import { resetMeetingMicState } from '@/recordings/inputs/meeting-input-health';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { resetLiveBackupSessions } from './backup/live-audio-backup';
 import { beginClose } from './steps/live-close';
-import type { CloseKind, LiveEnd, LiveMachine } from './steps/live-machine';
+import { type CloseKind, isEnding, type LiveEnd, type LiveMachine } from './steps/live-machine';
 import { beginLiveProcessRow } from './live-process-row';
 import { createAutoPauses } from './steps/live-resume';
 import { abandonGapRecovery, beginLiveRun, currentLiveRun, endCaptureRun } from './live-run';
@@ -119,11 +119,10 @@ const machine: LiveMachine = {
 followLiveRecording(useLiveStore, machine);
 
 async function start(): Promise<void> {
-  const { get, set, opening, closing, pauses } = machine;
+  const { get, set, pauses } = machine;
   const owner = currentApiTokenOwner();
-  const isEnding = closing !== null && closing.kind !== 'pause';
-  if (isOn(get()) && !isEnding) return;
-  if (opening || closing) {
+  if (isOn(get()) && !isEnding(machine)) return;
+  while (isAtWork()) {
     await waitForPreviousClose();
     if (owner !== currentApiTokenOwner() || isOn(get())) return;
   }
@@ -143,8 +142,7 @@ async function start(): Promise<void> {
 async function resume(): Promise<void> {
   const { get, set } = machine;
   if (get().status !== 'paused') return;
-  await machine.opening;
-  await machine.closing?.done;
+  while (isAtWork()) await stepIsOver();
   const run = currentLiveRun();
   if (get().status !== 'paused' || !run) return;
   set({ ...NO_TROUBLE, status: 'starting' });
@@ -154,13 +152,22 @@ async function resume(): Promise<void> {
 async function close(kind: CloseKind, end: LiveEnd = {}): Promise<void> {
   const { get, closing, pauses } = machine;
   if (kind !== 'pause') pauses.forget();
+  const run = currentLiveRun();
   if (closing) {
     await closing.done;
-    const isLeft = kind === 'stop' || kind === 'cancel';
-    return isLeft && get().status === 'paused' ? close(kind, end) : undefined;
+    // Somebody may have resumed it after the pause that this one has waited for.
+    const isLeft = run === currentLiveRun() && !isOver(get());
+    return isLeft && (kind === 'stop' || kind === 'cancel') ? close(kind, end) : undefined;
   }
-  const run = currentLiveRun();
   if (run && !isOver(get())) await beginClose(machine, run, kind, end);
+}
+
+/** To be asked again after each wait: somebody else may have waited for the same, and begun the next step. */
+const isAtWork = () => machine.opening !== null || machine.closing !== null;
+
+async function stepIsOver(): Promise<void> {
+  await machine.opening;
+  await machine.closing?.done;
 }
 
 const CLOSE_MS = 30_000;
@@ -168,11 +175,9 @@ const CLOSE_MS = 30_000;
 const RECOVERY_MS = 10_000;
 
 async function waitForPreviousClose(kind: 'meeting' | 'recording' = 'recording'): Promise<void> {
-  const closed = async () => {
-    await machine.opening;
-    await machine.closing?.done;
-  };
-  const timer = setTimeout(abandonGapRecovery, RECOVERY_MS);
+  const timer = setTimeout(() => isEnding(machine) && abandonGapRecovery(), RECOVERY_MS);
   const [detail, title] = ['captureStart.previousClosing.detail', `captureStart.${kind}.notStarted`] as const;
-  await withStartStepTimeout(closed(), CLOSE_MS, 'previous-close', detail, title).finally(() => clearTimeout(timer));
+  await withStartStepTimeout(stepIsOver(), CLOSE_MS, 'previous-close', detail, title).finally(() =>
+    clearTimeout(timer),
+  );
 }

@@ -20,7 +20,7 @@ import { saveTextBackup } from '@/recordings/audio/backup/text-backup';
 import { closeMeetingAlerts, raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
 import { noteSegmentHeard } from '@/recordings/inputs/meeting-input-health';
 import { translateNow } from '@/recordings/translate';
-import type { LiveMachine } from './steps/live-machine';
+import { isEnding, type LiveMachine } from './steps/live-machine';
 import { reportLiveProgress } from './live-process-row';
 import { abandonGapRecovery, currentLiveRun, endCaptureRun, liveGapSnapshot } from './live-run';
 import { bindLiveSegmentSink, segmentKey } from './live-segments';
@@ -77,6 +77,8 @@ function takeSegments({ get, set }: LivePorts): void {
 async function leaveAccount({ set, close }: LiveMachine): Promise<void> {
   const run = currentLiveRun();
   if (!run || run.accountOwner === null || run.accountOwner !== currentApiTokenOwner()) return;
+  // It may have ended already, and be waiting for text that is still missing.
+  abandonGapRecovery();
   await close('stop');
   if (currentLiveRun() !== run) return;
   endCaptureRun();
@@ -110,7 +112,8 @@ function followAppEnd(machine: LiveMachine): void {
   registerDocumentsFlushHook(async () => {
     if (isOver(get()) && !machine.closing) return;
     wasOn = isOn(get()) && !machine.closing;
-    abandonGapRecovery();
+    // The app may stay open after all, and then what is only paused gets its text at its end.
+    if (isEnding(machine)) abandonGapRecovery();
     await close('pause');
   }, 'capture');
   registerDocumentsFlushHook((options) => saveText(get(), options));

@@ -19,6 +19,11 @@ export interface LiveMachine extends LivePorts {
   readonly resume: () => Promise<void>;
 }
 
+/** It is on its way to its end, and not to a pause. */
+export function isEnding({ closing }: LiveMachine): boolean {
+  return closing !== null && closing.kind !== 'pause';
+}
+
 /** "input": nothing is there to record. "power": the computer sleeps. */
 export type PauseReason = 'input' | 'power';
 
