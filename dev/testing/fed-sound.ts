@@ -29,6 +29,8 @@ export const loudnessModel = {
 };
 
 const BLOCK = 1024;
+/** So many turns a line may take to open before the clock goes on. */
+const OPENING_TURNS = 2000;
 
 export interface FedSound {
   readonly cloud: Awaited<ReturnType<typeof startCloud>>;
@@ -130,8 +132,8 @@ export async function feedSound({ isSecondLate = false }: FedSoundOptions = {}):
         const block = samples.subarray(from, from + BLOCK);
         feed(block);
         await pass((block.length / RECORDING_RATE) * 1000);
-        // However busy this machine is, a line opens within a block.
-        while (!isSlow && opening.size > 0) await pass(1);
+        // However busy this machine is, a line opens within a block. The clock waits meanwhile, or the sound would fall behind it.
+        for (let turns = 0; !isSlow && opening.size > 0; turns += 1) await pass(turns < OPENING_TURNS ? 0 : 1);
       }
     },
     async rush(seconds) {
