@@ -67,7 +67,7 @@ async function save(run: LiveRun, text: NoteText): Promise<void> {
     const { setOwner, setProcessActions } = useProcessesStore.getState();
     setOwner(run.processId, id);
     setProcessActions(run.processId, { navigate: () => openNoteOnNotesPage(id) });
-    if (content === text.content) return;
+    return content === text.content ? undefined : save(run, text);
   }
   const { id, content: before } = run.note;
   const patch = { ...text, based_on: before, save_session_id: run.sessionId, content_origin: 'transcription' } as const;

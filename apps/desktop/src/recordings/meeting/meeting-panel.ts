@@ -176,14 +176,21 @@ function noteProgress(progress: Partial<InsertionProgress>): void {
 
 /** After a failure it can be called again: each step finds what is done already. */
 async function finishIn(place: MeetingPlace, recordingId: string): Promise<void> {
+  /** Another account may have signed in during any wait, and must see nothing of it. */
+  const check = () => {
+    if (meeting().recordingId !== recordingId) throw new Error('The meeting has ended elsewhere');
+  };
   noteProgress({ stage: 'stopping' });
   if (!isOver(useLiveStore.getState())) await useLiveStore.getState().stop();
+  check();
   const state = meeting();
   // Another recording has begun since the last try, and its words are those on the screen.
   if (!meetingOwnsLiveCapture(state)) return leaveToRescue(recordingId);
   if (meetingLeftNothing()) return meeting().endMeeting();
   const snapshot = meetingSnapshotOf(state);
-  noteProgress({ stage: 'inserting', transcriptSaved: await snapshotCurrentMeetingRecovery() });
+  const transcriptSaved = await snapshotCurrentMeetingRecovery();
+  check();
+  noteProgress({ stage: 'inserting', transcriptSaved });
   const { view, targetType, id } = place;
   const { startedAt } = state;
   const now = Date.now();
@@ -193,10 +200,13 @@ async function finishIn(place: MeetingPlace, recordingId: string): Promise<void>
   const meetingAudio = { ...section.meetingAudio, ...interruption(snapshot) };
   const finished = { ...section, label: meetingLabel(durationMs ?? 0), meetingAudio };
   const isInserted = await insertTranscriptTurnsBlock(view, position, finished, recordingId);
+  check();
   if (!isInserted) throw new PersonFacingError(translateNow('editor.meeting.insertFailed'));
   noteProgress({ inserted: true });
   await place.saveNow();
+  check();
   await keepTranscriptRecord(targetType, id, record);
+  check();
   meeting().openSummary(record.text, { durationMs, blockId: section.blockId });
 }
 

@@ -132,6 +132,9 @@ export async function startMeeting(type: MeetingType, start: MeetingStart): Prom
     }
     begin(type, start, targetId);
     await live().waitForPreviousClose('meeting');
+    check();
+    // The person has cancelled it meanwhile, and nobody would ever end its recording.
+    if (!meeting().active) return;
     await live().start();
     check();
     confirmStart(start);
@@ -201,17 +204,22 @@ function confirmStart({ joinLink }: MeetingStart): void {
   markMicOfferEligible();
 }
 
-function tellNotStarted(type: MeetingType, start: MeetingStart, documentId: string | null, failure: unknown): void {
+function tellNotStarted(
+  type: MeetingType,
+  { onError, joinLink }: MeetingStart,
+  documentId: string | null,
+  failure: unknown,
+): void {
   const { startIssue } = failure as { readonly startIssue?: StartIssueNotice | null };
   const message = personFacingMessage(failure);
   if (!startIssue) reportError('meeting.start', failure);
-  if (!startIssue && documentId === null) return start.onError(message);
+  if (!startIssue && documentId === null) return onError(message);
   const title = translateNow('captureStart.meeting.notStarted');
   showCaptureStartIssue({
     kind: 'meeting',
     documentId,
     notice: startIssue ?? { issue: 'unknown', title, detail: message },
-    retry: () => useNotesActionsStore.getState().requestMeeting(type),
+    retry: () => useNotesActionsStore.getState().requestMeeting(type, joinLink?.url),
   });
 }
 

@@ -12,7 +12,9 @@ const over = new Set<string>();
 export function holdRunningMeeting(recordingId: string): () => void {
   const held = new AbortController();
   const { signal } = held;
-  void locks?.request(PREFIX + recordingId, () => new Promise((end) => signal.addEventListener('abort', end)));
+  // It may be over before the browser gives the lock.
+  const untilOver = () => signal.aborted || new Promise((end) => signal.addEventListener('abort', end));
+  void locks?.request(PREFIX + recordingId, untilOver);
   return () => {
     over.add(recordingId);
     held.abort();
