@@ -60,3 +60,15 @@ test('an edit in the note is never written over, and another account gets none o
   await cloud.signIn('ben@example.org');
   expect(await contents()).toEqual(['**Speaker 1** Peas\n**Speaker 1** and beans\n**Speaker 1** and corn', 'Leeks']);
 });
+
+test('what has no text at the end is listed in the note, which offers to make it', async () => {
+  const { run, ports, say, notes } = await record('dora@example.org');
+  const gap = { sessionId: 'file', fileStartMs: 1000, fileEndMs: 61_000, startedAt: 5, supersedes: [] };
+  ports.set({ untranscribedGaps: [gap] });
+  await autoSaveLive(run, 'periodic', ports);
+  expect(await notes()).toEqual([]);
+  say('Peas');
+  await autoSaveLive(run, 'final', ports);
+  const [note] = await notes();
+  expect(note?.content).toMatch(/^\*\*Speaker 1\*\* Peas\n\n<section[^]*&quot;fileEndMs&quot;:61000[^]*<\/section>$/);
+});

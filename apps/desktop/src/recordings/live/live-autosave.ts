@@ -1,7 +1,9 @@
 /**
  * Writes the text of a recording that has no note into one of its own: every five minutes, at each pause and at the end. One save waits
- * for the other, so that there is one note. An edit in it is never written over: the text gets another note then.
+ * for the other, so that there is one note. An edit in it is never written over: the text gets another note then. What has no text at the
+ * end is listed there, too, because the next recording forgets it.
  */
+import { makeTranscriptId } from '@/domain/transcription-provenance';
 import { warnEditDuringRestore } from '@/foundation/account/backup-restore';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { reportError } from '@/foundation/failures/report-error';
@@ -10,6 +12,8 @@ import { formatCrmDateTime } from '@/foundation/i18n/number-date-labels';
 import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
 import { startCaptureTextBackup } from '@/recordings/audio/backup/text-backup';
 import { translateNow } from '@/recordings/translate';
+import { parseMissingGaps } from '@/text/transcript/meeting-audio';
+import { buildTranscriptSectionHtml } from '@/text/transcript/section-markdown';
 import {
   isPendingSpeaker,
   parseSpeakerOrdinalLabel,
@@ -25,7 +29,7 @@ import { toDocumentCreateArgs, toDocumentRow, toDocumentUpdateArgs } from '@/wor
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { currentLiveRun, type LiveRun, type SavedNote } from './live-run';
 import { spokenText } from './live-segments';
-import type { LivePorts } from './live-state';
+import type { LivePorts, LiveState } from './live-state';
 
 type SaveKind = 'periodic' | 'final';
 
@@ -37,8 +41,10 @@ interface NoteText {
 /** Never fails: what can't be saved is told, and the next save tries again. */
 export function autoSaveLive(run: LiveRun, kind: SaveKind, { get, set }: LivePorts): Promise<void> {
   const { segments, targetTitle, targetDocumentId } = get();
-  if (segments.length === 0 || targetDocumentId !== null) return Promise.resolve();
-  const note = { title: noteTitle(targetTitle, kind), content: transcriptMarkdown(segments) };
+  const missing = kind === 'final' ? missingTextSection(run, get()) : '';
+  const content = [transcriptMarkdown(segments), missing].filter(Boolean).join('\n\n');
+  if (content === '' || targetDocumentId !== null) return Promise.resolve();
+  const note = { title: noteTitle(targetTitle, kind), content };
   run.saving = run.saving.then(async () => {
     try {
       await save(run, note);
@@ -132,6 +138,19 @@ function segmentMarkdown(segment: LiveSegment, nameOf: (label: string) => string
   const name = nameOf(speaker?.trim() ?? '');
   const prefix = name ? `**${name}** ` : '';
   return translation?.trim() ? `${prefix}${translation}\n\n_Original:_ ${said}` : prefix + said;
+}
+
+/** Offers to make the text that couldn't be had at the end. Empty where nothing is missing. */
+function missingTextSection(run: LiveRun, { untranscribedGaps, source }: LiveState): string {
+  const missingGaps = parseMissingGaps(untranscribedGaps);
+  if (!missingGaps) return '';
+  return buildTranscriptSectionHtml({
+    label: translateNow('editor.transcript.recLabel'),
+    source,
+    blockId: makeTranscriptId(`live-${run.sessionId}`),
+    meetingAudio: { sessions: [...new Set(missingGaps.map(({ sessionId }) => sessionId))], missingGaps },
+    turns: [],
+  });
 }
 
 /** "mic0" says nothing to a reader. */

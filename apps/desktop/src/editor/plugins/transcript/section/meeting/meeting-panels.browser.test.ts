@@ -123,6 +123,14 @@ test('a word that was written down as the line broke doesn’t come back a secon
   expect(shown(note)[1]).toBe(`: ${numbersSaid(4, 8)}`);
 });
 
+test('where nothing at all was written down, all of it comes', async () => {
+  const missingGaps = [gapBetween(sessionId, 3000, 8000)];
+  const note = await open(numbersMeetingText({ sessionId, blockId: newId(), missingGaps, turns: [] }));
+  await button('Try again').click();
+  await vi.waitFor(() => expect(shown(note)).toEqual([`: ${numbersSaid(3, 8)}`]), LONG);
+  await vi.waitFor(() => expect(button('Try again').elements()).toEqual([]));
+});
+
 test('of three gaps one fails: the notice counts what is left, and can be closed', async () => {
   const times = [3, 10, 20].map((second) => gapBetween(sessionId, second * 1000, second * 1000 + 3000));
   const turns = [
