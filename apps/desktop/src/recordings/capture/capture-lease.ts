@@ -32,6 +32,8 @@ export type LeasedCapture = 'meeting' | 'dictation';
 export interface CaptureLeaseHandle {
   /** Changes while the capture runs; undefined while this window records without a lease. */
   readonly id: string | undefined;
+  /** Another window of this computer records under a lease of its own, so this one has none. */
+  readonly isHeldHere: boolean;
   /** Wins the lease anew where another device may have it, and asks the person before. Rejects as `acquireCaptureLease` does. */
   readonly ensureActive: () => Promise<void>;
   /** The backend gets `result`. Only the first call counts. */
@@ -86,6 +88,8 @@ export async function acquireCaptureLease(
   let leased: LeasedSession = { kind, sessionId };
   /** Another device has it. */
   let isLost = false;
+  /** Another window has it. */
+  let isHeldHere = false;
   let result: unknown;
   let closePrompt = (): void => undefined;
 
@@ -112,7 +116,8 @@ export async function acquireCaptureLease(
       giveBack(answer.leaseId);
       throw abortError(CANCELED);
     }
-    if (answer.code === 'CAPTURE_ALREADY_ACTIVE') {
+    isHeldHere = answer.code === 'CAPTURE_ALREADY_ACTIVE';
+    if (isHeldHere) {
       diagnostics.countOutcome('acquire_already_active');
       throw new Error(translateNow('captureNotice.alreadyActiveHere'));
     }
@@ -267,6 +272,9 @@ export async function acquireCaptureLease(
             .find((one) => one.leaseId())
             ?.leaseId()
         : leaseId;
+    },
+    get isHeldHere() {
+      return isHeldHere;
     },
     ensureActive: async () => {
       if (state !== 'local') await beats.inTurn(acquire);

@@ -67,7 +67,9 @@ export function startLiveDictation(
     isWhole = false;
     if (state === 'finishing') return;
     if (code === 'FEATURE_DISABLED') turnOffRealtime();
-    if (code.startsWith('CAPTURE_')) capture.guard.pauseForLease();
+    // Beside another window of this computer that records, the text comes at the end.
+    const isTaken = code.startsWith('CAPTURE_') && !capture.lease.isHeldHere;
+    if (isTaken) capture.guard.pauseForLease();
     else if (code === 'DICTATION_LIMIT') onLimit();
     else if (!transient) leave(code, message);
   };

@@ -194,6 +194,21 @@ test('an app that stays after all still makes the text that is missing', async (
   expect(lostWords(recorder)).toEqual([]);
 });
 
+test('beside another window of this computer that records, the text follows at the end, and no other device is blamed', async () => {
+  const recorder = await openRecorder();
+  const { through, sound, shell, store, speak, ended } = recorder;
+  const { captureBackendMutationSession } = await import('@/foundation/cloud/backend/backend-client');
+  const other = { kind: 'meeting', sessionId: 'other window', deviceId: 'desk' };
+  await through(Promise.resolve(captureBackendMutationSession()?.mutation('captureLeases:acquire', other)));
+  await through(store().start());
+  await speak(10);
+  expect([store().textDeferred, shell.questions()]).toEqual([true, []]);
+  await through(store().stop());
+  await sound.pass(10);
+  expect(ended).toMatchObject([{ words: { length: 10 }, gaps: [] }]);
+  expect(lostWords(recorder)).toEqual([]);
+});
+
 /** What can happen while people talk. */
 const EVENTS: Readonly<Record<string, (recorder: Recorder) => unknown>> = {
   start: ({ store }) => store().start(),

@@ -37,8 +37,8 @@ interface RoutingHooks {
   readonly onText: () => void;
   /** The text of the latest gap comes in the place of this segment. */
   readonly supersede: (segmentId: string) => void;
-  /** The server won't hear this device. */
-  readonly onRefused: (code: string) => void;
+  /** The server won't hear this device. False when no other one is the reason, so that its text just comes later. */
+  readonly onRefused: (code: string) => boolean;
   readonly resumeText: () => unknown;
 }
 
@@ -124,7 +124,7 @@ export function createLiveRouting(runId: number, { get, set }: LivePorts, hooks:
 
   const readError = ({ code, message, transient }: Extract<LiveEvent, { type: 'error' }>) => {
     if (code.startsWith('CAPTURE_') && !transient) {
-      hooks.onRefused(code);
+      if (!hooks.onRefused(code)) return markBroken(true);
       return reportError('capture.server', new Error(message), { message });
     }
     if (code === 'FEATURE_DISABLED') turnOffRealtime();
