@@ -219,12 +219,16 @@ test('words show while they are spoken, and what a broken line has lost comes fr
 
 test('when the app was about to quit and stays, what was dictated until then becomes text', async () => {
   await begin();
+  const statuses = new Set<string | undefined>();
+  const stop = useProcessesStore.subscribe(({ localProcesses: [latest] }) => void statuses.add(latest?.status));
   await seconds(1.2);
   await runDocumentsFlushHooks({ exporting: true });
   expect(texts[0]).toBeUndefined();
   tellDocumentsSaveSettled();
   await vi.waitFor(() => expect(texts[0]).toMatch(SPOKEN), { timeout: 5000 });
   expect(dictation()).toMatchObject({ status: 'done', text: texts[0] });
+  stop();
+  expect([...statuses]).toEqual(['running', 'completed']);
 });
 
 test('an app that quits, and one in which somebody else signs in, leave the recording to its owner', async () => {

@@ -5,7 +5,6 @@
  *
  * A step that takes too long fails, unless the person is being asked something. Whoever stops on the way leaves nothing open.
  */
-import { PROCESS_INTERRUPTED_SENTINEL } from '@/domain/processes/process-record';
 import { fieldsOf } from '@/domain/unknown-value';
 import { countUsageEvent } from '@/foundation/cloud/product-analytics';
 import { isCancellation } from '@/foundation/failures/abort';
@@ -38,6 +37,7 @@ import { NO_DICTATION } from './dictation-state';
 import { countTakeOutcome } from './outcome';
 import { writeDownAfterAll } from './kept-take';
 import { recordWith, stopWatchingMicrophone } from './record-with';
+import { cancelProcess } from './stop';
 import {
   closeTake,
   type DictationOptions,
@@ -161,12 +161,12 @@ function captureHooks(
       const { text } = take;
       const stopListening = onDocumentsSaveSettled(() => {
         stopListening();
-        void writeDownAfterAll(ports, take);
+        void writeDownAfterAll(ports, take).finally(() => cancelProcess(take));
       });
       take.end.abort();
       take.live?.stop();
       show(ports, take, { status: 'done' });
-      take.process.fail(PROCESS_INTERRUPTED_SENTINEL);
+      // Its process stays open: if the app quits, the next start says that this has broken it off.
       const part = await partAtWork(take)?.end();
       await part?.saved;
       await take.finishing;

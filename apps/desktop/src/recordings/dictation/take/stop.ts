@@ -56,11 +56,16 @@ export async function cancelTake(ports: TakePorts): Promise<void> {
 }
 
 /** Of a take that has had its end, or is given up. Another try may still run. */
-export function clearProcess({ process }: DictationTake): void {
-  const processes = useProcessesStore.getState();
-  const status = processById(processes, process.id)?.status;
-  if (status && !isTerminalProcessStatus(status)) process.cancel();
-  else processes.removeDock(process.id);
+export function clearProcess(take: DictationTake): void {
+  if (!cancelProcess(take)) useProcessesStore.getState().removeDock(take.process.id);
+}
+
+/** False for one that has ended. */
+export function cancelProcess({ process }: DictationTake): boolean {
+  const status = processById(useProcessesStore.getState(), process.id)?.status;
+  const isOpen = status !== undefined && !isTerminalProcessStatus(status);
+  if (isOpen) process.cancel();
+  return isOpen;
 }
 
 async function keepCancelled({ parts, owner }: DictationTake): Promise<void> {
