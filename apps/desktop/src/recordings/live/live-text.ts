@@ -51,7 +51,7 @@ export function normalizeForCompare(text: string): string {
     .trim();
 }
 
-export function wordsForCompare(text: string): string[] {
+function wordsForCompare(text: string): string[] {
   return normalizeForCompare(text).split(' ').filter(Boolean);
 }
 

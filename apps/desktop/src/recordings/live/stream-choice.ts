@@ -12,7 +12,7 @@ interface RealtimeCapability {
 }
 
 /** What the account may use. The build and the person have a say, too. */
-export const useRealtimeCapability = create<RealtimeCapability>()(() => capabilityOfAccount());
+const useRealtimeCapability = create<RealtimeCapability>()(() => capabilityOfAccount());
 
 function capabilityOfAccount(): RealtimeCapability {
   const isSignedIn = currentApiTokenOwner() !== null;

@@ -5,14 +5,10 @@
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { reportError } from '@/foundation/failures/report-error';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import type { RunningMeeting } from './running-meetings';
 
 const BACK_OFF_MS = [15_000, 30_000, 60_000, 120_000];
 const LONGEST_MS = 300_000;
-
-interface RunningMeeting {
-  readonly active: boolean;
-  readonly recordingId: string | null;
-}
 
 let runningMeeting = (): RunningMeeting => ({ active: false, recordingId: null });
 

@@ -21,16 +21,13 @@ import {
 import { continueMeetingActionId, OPEN_MEETING_RECORDINGS_ACTION } from './meeting-rescue-actions';
 import { readMeetingRecoveries } from './recovery-list';
 import { bringBack, type Landing, type Rescue } from './rescue-places';
-import { asOnlyRescuer, findRunningMeetings } from './running-meetings';
+import { asOnlyRescuer, findRunningMeetings, type RunningMeeting } from './running-meetings';
 import { type MeetingRecoverySnapshot, meetingRecoveryIdentity } from './snapshot';
 
-interface RunningMeeting {
-  readonly active?: boolean;
-  readonly recordingId?: string | null;
-}
+const NONE: RunningMeeting = { active: false, recordingId: null };
 
 /** Gives how many are left for later. */
-export async function recoverOrphanedMeetings({ active = false, recordingId }: RunningMeeting = {}): Promise<number> {
+export async function recoverOrphanedMeetings({ active, recordingId }: RunningMeeting = NONE): Promise<number> {
   const owner = getAccountLocalOwner();
   try {
     return (await asOnlyRescuer(() => rescueAll())) ?? 1;

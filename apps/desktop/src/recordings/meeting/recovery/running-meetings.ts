@@ -1,5 +1,11 @@
 /** Which meetings some window records now. Nobody else may take them for broken off. */
 
+/** The one of this window, if it has any. */
+export interface RunningMeeting {
+  readonly active: boolean;
+  readonly recordingId: string | null;
+}
+
 const PREFIX = 'quenvarlis-meeting:';
 
 /** Pages that weren't loaded over a secure connection have none. */
