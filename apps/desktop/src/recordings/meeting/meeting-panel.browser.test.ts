@@ -124,6 +124,19 @@ test('of two starts one meeting comes, and a third waits for its end', async () 
   expect([sectionsIn(one.note.text()), sectionsIn(other.note.text())]).toEqual([1, 0]);
 });
 
+test('what was recorded before without a note stands in one of its own, and not in that of the meeting', async () => {
+  const place = await open('Plan');
+  await useLiveStore.getState().start();
+  say('Peas and beans.');
+  await useLiveStore.getState().pause();
+  await startMeetingIn(place, 'presencial');
+  await whenHeard();
+  await finishMeetingAway();
+  expect([sectionsIn(place.note.text()), place.note.text()]).toEqual([1, expect.not.stringContaining('Peas')]);
+  const contents = (await documentsBackend.list()).map(({ content }) => content);
+  expect(contents.join('\n')).toContain('Peas and beans.');
+});
+
 test('a meeting isn’t over until its note is saved, and then it is there once', async () => {
   const place = await open('Plan');
   await startMeetingIn(place, 'presencial');

@@ -124,6 +124,8 @@ export async function startMeeting(type: MeetingType, start: MeetingStart): Prom
     targetId = (await withStartStepTimeout(saving, NOTE_SAVE_WAIT_MS, 'note', 'captureStart.noteSave.detail')) ?? null;
     check();
     if (targetId === null) return start.onError(start.needsSaveMsg);
+    // What is recorded without a note gets one of its own, and none of it comes into the meeting's.
+    if (!isOver(live())) void live().stop();
     if (live().stopping) {
       wait('previous-recording');
       await live().waitForPreviousClose('meeting');
