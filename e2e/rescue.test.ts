@@ -131,7 +131,8 @@ test.each(Array.from({ length: last - first + 1 }, (_, index) => first + index))
       expect(content).toMatch(/^Hello/);
       expect(await query('documents:listTranscriptions', { documentId: id })).toHaveLength(1);
 
-      const words = numbersIn(content);
+      // What a section once said stands in its tag, too.
+      const words = numbersIn(content.replaceAll(/<[^>]*>/g, ''));
       const known = seen[index]?.(killedAt - 2000) ?? [];
       expect(words.slice(0, known.length)).toEqual(known);
       // A busy machine may swallow a number before anybody hears it. Said twice is none.
