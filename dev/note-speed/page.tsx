@@ -1,6 +1,7 @@
 /**
  * Opens a note in our editor or in the framework's own, as the address says, and notes how long it takes until a person
- * sees the answer to a key: `?editor=framework&document=20,000 characters`. With `prose` it is prose of that length.
+ * sees the answer to a key: `?editor=framework&document=20,000 characters`. With `prose` it is prose of that length, and with
+ * `host=quick` the host has stored the note at once.
  */
 import { TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
@@ -39,7 +40,7 @@ function storeEdit(transaction: unknown): boolean {
 /** The whole note travels as text, and the answer comes later. */
 async function storeNote(compaction: unknown): Promise<boolean> {
   JSON.stringify(compaction);
-  await new Promise((resolve) => window.setTimeout(resolve, HOST_WRITES_NOTE_MS));
+  if (!isHostQuick) await new Promise((resolve) => window.setTimeout(resolve, HOST_WRITES_NOTE_MS));
   return true;
 }
 
@@ -120,6 +121,7 @@ function placeCaret(view: EditorView): void {
 }
 
 const wanted = new URLSearchParams(location.search);
+const isHostQuick = wanted.get('host') === 'quick';
 const unusual = documents[(wanted.get('document') ?? '20,000 characters') as DocumentName]();
 const isPlainFile = !wanted.has('prose') && wanted.get('document')?.endsWith('plain text') === true;
 const text = wanted.has('prose') ? longNote(unusual.length) : unusual;

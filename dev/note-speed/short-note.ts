@@ -1,6 +1,8 @@
 /**
  * How soon a short note is there, beside the framework's own editor: on the phone's page its first text, from asking for the
- * page on; in a window the moment one can type, and a key. Both are opened in turn, so that a busy machine is as busy for both.
+ * page on; in a window the moment one can type, and a key. There the clock starts when the editor is called, and the host has
+ * stored the note at once: the framework has none to wait for. A key of ours includes the millisecond in which the host writes it.
+ * Both are opened in turn, so that a busy machine is as busy for both.
  */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
@@ -64,7 +66,7 @@ async function measureWindow(browser: MeasuredBrowser, folder: string): Promise<
   await build(config);
   const server = await preview({ ...config, preview: { port: 0 } });
   const addresses = ['ours', 'framework'].map((editor) => {
-    return `${server.resolvedUrls?.local[0]}?${new URLSearchParams({ editor, document: '2,000 characters' })}`;
+    return `${server.resolvedUrls?.local[0]}?${new URLSearchParams({ editor, host: 'quick', document: '2,000 characters' })}`;
   });
   for (const slowed of [1, SLOWED]) {
     const openings = await inTurn(addresses, (address) => openWindow(browser, address, slowed));
