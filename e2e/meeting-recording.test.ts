@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Heard } from '../dev/meeting-pages/native-port';
 import { listen } from '../dev/sound/listen';
 import { createEar, NUMBER_WORDS } from '../dev/sound/numbers';
-import { openRealCall, type RealCall } from '../dev/testing/real-call';
+import { openRealCall, type RealCall } from '../dev/testing/recording/real-call';
 import { SOON } from '../dev/testing/workbench';
 
 let real: RealCall;

@@ -2,7 +2,7 @@
  * Sound on a Linux computer, as the host arranges it: what is played becomes an input among the microphones, a new one for each output,
  * and the microphone of a headset comes back under another id when it is used for a call.
  */
-import type { PretendedMicrophone, PretendedMicrophones } from '../testing/microphones';
+import type { PretendedMicrophone, PretendedMicrophones } from '../testing/recording/microphones';
 import type { RecordingHost } from './recording-host';
 
 export const LINUX_SOURCE = 'Quenvarlis system audio';

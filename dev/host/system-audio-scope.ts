@@ -1,5 +1,5 @@
 /** The host's say in what a page hears of the computer: the default output, or all of them. It must ask before each request. */
-import type { PretendedScreen } from '../testing/screen-sound';
+import type { PretendedScreen } from '../testing/recording/screen-sound';
 import type { RecordingHost } from './recording-host';
 
 export function answerForScreenSound({ answers }: RecordingHost, screen: PretendedScreen, canShareAll = true): void {

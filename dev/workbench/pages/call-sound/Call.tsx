@@ -9,7 +9,7 @@ import {
   setMicMuted,
 } from '@/recordings/audio/meeting/meeting-audio';
 import { Button } from '@/ui/Button';
-import type { PretendedMicrophones } from '../../../testing/microphones';
+import type { PretendedMicrophones } from '../../../testing/recording/microphones';
 import { Channels } from './Channels';
 import { endCall, startCall, useCall } from './call';
 

@@ -3,8 +3,8 @@ import { useEffect, useReducer, useState } from 'react';
 import { Button } from '@/ui/Button';
 import { Radio } from '@/ui/Choice';
 import { LINUX_SOURCE } from '../../../host/linux-audio';
-import type { PretendedMicrophone } from '../../../testing/microphones';
-import { SCREEN_ANSWERS, type ScreenAnswer } from '../../../testing/screen-sound';
+import type { PretendedMicrophone } from '../../../testing/recording/microphones';
+import { SCREEN_ANSWERS, type ScreenAnswer } from '../../../testing/recording/screen-sound';
 import type { PretendedComputer } from './computer';
 
 const TO_A_MICROPHONE: Readonly<Record<string, (microphone: PretendedMicrophone) => void>> = {

@@ -1,8 +1,8 @@
 /** A computer that plays a tone, or `speech`, and has two microphones, which count aloud. */
 import { answerForLinuxAudio, type PretendedLinuxAudio } from '../../../host/linux-audio';
 import { answerForScreenSound } from '../../../host/system-audio-scope';
-import { type PretendedMicrophones, pretendMicrophones } from '../../../testing/microphones';
-import { type PretendedScreen, pretendScreen } from '../../../testing/screen-sound';
+import { type PretendedMicrophones, pretendMicrophones } from '../../../testing/recording/microphones';
+import { type PretendedScreen, pretendScreen } from '../../../testing/recording/screen-sound';
 import { host } from '../../host';
 
 export interface PretendedComputer {

@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react';
 import { Button } from '@/ui/Button';
 import { Radio } from '@/ui/Choice';
-import { type PretendedMicrophones, type PretendedSound, SOUNDS } from '../../../testing/microphones';
+import { type PretendedMicrophones, type PretendedSound, SOUNDS } from '../../../testing/recording/microphones';
 
 const DIES_AFTER_MS = 5000;
 const PERMISSIONS = ['granted', 'denied', 'asks'] as const;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Button } from '@/ui/Button';
 import { Checkbox } from '@/ui/Choice';
-import { type PretendedMicrophone, pretendMicrophones } from '../../../testing/microphones';
+import { type PretendedMicrophone, pretendMicrophones } from '../../../testing/recording/microphones';
 
 let microphones: ReturnType<typeof pretendMicrophones> | undefined;
 

@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { recordingHost } from '@dev/host/recording-host';
-import { pretendMicrophones } from '@dev/testing/microphones';
+import { pretendMicrophones } from '@dev/testing/recording/microphones';
 import { countCaptureRejection, countDictationStartFailure } from '@/recordings/dictation/dictation-start-diagnostics';
 import {
   CaptureStartError,

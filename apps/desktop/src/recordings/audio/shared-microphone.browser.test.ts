@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/microphones';
+import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/recording/microphones';
 import { recordingHost } from '@dev/host/recording-host';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { useSettingsStore } from '@/foundation/settings/settings-store';

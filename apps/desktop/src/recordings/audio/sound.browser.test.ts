@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { floatToPcm16 } from '@host-shared/pcm-wave';
 import { createEar } from '@dev/sound/numbers';
 import numbersUrl from '@dev/sound/numbers.wav?url';
-import { type PretendedMicrophones, type PretendedSound, pretendMicrophones } from '@dev/testing/microphones';
+import { type PretendedMicrophones, type PretendedSound, pretendMicrophones } from '@dev/testing/recording/microphones';
 import { createLevelWindow, createMicLevelReader, levelFromRms, smoothLevel, watchMicLevel } from './mic-level';
 import { createPcmCapture, resampleByAveraging } from './pcm-capture';
 import { VOICE_FRAME, VOICE_MODEL_RATE, runSileroVad } from './speech/voice-model';

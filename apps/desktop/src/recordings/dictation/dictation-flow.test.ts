@@ -4,7 +4,10 @@ import { type RecordingHost, recordingHost } from '@dev/host/recording-host';
 import { numbersRecording } from '@dev/sound/recording';
 import { cloudForModules, sentForm } from '@dev/testing/cloud-client';
 
-vi.mock('@/recordings/audio/speech/voice-model', async () => (await import('@dev/testing/fed-sound')).loudnessModel);
+vi.mock(
+  '@/recordings/audio/speech/voice-model',
+  async () => (await import('@dev/testing/recording/fed-sound')).loudnessModel,
+);
 
 const DICTATE = '/v1/dictate';
 const audio = new Blob([numbersRecording({ seconds: 2 })], { type: 'audio/wav' });

@@ -1,6 +1,6 @@
 /** What a person waits for between the end of a dictation and its text, besides the network: step by step, for ten seconds and a minute. */
 import { bench, describe } from 'vitest';
-import { webmNumbers } from '@dev/testing/webm-recording';
+import { webmNumbers } from '@dev/testing/recording/webm-recording';
 import { encodeSpeechForUpload } from '@/recordings/audio/speech/encode-speech';
 import { trimSilence } from '@/recordings/audio/speech/trim-silence';
 import { loadVoiceModel, runSileroVad, VOICE_MODEL_RATE } from '@/recordings/audio/speech/voice-model';

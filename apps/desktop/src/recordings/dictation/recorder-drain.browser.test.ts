@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { sitAtRecordingDesk } from '@dev/testing/recording-desk';
+import { sitAtRecordingDesk } from '@dev/testing/recording/recording-desk';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { runDocumentsFlushHooks } from '@/foundation/storage/documents-flush';
 import { saveCaptureBackup } from '@/recordings/audio/backup/capture-backup';

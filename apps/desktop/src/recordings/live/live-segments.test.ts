@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { type LiveList, liveList } from '@dev/testing/live-list';
+import { type LiveList, liveList } from '@dev/testing/recording/live-list';
 import {
   applySpeakerRevision,
   bindLiveSegmentSink,

@@ -1,8 +1,8 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
-import { fedCapture, loudnessModel } from '@dev/testing/fed-sound';
-import { lostWords, openRecorder, type Recorder } from '@dev/testing/live-recorder';
-import { pretendedRoute } from '@dev/testing/recorded-life';
+import { fedCapture, loudnessModel } from '@dev/testing/recording/fed-sound';
+import { lostWords, openRecorder, type Recorder } from '@dev/testing/recording/live-recorder';
+import { pretendedRoute } from '@dev/testing/recording/recorded-life';
 import { walkedSeeds, walkedSteps } from '@dev/walk/settings';
 import { fieldsOf } from '@/domain/unknown-value';
 import { isOver } from './live-state';

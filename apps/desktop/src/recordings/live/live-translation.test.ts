@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Cloud } from '@dev/cloud/cloud';
 import { startCloud } from '@dev/cloud/server';
-import { type LiveList, liveList } from '@dev/testing/live-list';
+import { type LiveList, liveList } from '@dev/testing/recording/live-list';
 
 const TRANSLATE = '/v1/translate';
 

@@ -5,7 +5,7 @@ import { answerFromProcess, hostProcess } from '@dev/host/process';
 import { recordingHost } from '@dev/host/recording-host';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import type { OpenNote } from '@dev/testing/editor';
-import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/microphones';
+import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/recording/microphones';
 import { listOf } from '@/domain/unknown-value';
 import type { MeetingPlace } from './meeting-panel';
 

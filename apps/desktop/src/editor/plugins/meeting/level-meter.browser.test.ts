@@ -1,6 +1,6 @@
 import { recordingHost } from '@dev/host/recording-host';
 import { answerForScreen } from '@dev/host/screen';
-import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/microphones';
+import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/recording/microphones';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { animateVuMeter } from './level-meter';

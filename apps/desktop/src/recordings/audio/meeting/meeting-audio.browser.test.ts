@@ -5,8 +5,8 @@ import { answerForLinuxAudio, LINUX_SOURCE as SOURCE } from '@dev/host/linux-aud
 import { recordingHost } from '@dev/host/recording-host';
 import { answerForScreenSound } from '@dev/host/system-audio-scope';
 import { createEar } from '@dev/sound/numbers';
-import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/microphones';
-import { type PretendedScreen, pretendScreen } from '@dev/testing/screen-sound';
+import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/recording/microphones';
+import { type PretendedScreen, pretendScreen } from '@dev/testing/recording/screen-sound';
 import { walkedSeeds, walkedSteps } from '@dev/walk/settings';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { useSettingsStore } from '@/foundation/settings/settings-store';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { NUMBER_WORDS, createEar } from '@dev/sound/numbers';
 import numbersUrl from '@dev/sound/numbers.wav?url';
-import { webmNumbers } from '@dev/testing/webm-recording';
+import { webmNumbers } from '@dev/testing/recording/webm-recording';
 import { encodeSpeechForUpload } from './encode-speech';
 import { trimSilence } from './trim-silence';
 

@@ -5,7 +5,11 @@ import { answerFromProcess, hostProcess } from '@dev/host/process';
 import { recordingHost } from '@dev/host/recording-host';
 import { NUMBER_WORDS } from '@dev/sound/numbers';
 import { connectToCloud } from '@dev/testing/cloud-page';
-import { type PretendedMicrophone, type PretendedMicrophones, pretendMicrophones } from '@dev/testing/microphones';
+import {
+  type PretendedMicrophone,
+  type PretendedMicrophones,
+  pretendMicrophones,
+} from '@dev/testing/recording/microphones';
 
 const disk = await commands.startVaults(location.origin);
 afterAll(() => commands.stopVaults(disk.url));

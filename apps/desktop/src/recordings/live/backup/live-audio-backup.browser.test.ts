@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { answerFromProcess } from '@dev/host/process';
-import { sitAtRecordingDesk } from '@dev/testing/recording-desk';
+import { sitAtRecordingDesk } from '@dev/testing/recording/recording-desk';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { runDocumentsFlushHooks } from '@/foundation/storage/documents-flush';
 import { useMeetingNoticesStore } from '@/recordings/audio/meeting-notices';

@@ -1,16 +1,19 @@
 import fc from 'fast-check';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { backendCaller } from '@dev/testing/backend-caller';
-import { type FedSound, feedSound } from '@dev/testing/fed-sound';
+import { type FedSound, feedSound } from '@dev/testing/recording/fed-sound';
 import { walkedSeeds, walkedSteps } from '@dev/walk/settings';
 import { resetConnectionEpochs } from './connection-epochs';
 import type { LiveStreamEvent, LiveTranscript } from './live-protocol';
 import { LiveStreamClient } from './live-stream-client';
 
 vi.mock('@/recordings/audio/pcm-capture', async (original) => {
-  return { ...(await original<object>()), ...(await import('@dev/testing/fed-sound')).fedCapture };
+  return { ...(await original<object>()), ...(await import('@dev/testing/recording/fed-sound')).fedCapture };
 });
-vi.mock('@/recordings/audio/speech/voice-model', async () => (await import('@dev/testing/fed-sound')).loudnessModel);
+vi.mock(
+  '@/recordings/audio/speech/voice-model',
+  async () => (await import('@dev/testing/recording/fed-sound')).loudnessModel,
+);
 
 const PATH = '/v1/live/stream';
 

@@ -15,7 +15,7 @@ import {
   startTranscriptionServices,
   transcribeCalls,
   whenJob,
-} from '@dev/testing/transcription-app';
+} from '@dev/testing/recording/transcription-app';
 import { walkedSeeds } from '@dev/walk/settings';
 import type { TranscriptionJob } from './job';
 

@@ -11,7 +11,7 @@ import {
   startTranscriptionServices,
   transcribeCalls,
   whenJob,
-} from '@dev/testing/transcription-app';
+} from '@dev/testing/recording/transcription-app';
 import { fieldsOf } from '@/domain/unknown-value';
 
 startTranscriptionServices();

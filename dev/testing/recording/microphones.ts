@@ -2,7 +2,7 @@
  * Microphones in place of the computer's own, for tests and the workbench: each can be pulled, plugged in, made the default one, be
  * busy or fall silent, and the question whether the page may listen can stay open. What a page asks for is written down.
  */
-import numbersUrl from '../sound/numbers.wav?url';
+import numbersUrl from '../../sound/numbers.wav?url';
 
 export interface PretendedSound {
   /** Spoken numbers, from "zero" on at each opening. Otherwise a tone. */

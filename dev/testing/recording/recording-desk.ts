@@ -5,10 +5,10 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest';
 import { commands, userEvent } from 'vitest/browser';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
-import { answerFromProcess, hostProcess } from '../host/process';
-import { recordingHost } from '../host/recording-host';
-import type { RecordingTrouble } from '../host/recording-trouble';
-import { createEar, NUMBER_WORDS } from '../sound/numbers';
+import { answerFromProcess, hostProcess } from '../../host/process';
+import { recordingHost } from '../../host/recording-host';
+import type { RecordingTrouble } from '../../host/recording-trouble';
+import { createEar, NUMBER_WORDS } from '../../sound/numbers';
 import { type PretendedMicrophones, pretendMicrophones } from './microphones';
 
 interface KeptRecording {

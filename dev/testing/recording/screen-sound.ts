@@ -2,7 +2,7 @@
  * Answers a page that asks for a screen and its sound, as the desktop host does without a question: the computer plays a tone or spoken
  * numbers, on its default output or on another one. Headless Chromium would share the sound of the microphone instead.
  */
-import numbersUrl from '../sound/numbers.wav?url';
+import numbersUrl from '../../sound/numbers.wav?url';
 
 /** How a request for the screen ends. */
 export const SCREEN_ANSWERS = ['sound', 'no sound', 'refused', 'failed', 'asks', 'ended'] as const;

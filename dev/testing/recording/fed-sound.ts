@@ -8,10 +8,10 @@ import { onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { floatToPcm16 } from '@host-shared/pcm-wave';
 import type { PcmCapture, PcmCaptureOptions } from '@/recordings/audio/pcm-capture';
-import { startCloud } from '../cloud/server';
-import { type RecordingHost, recordingHost } from '../host/recording-host';
-import { NUMBER_WORDS } from '../sound/numbers';
-import { numbersSamples, RECORDING_RATE } from '../sound/recording';
+import { startCloud } from '../../cloud/server';
+import { type RecordingHost, recordingHost } from '../../host/recording-host';
+import { NUMBER_WORDS } from '../../sound/numbers';
+import { numbersSamples, RECORDING_RATE } from '../../sound/recording';
 
 let listening: PcmCaptureOptions | undefined;
 

@@ -1,12 +1,12 @@
 /** Opens windows of the app in which recordings become text, and tells what became of them. For browser tests. */
 import { afterAll, beforeAll } from 'vitest';
 import { commands } from 'vitest/browser';
-import type { LoggedRequest } from '../cloud/cloud';
-import type { Fault } from '../cloud/faults';
-import { NUMBER_WORDS } from '../sound/numbers';
+import type { LoggedRequest } from '../../cloud/cloud';
+import type { Fault } from '../../cloud/faults';
+import { NUMBER_WORDS } from '../../sound/numbers';
 import type { TranscriptionJob } from '@/recordings/transcription/jobs/job';
 import type * as TranscriptionWindow from './transcription-window';
-import { openWindow } from './window';
+import { openWindow } from '../window';
 
 let cloudUrl = '';
 let hostUrl = '';
@@ -59,7 +59,7 @@ export async function openApp(email: string, options: WindowOptions = {}): Promi
     });
     options.prepare?.(page);
   };
-  const paths = { app: 'dev/testing/transcription-window.ts' };
+  const paths = { app: 'dev/testing/recording/transcription-window.ts' };
   const { app, page } = await openWindow<{ readonly app: typeof TranscriptionWindow }>(paths, prepare);
   await app.signIn(email);
   return { app, page, kill: () => page.frameElement?.remove() };

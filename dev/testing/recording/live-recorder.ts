@@ -6,10 +6,10 @@ import { onTestFinished, vi } from 'vitest';
 import { isOver, isRecording } from '@/recordings/live/live-state';
 import type { GapToFill } from '@/recordings/transcription/missing-text';
 import type { LiveSegment } from '@/text/transcript/turns';
-import { leaseOf } from '../cloud/backend/functions/capture-leases';
-import { answerForCaptures } from '../host/captures';
-import type { RecordingHost } from '../host/recording-host';
-import { RECORDING_RATE, wavOf } from '../sound/recording';
+import { leaseOf } from '../../cloud/backend/functions/capture-leases';
+import { answerForCaptures } from '../../host/captures';
+import type { RecordingHost } from '../../host/recording-host';
+import { RECORDING_RATE, wavOf } from '../../sound/recording';
 import { feedSound } from './fed-sound';
 import { inputs, keepRecordings } from './recorded-life';
 

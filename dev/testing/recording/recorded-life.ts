@@ -4,7 +4,7 @@
  */
 import { vi } from 'vitest';
 import type { SoundRoute, SoundTold } from '@/recordings/live/stream/sound-routes';
-import type { RecordingHost } from '../host/recording-host';
+import type { RecordingHost } from '../../host/recording-host';
 
 // Inputs
 

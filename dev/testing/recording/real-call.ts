@@ -6,10 +6,10 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import type { Cloud } from '../cloud/cloud';
-import { startHostProcess } from '../host/server';
-import { type Meeting, openMeetingBrowser } from '../meeting-pages/meeting-browser';
-import { serveWorkbench, signIn } from './workbench';
+import type { Cloud } from '../../cloud/cloud';
+import { startHostProcess } from '../../host/server';
+import { type Meeting, openMeetingBrowser } from '../../meeting-pages/meeting-browser';
+import { serveWorkbench, signIn } from '../workbench';
 
 export interface RealCall {
   readonly page: Page;

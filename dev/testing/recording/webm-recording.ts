@@ -3,7 +3,7 @@
  * tests and the workbench.
  */
 import { buildOpusHead } from '@/domain/ogg-opus';
-import numbersUrl from '../sound/numbers.wav?url';
+import numbersUrl from '../../sound/numbers.wav?url';
 
 const RATE = 16_000;
 const PACKET_MS = 20;
