@@ -77,10 +77,8 @@ function collectRanges(
   earlier: readonly TextRange[],
   transactions: readonly Transaction[],
   state: EditorState,
-): readonly TextRange[] {
-  const changed = changedRangesOfTransactions(transactions, state.doc);
-  if (earlier.length === 0) return changed;
+): TextRange[] {
   const mapping = new Mapping(transactions.flatMap((transaction) => transaction.mapping.maps));
   const moved = earlier.map(({ from, to }) => clampRange(state.doc, mapping.map(from, -1), mapping.map(to, 1)));
-  return mergeRanges([...moved, ...changed]);
+  return mergeRanges([...moved, ...changedRangesOfTransactions(transactions, state.doc)]);
 }

@@ -1,16 +1,15 @@
 /** Tells the editor what a bar covers of the top of its pane, so that the caret never goes behind it. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { type RefObject, useEffect } from 'react';
-import { CARET_MARGIN, CARET_THRESHOLD } from '../scroll/editor-caret-scroll';
+import { CARET_MARGIN } from '../scroll/editor-caret-scroll';
 
 export function useCoveredTop(view: EditorView | null, bar: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const element = bar.current;
     if (!view || !element) return undefined;
     const keep = (covered: number) => {
-      const keepFree = (margin: number) => ({ top: covered + margin, bottom: margin, left: margin, right: margin });
-      if (view.isDestroyed) return;
-      view.setProps({ scrollMargin: keepFree(CARET_MARGIN), scrollThreshold: keepFree(CARET_THRESHOLD) });
+      const margin = { top: covered + CARET_MARGIN, bottom: CARET_MARGIN, left: CARET_MARGIN, right: CARET_MARGIN };
+      if (!view.isDestroyed) view.setProps({ scrollMargin: margin, scrollThreshold: margin });
     };
     const observer = new ResizeObserver(() => keep(element.offsetHeight));
     observer.observe(element);
