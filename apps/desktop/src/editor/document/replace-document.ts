@@ -5,7 +5,7 @@
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { EditorState, Selection, type Transaction } from '@milkdown/kit/prose/state';
 import { replaceStep, ReplaceStep, StepMap } from '@milkdown/kit/prose/transform';
-import { isNode } from '@/text/note-schema/note-types';
+import { isLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { isTypingArea } from '../markdown/empty-lines';
 import { needsTrailingParagraph } from '../markdown/note-end';
 import { sizeOfChildren } from './changed-ranges';
@@ -40,7 +40,7 @@ function findBlock(blocks: readonly Node[], doc: Node, index: number): number | 
 function withRunningWork(next: Node, shown: Node): Node {
   const blocks = [...next.children];
   shown.forEach((work, _, index) => {
-    if (!isNode(work, 'processing_block') || blocks.some((block) => block.eq(work))) return;
+    if (!isLiveCaptureBlock(work) || blocks.some((block) => block.eq(work))) return;
     for (let distance = 1; distance <= shown.childCount; distance += 1) {
       const [above, below] = [index - distance, index + distance].map((place) => findBlock(blocks, shown, place));
       const at = above === undefined ? below : above + 1;

@@ -82,6 +82,15 @@ test('it stays whatever is done to the note, is no part of its text, and goes wi
   expect(blocks()).toEqual(['One', 'Two', 'Three']);
 });
 
+test('it stays between its neighbours when the host gives another text', async () => {
+  for (const caret of ['One', 'Three']) {
+    note.select(caret);
+    await note.give({ content: `New\n\n${TEXT}` });
+    expect(blocks()).toEqual(['New', 'One', '*', 'Two', 'Three']);
+    await note.give({ content: TEXT });
+  }
+});
+
 test('in an empty note one can write above and below it, and no empty line of that is ever saved', async () => {
   note.close();
   note = await openNote('');
