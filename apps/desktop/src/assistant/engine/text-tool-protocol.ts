@@ -265,8 +265,11 @@ async function runCall(exchange: Exchange, call: WrittenCall, round: number): Pr
     const listed = isLookupCall(name, args);
     const refs = ran.value === undefined ? [] : collectFoundEntities(ran.value, toolTargetKind(name, args), listed);
     if (refs.length > 0) emit({ type: 'found', refs });
-    const facts = localToolFacts(name, args, JSON.stringify(ran.result));
-    emit({ type: 'action_finished', ...told, ...(ran.end ?? { phase: hasFailed ? 'failed' : 'ok', facts }) });
+    const end: CallEnd = ran.end ?? {
+      phase: hasFailed ? 'failed' : 'ok',
+      facts: localToolFacts(name, args, JSON.stringify(ran.result)),
+    };
+    emit({ type: 'action_finished', ...told, ...end });
   }
   throwIfAborted(signal);
   const result = ran.end?.phase === 'awaiting' ? await decide(exchange, callId, ran.result) : ran.result;

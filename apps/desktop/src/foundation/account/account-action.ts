@@ -1,4 +1,5 @@
 /** Actions of stores that hold what belongs to one account. What ends after a change of account must leave such a store alone. */
+import { abortError } from '@quenvarlis/api-client';
 import { runStoreAction } from '@/foundation/failures/store-action';
 import { getAccountLocalGeneration } from './account-local';
 
@@ -6,6 +7,14 @@ import { getAccountLocalGeneration } from './account-local';
 export function followAccount(): () => boolean {
   const generation = getAccountLocalGeneration();
   return () => generation === getAccountLocalGeneration();
+}
+
+/** Gives what throws once the work was given up, or somebody else has signed in. */
+export function ownerCheck(signal?: AbortSignal): () => void {
+  const isOurs = followAccount();
+  return () => {
+    if (signal?.aborted || !isOurs()) throw abortError();
+  };
 }
 
 interface AccountActionOptions {

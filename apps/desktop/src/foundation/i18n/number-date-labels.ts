@@ -74,6 +74,11 @@ export function formatCrmDateTime(isoText: string, uiLanguage: string, timeZone?
   return dateFormat(intlLocale(uiLanguage), { ...date, hour: 'numeric', minute: '2-digit', timeZone }).format(time);
 }
 
+/** The time of day alone: "18:05". */
+export function formatClockTime(time: number, uiLanguage: string): string {
+  return dateFormat(intlLocale(uiLanguage), { hour: '2-digit', minute: '2-digit' }).format(time);
+}
+
 interface TimeWords {
   readonly now: string;
   readonly today: string;

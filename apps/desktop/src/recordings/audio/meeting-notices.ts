@@ -192,6 +192,13 @@ export function reportCaptureProblem(item: NotificationInput & { readonly contex
   return useNotificationsStore.getState().push(item, tone);
 }
 
+/** For a recording that waits for the person to go on. */
+export function reportMeetingPaused(message: string): void {
+  const detail = translateNow('meetingPaused.detail');
+  const notice = { context: MEETING_PAUSED_NOTICE, message, detail, actionId: MEETING_PAUSED_NOTICE_ID };
+  reportCaptureProblem(notice, 'warning');
+}
+
 // The computer's own sound
 
 const COMPUTER_AUDIO = 'computerAudio';

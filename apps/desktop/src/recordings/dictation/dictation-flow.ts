@@ -10,10 +10,10 @@
  *
  * The server answers a known id with the text that it has already, so an answer that got lost costs nobody a second dictation.
  */
-import { abortError, type DictateRequest } from '@quenvarlis/api-client';
+import type { DictateRequest } from '@quenvarlis/api-client';
 import type { ProcessEvent } from '@/domain/processes/process-record';
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
-import { followAccount } from '@/foundation/account/account-action';
+import { ownerCheck } from '@/foundation/account/account-action';
 import { api } from '@/foundation/cloud/api/api';
 import { abortableDelay, isCancellation } from '@/foundation/failures/abort';
 import { isNetworkFailure, isTransientFailure, PersonFacingError } from '@/foundation/failures/person-facing';
@@ -119,11 +119,8 @@ export async function transcribeDictationTake(
   localStatus?: LocalTranscriptionStatus,
   onStage: TellStage = logStage,
 ): Promise<DictationResult> {
-  const isOurs = followAccount();
   const request = { ...given, request_id: given.request_id ?? crypto.randomUUID() };
-  const check = () => {
-    if (given.signal?.aborted || !isOurs()) throw abortError();
-  };
+  const check = ownerCheck(given.signal);
   const run: Run = { request, check, tellStage: (step) => onStage(sttExecutionEvent(step)) };
   check();
   const status = localStatus ?? (await refreshLocalTranscriptionStatus());

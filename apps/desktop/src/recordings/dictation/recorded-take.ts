@@ -2,8 +2,7 @@
  * Makes text of sound that was saved instead: a dictation that never became text, the recording of a live capture, or what an entry of
  * the activity keeps. A try that fails leaves the sound where it was.
  */
-import { abortError } from '@quenvarlis/api-client';
-import { followAccount } from '@/foundation/account/account-action';
+import { ownerCheck } from '@/foundation/account/account-action';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
@@ -98,14 +97,6 @@ async function transcribeLiveRecording(
     onStage: () => undefined,
   });
   return text;
-}
-
-/** Gives what throws once the work was given up, or somebody else has signed in. */
-function ownerCheck(signal: AbortSignal | undefined): () => void {
-  const isOurs = followAccount();
-  return () => {
-    if (signal?.aborted || !isOurs()) throw abortError();
-  };
 }
 
 const say = (key: TextKey, fields?: Parameters<typeof translateNow>[1]) =>

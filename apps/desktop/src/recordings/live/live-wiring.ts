@@ -9,13 +9,7 @@ import {
   onDocumentsSaveSettled,
   registerDocumentsFlushHook,
 } from '@/foundation/storage/documents-flush';
-import {
-  clearMeetingNotices,
-  dismissMeetingNotices,
-  MEETING_PAUSED_NOTICE,
-  MEETING_PAUSED_NOTICE_ID,
-  reportCaptureProblem,
-} from '@/recordings/audio/meeting-notices';
+import { clearMeetingNotices, dismissMeetingNotices, reportMeetingPaused } from '@/recordings/audio/meeting-notices';
 import { saveTextBackup } from '@/recordings/audio/backup/text-backup';
 import { closeMeetingAlerts, raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
 import { noteSegmentHeard } from '@/recordings/inputs/meeting-input-health';
@@ -121,10 +115,7 @@ function followAppEnd(machine: LiveMachine): void {
     const isLeft = wasOn && get().status === 'paused';
     wasOn = false;
     if (!isLeft) return;
-    const message = translateNow('meetingPaused.quitCanceled');
-    const detail = translateNow('meetingPaused.detail');
-    const notice = { context: MEETING_PAUSED_NOTICE, message, detail, actionId: MEETING_PAUSED_NOTICE_ID };
-    reportCaptureProblem(notice, 'warning');
+    reportMeetingPaused(translateNow('meetingPaused.quitCanceled'));
     raiseMeetingAlert('quitPaused', { evenIfFocused: true });
   });
 }

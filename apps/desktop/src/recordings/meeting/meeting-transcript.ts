@@ -104,13 +104,21 @@ export function transcriptOfMeeting(snapshot: MeetingSnapshot, now: number, brea
     breaksMs,
   });
   const record = meetingTranscriptPayload(turns, source, segments, {
-    blockId: snapshot.recordingId ?? `recovery-${startedAt ?? now}`,
+    blockId: sectionName(snapshot, now),
     capturedAt: new Date(startedAt ?? now).toISOString(),
     meetingMode: source === 'system' ? 'virtual' : 'presencial',
   });
   const meetingAudio: MeetingAudioMetadata = { sessions: recoverySessions, ...(missingGaps && { missingGaps }) };
   const { block_id: blockId, provenance } = record;
   return { record, section: { source, blockId, provenance, meetingAudio, turns } };
+}
+
+const sectionName = ({ recordingId, startedAt }: MeetingSnapshot, now: number) =>
+  recordingId ?? `recovery-${startedAt ?? now}`;
+
+/** The id of the meeting's section in a note. */
+export function meetingBlockId(snapshot: MeetingSnapshot, now: number): string {
+  return makeTranscriptId(sectionName(snapshot, now));
 }
 
 /** What was heard last, and not yet to its end. */

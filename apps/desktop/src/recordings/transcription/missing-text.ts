@@ -3,7 +3,7 @@
  * recording and heard like a file; its words come back as segments of the meeting.
  */
 import { abortError } from '@quenvarlis/api-client';
-import { followAccount } from '@/foundation/account/account-action';
+import { followAccount, ownerCheck } from '@/foundation/account/account-action';
 import { raceAbort, withTimeLimit } from '@/foundation/failures/abort';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
@@ -106,7 +106,7 @@ async function cutFromHost(range: SoundRange): Promise<File> {
 }
 
 async function transcribeCut(sound: File, gap: GapToFill, signal: AbortSignal): Promise<HeardCut> {
-  const isOurs = followAccount();
+  const checkOwner = ownerCheck(signal);
   let checkpoint: TranscriptionCheckpoint | undefined;
   const hear = () =>
     transcribeFileJob(sound, {
@@ -115,9 +115,7 @@ async function transcribeCut(sound: File, gap: GapToFill, signal: AbortSignal): 
       startedAt: Date.now(),
       checkpoint,
       signal,
-      checkOwner() {
-        if (signal.aborted || !isOurs()) throw abortError();
-      },
+      checkOwner,
       onCheckpoint: async (reached) => void (checkpoint = reached),
       onStage: () => undefined,
     });

@@ -1,9 +1,9 @@
 /** Makes a whole card out of whatever is stored of one. */
-import { fieldsOf, isRecord, numberFrom, oneOf, textOrNull, trimmedText } from '@/domain/unknown-value';
+import { fieldsOf, finiteNumber, isRecord, numberFrom, oneOf, textOrNull, trimmedText } from '@/domain/unknown-value';
 import { CRM_COUNTRIES, CRM_CURRENCIES, type CrmCountry, DEFAULT_FLOW_ID } from './crm-constants';
 import { normalizeCustomFields } from './field-configs';
 import type { CrmFlow, CrmLead } from './flow-records';
-import { finiteNumber, isoDateOrNull, percentFrom } from './primitives';
+import { isoDateOrNull, percentFrom } from './primitives';
 
 const MOST_TAGS = 12;
 

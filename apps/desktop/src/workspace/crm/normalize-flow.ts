@@ -1,6 +1,6 @@
 /** Makes a whole flow out of whatever is stored of one: it always has stages and fields, and its rules are complete. */
 import { stageIdSlug } from '@quenvarlis/api-client';
-import { fieldsOf, isRecord, oneOf, trimmedText } from '@/domain/unknown-value';
+import { fieldsOf, finiteNumber, isRecord, oneOf, trimmedText } from '@/domain/unknown-value';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { CRM_ACTION_TYPES, CRM_CURRENCIES, CRM_FLOW_TYPES, CRM_TRIGGER_TYPES, DEFAULT_FLOW_ID } from './crm-constants';
 import { type FlowFieldConfig, normalizeFieldConfigs } from './field-configs';
@@ -16,7 +16,7 @@ import type {
   StageSeed,
 } from './flow-records';
 import { trackingStatusOf } from './normalize-card';
-import { finiteNumber, isoDateOrNull, nonBlankText, percentFrom, positiveNumber, textOrUndefined } from './primitives';
+import { isoDateOrNull, nonBlankText, percentFrom, positiveNumber, textOrUndefined } from './primitives';
 import { isValidTimeZone } from './time-zone';
 
 export function normalizeCrmFlow(raw: unknown): CrmFlow | null {

@@ -1,5 +1,5 @@
 /** How the values of a stored CRM record are read: nothing that comes from outside is taken as it is. */
-import { numberFrom, trimmedText } from '@/domain/unknown-value';
+import { finiteNumber, numberFrom, trimmedText } from '@/domain/unknown-value';
 
 /** The canonical form of a date; null for what is none. */
 export function isoDateOrNull(value: unknown): string | null {
@@ -11,10 +11,6 @@ export function isoDateOrNull(value: unknown): string | null {
 export function percentFrom(value: unknown): number | undefined {
   const number = numberFrom(value);
   return number === undefined ? undefined : Math.min(100, Math.max(0, number));
-}
-
-export function finiteNumber(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
 }
 
 export function positiveNumber(value: unknown): number | undefined {

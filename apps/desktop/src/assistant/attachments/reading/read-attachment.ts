@@ -3,7 +3,7 @@ import { decodeTextBytes } from '@/workspace/files/txt-import/detect-encoding';
 import { ToldByModelError } from '../../actions/told-by-model';
 import type { AttachmentKind } from '../attachment-kind';
 import type { AssistantAttachment } from '../attachment-store';
-import { loadAttachment } from '../chat-attachments';
+import { loadAttachment, loadAttachmentOf } from '../chat-attachments';
 import { attachmentFormatRoute } from '../format-routes';
 import { type TextPage, textPage } from '../text-page';
 import { extractAttachmentText } from './extract-text';
@@ -11,12 +11,20 @@ import { extractAttachmentText } from './extract-text';
 interface AttachmentPage extends TextPage {
   readonly name: string;
   readonly kind: AttachmentKind;
+  /** The action that made it, where the assistant did. */
+  readonly generatedBy?: string;
 }
 
-export async function readAttachmentPage(id: string, offset?: number, limit?: number): Promise<AttachmentPage> {
-  const attachment = await loadAttachment(id);
-  const { name, kind } = attachment;
-  return { name, kind, ...textPage(await textOf(attachment), offset, limit) };
+export async function readAttachmentPage(
+  id: string,
+  offset?: number,
+  limit?: number,
+  chatKey?: string,
+): Promise<AttachmentPage> {
+  const attachment = await loadAttachmentOf(chatKey, id);
+  const { name, kind, generatedBy } = attachment;
+  const page = textPage(await textOf(attachment), offset, limit);
+  return { name, kind, ...page, ...(generatedBy !== undefined && { generatedBy }) };
 }
 
 async function textOf({ id, name, mime, kind, bytes, extractedText }: AssistantAttachment): Promise<string> {

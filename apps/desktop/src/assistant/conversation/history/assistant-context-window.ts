@@ -49,7 +49,7 @@ interface HistoryCounts {
   readonly omittedUser: number;
 }
 
-export interface HistoryText extends HistoryCounts {
+interface HistoryText extends HistoryCounts {
   readonly text: string;
 }
 

@@ -51,11 +51,10 @@ export function saveAssistantState(state: AssistantState): AssistantState {
   const { noteId, account } = state;
   const key = storageKey(noteId, account);
   const stored = localStorage.getItem(key);
-  const before = parseRecord(knownTexts.get(key) ?? '');
-  const other = stored !== null && stored !== knownTexts.get(key) ? parseRecord(stored) : undefined;
-  const merged = other
-    ? mergeWindows(state, parseAssistantState(other, noteId, account), parseAssistantState(before, noteId, account))
-    : state;
+  const known = knownTexts.get(key) ?? '';
+  const other = stored !== null && stored !== known ? parseRecord(stored) : undefined;
+  const parsed = (record: unknown) => parseAssistantState(record, noteId, account);
+  const merged = other ? mergeWindows(state, parsed(other), parsed(parseRecord(known))) : state;
   const isWhole = write(key, merged, stored === null && account !== null ? storageKey(noteId, null) : null);
   // The caller may go on with what it had: then both are put together again.
   knownTexts.set(key, assistantStateText(state));

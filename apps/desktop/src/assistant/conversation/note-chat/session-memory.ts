@@ -3,7 +3,7 @@
  * fits there leaves its figures and names behind.
  */
 import { extractKeptFacts, keptFactsLine, splitKeptFacts } from '../history/kept-facts';
-import { buildHistoryText, HISTORY_DEFAULT_CHARS, type HistoryText } from '../history/assistant-context-window';
+import { buildHistoryText, HISTORY_DEFAULT_CHARS } from '../history/assistant-context-window';
 import { historyTranscript } from '../history/condense-reply';
 import { workingMemoryText } from '../working-memory';
 import {
@@ -135,15 +135,15 @@ export function rotateSessionIfNeeded(state: AssistantState): {
 // What the model is shown
 
 /** The history of a request, and behind it what earlier turns came across. */
-function sessionPromptMemoryReport(
+export function sessionPromptMemory(
   session: AssistantSession,
   tailItems = 10,
   excludeQuotesOf?: string,
   maxChars = HISTORY_DEFAULT_CHARS,
   wholeRepliesChars?: number,
-): HistoryText {
+): string {
   const found = workingMemoryText(session.messages.slice(-2 * tailItems).flatMap(({ turn }) => turn ?? []));
-  const history = buildHistoryText({
+  const { text } = buildHistoryText({
     messages: modelVisibleMessages(session.messages),
     sessionMemory: session.memory,
     tailItems,
@@ -151,9 +151,5 @@ function sessionPromptMemoryReport(
     maxChars: found === '' ? maxChars : Math.max(1, maxChars - found.length - 2),
     wholeRepliesChars,
   });
-  return { ...history, text: [history.text, found].filter((part) => part !== '').join('\n\n') };
-}
-
-export function sessionPromptMemory(...session: Parameters<typeof sessionPromptMemoryReport>): string {
-  return sessionPromptMemoryReport(...session).text;
+  return [text, found].filter((part) => part !== '').join('\n\n');
 }

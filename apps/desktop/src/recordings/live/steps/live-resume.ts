@@ -12,11 +12,7 @@
  * What comes while the recording still starts is done once it records.
  */
 import { logErrorOnly } from '@/foundation/failures/report-error';
-import {
-  MEETING_PAUSED_NOTICE,
-  MEETING_PAUSED_NOTICE_ID,
-  reportCaptureProblem,
-} from '@/recordings/audio/meeting-notices';
+import { reportMeetingPaused } from '@/recordings/audio/meeting-notices';
 import { closeMeetingAlerts, raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
 import { translateNow } from '@/recordings/translate';
 import type { AutoPauses, LiveMachine, PauseReason } from './live-machine';
@@ -54,9 +50,7 @@ export function createAutoPauses(machine: () => LiveMachine): AutoPauses {
 
   const stayPaused = (message: string) => {
     forget();
-    const detail = translateNow('meetingPaused.detail');
-    const notice = { context: MEETING_PAUSED_NOTICE, message, detail, actionId: MEETING_PAUSED_NOTICE_ID };
-    reportCaptureProblem(notice, 'warning');
+    reportMeetingPaused(message);
   };
   const tellSlept = (sleptMs: number) => {
     stayPaused(translateNow('meetingPaused.slept', { minutes: Math.round(sleptMs / 60_000) }));

@@ -6,7 +6,7 @@ import { abortableDelay } from '@/foundation/failures/abort';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { clearMeetingNotices, showMeetingNotice } from '@/recordings/audio/meeting-notices';
+import { clearMeetingNotices, dismissMeetingNotices, showMeetingNotice } from '@/recordings/audio/meeting-notices';
 import { translateNow } from '@/recordings/translate';
 import {
   applySpeakerRevision,
@@ -102,7 +102,7 @@ export function createLiveRouting(runId: number, { get, set }: LivePorts, hooks:
   // The line
 
   const forgetTrouble = () => {
-    if (isBroken) useNotificationsStore.getState().items.filter(isTrouble).forEach(dismiss);
+    if (isBroken) dismissMeetingNotices([CONTEXT]);
     isBroken = false;
   };
   /** `isDeferred`: no text comes any more, or not for long. */
@@ -249,8 +249,6 @@ export function createLiveRouting(runId: number, { get, set }: LivePorts, hooks:
   };
 }
 
-const isTrouble = ({ context }: { readonly context?: string }) => context === CONTEXT;
-const dismiss = ({ id }: { readonly id: string }) => useNotificationsStore.getState().dismiss(id);
 const translateTo = () => useSettingsStore.getState().translateTo;
 
 function optionsOf({ sourceLanguage, sessionId, epoch }: MeetingTranslation) {

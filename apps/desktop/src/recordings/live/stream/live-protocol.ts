@@ -3,7 +3,7 @@
  * frame by frame where both are sent. Everything else is JSON. Server and client agree on one place alone: the frames received.
  */
 import { floatToPcm16 } from '@host-shared/pcm-wave';
-import { fieldsOf, parseRecord, type UnknownRecord } from '@/domain/unknown-value';
+import { parseRecord, type UnknownRecord } from '@/domain/unknown-value';
 
 export const LIVE_SAMPLE_RATE = 16_000;
 
@@ -52,8 +52,7 @@ export function closeCauseOf(code: number | undefined, wasAnnounced: boolean): C
 
 /** Undefined for what is none. */
 export function readServerMessage(data: unknown): UnknownRecord | undefined {
-  const message = typeof data === 'string' ? parseRecord(data) : undefined;
-  return message && fieldsOf(message);
+  return typeof data === 'string' ? parseRecord(data) : undefined;
 }
 
 const ANSWERS = { pause: 'paused', stop: 'stopped' } as const;

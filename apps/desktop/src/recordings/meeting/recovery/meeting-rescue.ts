@@ -6,7 +6,7 @@ import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
-import { intlLocale } from '@/foundation/i18n/locales';
+import { formatClockTime } from '@/foundation/i18n/number-date-labels';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { translateNow } from '@/recordings/translate';
 import { transcriptOfMeeting } from '../meeting-transcript';
@@ -128,11 +128,8 @@ function announce({ stoppedAt, source }: MeetingRecoverySnapshot, landing: Landi
     push({ message: translateNow(messageKey), context: CONTEXT, actionId }, 'success');
     return;
   }
-  const format = new Intl.DateTimeFormat(intlLocale(useSettingsStore.getState().uiLanguage), {
-    hour: '2-digit',
-    minute: '2-digit',
-  });
-  const message = translateNow('meetingRescue.recordingStopped', { time: format.format(stoppedAt) });
+  const time = formatClockTime(stoppedAt, useSettingsStore.getState().uiLanguage);
+  const message = translateNow('meetingRescue.recordingStopped', { time });
   const type = source === 'system' ? 'virtual' : 'presencial';
   push({ message, context: CONTEXT, actionId: noteId ? continueMeetingActionId(type, noteId) : actionId }, 'warning');
 }

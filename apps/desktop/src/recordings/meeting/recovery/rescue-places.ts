@@ -24,7 +24,7 @@ import { isNoteOpen } from '@/workspace/open-editors/note-editors';
 import { editorsOf } from '@/workspace/open-editors/open-editors';
 import { tasksBackend } from '@/workspace/tasks/tasks-backend';
 import { useTasksStore } from '@/workspace/tasks/tasks-store';
-import { rememberMeetingSummary, transcriptOfMeeting } from '../meeting-transcript';
+import { meetingBlockId, rememberMeetingSummary, transcriptOfMeeting } from '../meeting-transcript';
 import { openMeetingEntity, openMeetingEntityActionId, openMeetingNoteActionId } from './meeting-rescue-actions';
 import type { MeetingRecoverySnapshot } from './snapshot';
 
@@ -217,8 +217,7 @@ async function readCard(id: string) {
 
 // Their texts
 
-const blockIdOf = (snapshot: MeetingRecoverySnapshot) =>
-  transcriptOfMeeting({ ...snapshot, segments: [] }, snapshot.savedAt).section.blockId;
+const blockIdOf = (snapshot: MeetingRecoverySnapshot) => meetingBlockId(snapshot, snapshot.savedAt);
 
 /** The section has the screenshots that were taken in the meeting. */
 function withTranscript(content: string, { snapshot, isAskedFor }: Rescue): string {

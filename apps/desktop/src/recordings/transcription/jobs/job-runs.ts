@@ -10,11 +10,11 @@
  *
  * One file is transcribed at a time; links and saved sound are, and texts are delivered beside it. The window that works on a job holds its lock.
  */
-import { abortError, ApiError } from '@quenvarlis/api-client';
+import { ApiError } from '@quenvarlis/api-client';
 import { isVideoMedia } from '@/domain/media-kinds';
 import { fileProvenance, makeTranscriptId, provenanceTitle, urlProvenance } from '@/domain/transcription-provenance';
 import { fieldsOf } from '@/domain/unknown-value';
-import { followAccount } from '@/foundation/account/account-action';
+import { followAccount, ownerCheck } from '@/foundation/account/account-action';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { api } from '@/foundation/cloud/api/api';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
@@ -123,9 +123,7 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
     running.set(id, { end, isFile });
     set({ loading: fileAtWork() !== undefined, error: null });
     const isOurs = followAccount();
-    const checkOwner = () => {
-      if (end.signal.aborted || !isOurs()) throw abortError();
-    };
+    const checkOwner = ownerCheck(end.signal);
     try {
       await listen(id, end.signal, checkOwner);
       return true;

@@ -1,6 +1,7 @@
 /** The filters for cards that people saved under names, read from whatever an older version left of them on the device. */
 import {
   fieldsOf,
+  finiteNumber,
   isRecord,
   listOf,
   numberFrom,
@@ -9,7 +10,6 @@ import {
   trimmedText,
   type UnknownRecord,
 } from '@/domain/unknown-value';
-import { finiteNumber } from '../primitives';
 
 const SAVED_CRM_VIEWS_VERSION = 2;
 /** How far another device's clock may be ahead. */

@@ -17,8 +17,8 @@ import {
   updateNoteBookmark,
 } from '@/workspace/bookmarks/backend';
 import { resolveBookmarkAnchor } from '@/workspace/bookmarks/resolve-anchor';
-import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { isNoteOpen } from '@/workspace/open-editors/note-editors';
+import { shownNote } from '@/workspace/processes/entity-origin';
 import { captureAccountBackend } from '../../assistant-connector';
 import { AssistantRefusal } from '../../assistant-refusal';
 import { readableNoteText, withoutMarkdown } from './readable-text';
@@ -147,7 +147,7 @@ function requireMark({ kind }: BookmarkRow): void {
 /** Those whose words still stand in the note; null where nobody can tell. */
 async function withWordsInNote(noteId: string, marks: readonly BookmarkRow[]): Promise<readonly BookmarkRow[] | null> {
   if (marks.length === 0) return marks;
-  if (!isNoteOpen(noteId) && !isKnownNote(noteId)) return null;
+  if (!isNoteOpen(noteId) && !shownNote(noteId)) return null;
   try {
     const text = await readableNoteText(noteId);
     const folded = lazyFoldedText(text);
@@ -156,11 +156,6 @@ async function withWordsInNote(noteId: string, marks: readonly BookmarkRow[]): P
     reportError('noteBookmarks.assistantList', failure);
     return null;
   }
-}
-
-function isKnownNote(noteId: string): boolean {
-  const { currentDocument, documents, treeDocuments } = useDocumentsStore.getState();
-  return currentDocument?.id === noteId || [...documents, ...treeDocuments].some(({ id }) => id === noteId);
 }
 
 interface FoundPassage {

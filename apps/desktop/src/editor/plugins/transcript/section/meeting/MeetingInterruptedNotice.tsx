@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
-import { intlLocale } from '@/foundation/i18n/locales';
+import { formatClockTime } from '@/foundation/i18n/number-date-labels';
 import { type Translate, useT } from '@/foundation/i18n/use-t';
 import { useUiStore } from '@/foundation/screens/ui-store';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
@@ -77,8 +77,7 @@ export function MeetingInterruptedNotice({ audio, dismiss, retryMissing, autoKey
 
 function interruptionTitle({ interruptedAtMin = 0, stoppedAt }: MeetingAudioMetadata, t: Translate, language: string) {
   if (stoppedAt === undefined) return t('meetingInterrupted.title', { minutes: interruptedAtMin });
-  const format = new Intl.DateTimeFormat(intlLocale(language), { hour: '2-digit', minute: '2-digit' });
-  return t('liveOffline.stoppedAt', { minutes: interruptedAtMin, time: format.format(stoppedAt) });
+  return t('liveOffline.stoppedAt', { minutes: interruptedAtMin, time: formatClockTime(stoppedAt, language) });
 }
 
 function interruptionDetail({ interruptedAtMin = 0, stopReason, audioSaved }: MeetingAudioMetadata, t: Translate) {

@@ -60,8 +60,10 @@ function meetingPanels(section: ShownSection): SectionPart {
   const show = async () => {
     if (section.isGone()) return;
     seen = shape();
-    const { notice, speakers } = panelsNow();
-    if (!notice && !speakers && !mounted) return;
+    if (!mounted) {
+      const { notice, speakers } = panelsNow();
+      if (!notice && !speakers) return;
+    }
     mounted ??= mount();
     const panels = await mounted;
     if (!section.isGone()) panels.show(panelsNow());
