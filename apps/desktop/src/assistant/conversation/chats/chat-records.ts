@@ -15,7 +15,7 @@ import type { AssistantMessage, AssistantTurnFailure } from '../note-chat/assist
 import { contextFrom, incompleteFrom, sanitizeEngine } from '../note-chat/stored-state';
 import { normalizeAssistantQuotes, trimLocalFolderMention } from '../quotes';
 import { normalizeTurnRecord } from '../turn-record/compact-turn-record';
-import { expandTurnRecord, readStoredTurnRecord } from '../turn-record/expand-turn-record';
+import { readStoredTurnRecord } from '../turn-record/expand-turn-record';
 
 // Messages
 
@@ -89,7 +89,7 @@ function fromAssistantChatMessageRecord(value: unknown): AssistantMessage {
     ...(files.length > 0 && { files }),
     ...(failure && { failure }),
     ...(quotes.length > 0 && { quotes }),
-    ...(turn ? { turn: expandTurnRecord(turn) } : toolCalls != null && { toolCallsRaw: toolCalls }),
+    ...(turn ? { turn } : toolCalls != null && { toolCallsRaw: toolCalls }),
   };
 }
 

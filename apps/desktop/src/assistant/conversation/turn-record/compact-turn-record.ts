@@ -72,19 +72,22 @@ function smallEnough(record: TurnRecord): CompactTurnRecord {
   let left = capTurnActions(record);
   for (const tier of TURN_COMPACTION_TIERS) {
     const encoded = encodeCompactTurn(left, tier);
-    if (fits(encoded)) return encoded;
+    if (fitsTurnRecord(encoded)) return encoded;
   }
   for (;;) {
     const encoded = encodeCompactTurn(left, SMALLEST);
     const { actions, found = [] } = left;
-    if (fits(encoded) || actions.length + found.length === 0) return encoded;
+    if (fitsTurnRecord(encoded) || actions.length + found.length === 0) return encoded;
     const isReadGone = !actions.some(isReadOnly);
     if (isReadGone && found.length > 0) left = { ...left, found: listedFirst(found).slice(1) };
     else left = withoutAction(left, isReadGone ? 0 : actions.findIndex(isReadOnly));
   }
 }
 
-const fits = (encoded: CompactTurnRecord) => utf8Bytes(JSON.stringify(encoded)) <= LIMITS.bytes;
+export function fitsTurnRecord(encoded: CompactTurnRecord): boolean {
+  return utf8Bytes(JSON.stringify(encoded)) <= LIMITS.bytes;
+}
+
 const isReadOnly = ({ risk }: TurnAction) => risk === null || risk === 'read';
 
 /** What runs stays, and what only read goes first. */

@@ -9,7 +9,13 @@ import { TURN_RECORD_LIMITS } from '../../activity/turn-record-limits';
 import type { WriteReceipt } from '../../turn/agent-types';
 import type { EntityReference, FoundEntity, TurnTarget } from '../../turn/turn-types';
 import { mergeFoundEntities } from '../found-entities';
-import { type CompactTurnRecord, compactTurnRecord, isCompactTurnRecord, RECEIPT_BITS } from './compact-turn-record';
+import {
+  type CompactTurnRecord,
+  compactTurnRecord,
+  fitsTurnRecord,
+  isCompactTurnRecord,
+  RECEIPT_BITS,
+} from './compact-turn-record';
 import {
   DEFAULT_TOOL,
   isToken,
@@ -28,8 +34,7 @@ const LIMITS = TURN_RECORD_LIMITS;
 
 /** What a message holds, in either form. Nothing for what is no turn, or one of a later version. */
 export function readMessageTurn(value: unknown): TurnRecord | undefined {
-  const stored = readStoredTurnRecord(isWhole(value) ? compactOrNothing(value) : value);
-  return stored && expandTurnRecord(stored);
+  return readStoredTurnRecord(isWhole(value) ? compactOrNothing(value) : value);
 }
 
 function isWhole(value: unknown): value is TurnRecord {
@@ -45,10 +50,12 @@ function compactOrNothing(record: TurnRecord): CompactTurnRecord | undefined {
   }
 }
 
-export function readStoredTurnRecord(value: unknown): CompactTurnRecord | undefined {
+export function readStoredTurnRecord(value: unknown): TurnRecord | undefined {
   if (!isCompactTurnRecord(value) || value['v'] !== 1 || !Number.isFinite(value['s'])) return undefined;
   if (!TURN_STATUSES.some((status) => status === value['z'])) return undefined;
-  return compactTurnRecord(expandTurnRecord(value));
+  const turn = expandTurnRecord(value);
+  // Others may have stored more than there is room for.
+  return fitsTurnRecord(value) ? turn : expandTurnRecord(compactTurnRecord(turn));
 }
 
 const expanded = new WeakMap<CompactTurnRecord, TurnRecord>();
