@@ -1,4 +1,5 @@
 /** Runs an action of the catalog for a model, and says what came of it in words from which the model can go on. */
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import type { UnknownRecord } from '@/domain/unknown-value';
 import { isAbortError, throwIfAborted } from '@/foundation/failures/abort';
 import type { AppAction } from '../activity/client-tool-items';
@@ -35,7 +36,7 @@ export async function runRegistryToolCall(
   } catch (failure) {
     throwIfAborted(signal);
     if (isAbortError(failure)) throw failure;
-    const message = failure instanceof Error ? failure.message : String(failure);
+    const message = messageOf(failure);
     if (!(failure instanceof ToldByModelError)) notifyActionError(message);
     const result = registryToolErrorResult(GATEWAY_TOOL_NAMES.run, message);
     return { result: JSON.stringify(result), end: { phase: 'failed', code: result.code } };

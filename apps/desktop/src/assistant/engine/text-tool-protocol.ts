@@ -7,6 +7,7 @@
  *     └──an answer──▶ answered
  */
 import { abortError } from '@quenvarlis/api-client';
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { parseRecord, type UnknownRecord } from '@/domain/unknown-value';
 import { beforeAccountChange } from '@/foundation/account/account-session';
 import { isAbortError, raceAbort, throwIfAborted } from '@/foundation/failures/abort';
@@ -320,7 +321,7 @@ async function perform(
   } catch (failure) {
     throwIfAborted(signal);
     if (isAbortError(failure)) throw failure;
-    const error = failure instanceof Error ? failure.message : String(failure);
+    const error = messageOf(failure);
     const isOfAction = failure instanceof RegistryToolFailure;
     const unverifiedId = isOfAction ? failure.requestId : undefined;
     if (unverifiedId !== undefined) writeIds.keep(callId);

@@ -3,6 +3,7 @@
  * is known of it lies in local storage, so that one which ended with its window can be told from one that never began.
  */
 import { ApiError, randomId } from '@quenvarlis/api-client';
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { fieldsOf, isRecord, type UnknownRecord } from '@/domain/unknown-value';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { accountRecord } from '@/foundation/account/account-record';
@@ -136,7 +137,7 @@ function reasonOf(ending: TurnEnding, lastReason: string | null): object {
   if (!('error' in ending)) return { finish_reason: ending.finishReason };
   const error = rootError(ending.error);
   if (isAbortError(error)) return {};
-  const message = error instanceof Error ? error.message : String(error);
+  const message = messageOf(error);
   return {
     finish_reason: lastReason,
     error_code: turnErrorCode(error),

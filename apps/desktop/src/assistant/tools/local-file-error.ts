@@ -1,4 +1,5 @@
 /** Why a file or folder of this computer stays closed: for the person, and with what the model may do next. */
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { ToldByModelError } from '../actions/told-by-model';
 import { translateNow } from '../translate';
@@ -60,7 +61,7 @@ export class LocalFileError extends ToldByModelError {
 
 /** What the desktop app said, if it was about files. */
 export function localFileCause(failure: unknown): string | undefined {
-  const message = failure instanceof Error ? failure.message : String(failure);
+  const message = messageOf(failure);
   return /local-files:([a-z-]+)/.exec(message)?.[1];
 }
 

@@ -1,5 +1,6 @@
 /** Hands notes to a model as they read without their formatting, and tells the turn which parts of them it was given. */
 import { documentContentState, requireLoadedContent, sha256Hex } from '@quenvarlis/api-client';
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { sameLengthLowerCase } from '@quenvarlis/connector-core/search/same-length-lower-case';
 import { documentBodyText } from '@host-shared/document-text';
 import type { TextRange } from '@/domain/text-ranges';
@@ -95,7 +96,7 @@ export async function readNotes(args: UnknownRecord, reads: Reads): Promise<obje
     id,
     status: 'error',
     contentState: 'not_loaded',
-    error: failure instanceof Error ? failure.message : String(failure),
+    error: messageOf(failure),
   });
   const notes = await Promise.all(ids.map((id) => read(id).catch((failure: unknown) => failed(id, failure))));
   return { notes };

@@ -1,5 +1,6 @@
 /** How large a request is, and how its messages become smaller without a model that forgets the request or repeats a write. */
 import { utf8Bytes } from '@quenvarlis/api-client';
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { wholeCharacters } from '@/domain/whole-characters';
 import { writeHasRun, writeOutcomeLabel } from '../actions/write-outcome';
 import { NOT_VERIFIED_CODE } from '../approval/unverified-write';
@@ -48,7 +49,7 @@ function withoutPictures(key: string, value: unknown): unknown {
 
 /** A service that names the size of the window counts in tokens. Taken as bytes it leaves room for the answer. */
 export function contextBudgetAfterError(failure: unknown, fallback: number): number {
-  const message = failure instanceof Error ? failure.message : String(failure);
+  const message = messageOf(failure);
   const named = Number(/context window (\d+)/i.exec(message)?.[1] ?? 0);
   return Math.floor((named > 0 ? named : fallback) * 0.6);
 }

@@ -2,6 +2,7 @@
  * Lets a turn hand a question to a turn of its own kind, which only reads, knows what the first one knows, and answers with a short report.
  * Several run side by side, each on its part, and what they read fills no other turn's memory.
  */
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { wholeCharacters } from '@/domain/whole-characters';
 import { isAbortError, throwIfAborted } from '@/foundation/failures/abort';
@@ -72,7 +73,7 @@ export async function runSubagent(
   } catch (failure) {
     throwIfAborted(parent.signal);
     if (isAbortError(failure)) throw failure;
-    return JSON.stringify({ status: 'error', error: failure instanceof Error ? failure.message : String(failure) });
+    return JSON.stringify({ status: 'error', error: messageOf(failure) });
   }
 }
 

@@ -3,6 +3,7 @@
  * that read stand side by side at the head of a round; all others run one by one, and results always keep the order of the calls.
  */
 import { utf8Bytes } from '@quenvarlis/api-client';
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { isAbortError, raceAbort, throwIfAborted } from '@/foundation/failures/abort';
 import { isFailedToolResult, isRegistryReadAction } from '../actions/gateway';
@@ -165,7 +166,7 @@ async function runCall(turn: Turn, round: CallRound, call: ReadCall): Promise<Ra
   } catch (failure) {
     throwIfAborted(turn.signal);
     if (isAbortError(failure)) throw failure;
-    const refusal = refused('tool_execution_error', failure instanceof Error ? failure.message : String(failure));
+    const refusal = refused('tool_execution_error', messageOf(failure));
     return { result: JSON.stringify(refusal), end: { phase: 'failed', code: refusal.code }, from, to: Date.now() };
   }
 }

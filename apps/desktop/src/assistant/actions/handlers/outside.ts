@@ -1,4 +1,5 @@
 /** What the assistant reads of this computer and of the web, and the outside tools that it calls. */
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { numberFrom, textOrNull, trimmedText } from '@/domain/unknown-value';
 import { throwIfAborted } from '@/foundation/failures/abort';
 import { listLocalFiles, readLocalFileForAssistant, searchLocalFiles } from '../../tools/local-files';
@@ -42,7 +43,7 @@ export const outsideActions: Readonly<Record<string, PageAction>> = {
       await confirmPage(attachmentScope, url, signal);
       throwIfAborted(signal);
       return webFetch(url, { maxChars: numberFrom(input['maxChars']), signal }).catch((cause: unknown) => {
-        throw new ToldByModelError(cause instanceof Error ? cause.message : String(cause), undefined, { cause });
+        throw new ToldByModelError(messageOf(cause), undefined, { cause });
       });
     },
   },

@@ -4,6 +4,7 @@
  *   ready, without a text ──▶ extracting ──▶ ready, with its text
  *                                └──▶ error, with the reason for the person
  */
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { appendErrorLog } from '@/foundation/failures/error-log';
 import { dataUrlOf } from '@/text/images/embed-image-file';
 import { decodeTextBytes } from '@/workspace/files/txt-import/detect-encoding';
@@ -56,7 +57,7 @@ async function extract(attachment: AssistantAttachment, services: ExtractionServ
     });
     return { name, kind, via, ...textPage(text) };
   } catch (failure) {
-    const told = failure instanceof Error ? failure.message : String(failure);
+    const told = messageOf(failure);
     const error = failure instanceof AttachmentReadError ? failure.human : told;
     await updateAttachmentRecord(id, { status: 'error', error });
     throw failure;
@@ -98,7 +99,7 @@ async function readAttachmentDocument(
   try {
     return await services.readLocally({ bytes, filename: withExtension(name, extension), reader, closed: false });
   } catch (failure) {
-    const message = failure instanceof Error ? failure.message : String(failure);
+    const message = messageOf(failure);
     const cause = attachmentReadCause(message);
     appendErrorLog('assistant.attachment-read', `${reader}:${cause}`, message);
     if (cause !== 'encrypted' && looksLikeText(bytes)) return { text: decodeTextBytes(bytes), via: 'local-text' };
@@ -129,7 +130,7 @@ export async function readBytesForAssistant(
     try {
       return await readLocally({ bytes, filename: withExtension(name, 'pdf'), reader: 'pdf', closed: true });
     } catch (failure) {
-      const message = failure instanceof Error ? failure.message : String(failure);
+      const message = messageOf(failure);
       throw new AttachmentReadError(name, attachmentReadCause(message), failure);
     }
   };

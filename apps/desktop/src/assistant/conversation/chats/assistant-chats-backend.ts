@@ -2,6 +2,7 @@
  * The chats of the workspace, which lie in the cloud. Older backends refuse messages with fields that they don't know: they are asked
  * once, and get the messages without those from then on.
  */
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { fieldsOf, listOf, textOrNull } from '@/domain/unknown-value';
 import { followAccount } from '@/foundation/account/account-action';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
@@ -273,7 +274,7 @@ async function probe(
 }
 
 function isSchemaMismatch(failure: unknown): boolean {
-  const message = failure instanceof Error ? failure.message : String(failure);
+  const message = messageOf(failure);
   return /ArgumentValidation|extra field|Unexpected argument|Invalid argument|Could not find public function/i.test(
     message,
   );

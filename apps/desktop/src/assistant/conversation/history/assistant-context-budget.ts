@@ -1,5 +1,6 @@
 /** Tells from the failure of a request what the service couldn't take of it, so that the turn can go on with less. */
 import { ApiError } from '@quenvarlis/api-client';
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { causeChain } from '@/domain/unknown-value';
 
 const TOO_LONG = [
@@ -13,7 +14,7 @@ const TOO_LONG = [
 
 /** In the words of any service. */
 export function isContextLengthError(failure: unknown): boolean {
-  const message = (failure instanceof Error ? failure.message : String(failure)).toLowerCase();
+  const message = messageOf(failure).toLowerCase();
   return TOO_LONG.some((words) => message.includes(words));
 }
 

@@ -1,4 +1,5 @@
 /** Lets the model compute over files of its chat. What its code writes becomes a file of the chat, and stays when the rest fails. */
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { fieldsOf, listOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { followAccount } from '@/foundation/account/account-action';
 import { isAbortError } from '@/foundation/failures/abort';
@@ -38,7 +39,7 @@ export async function runCode(
     const reason = isCancelled ? 'cancelled' : 'failed';
     // The next account has a conversation of its own with this note.
     if (isOurs()) deliverGeneratedFiles({ chatKey, files: saved, partial: true, reason, sessionId });
-    const why = failure instanceof Error ? failure.message : String(failure);
+    const why = messageOf(failure);
     if (saved.length === 0 || why.startsWith('code.run cancelled after')) throw failure;
     if (isCancelled) throw cancelledBefore('the next file', saved);
     throw new Error(`code.run saved ${countOf(saved)} but failed before finishing: ${why}`, { cause: failure });

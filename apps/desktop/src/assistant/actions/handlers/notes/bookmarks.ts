@@ -2,6 +2,7 @@
  * The bookmarks of a note, as the assistant may change them: by the same words by which the person's own are found again. What can't
  * be met as it was asked is refused, with what the model should send instead.
  */
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { fieldsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { recordId } from '@/foundation/cloud/backend/row-values';
@@ -166,7 +167,7 @@ interface FoundPassage {
 
 async function findPassage(noteId: string, given: unknown): Promise<FoundPassage> {
   const text = await readableNoteText(noteId).catch((failure: unknown) => {
-    const told = failure instanceof Error ? failure.message : String(failure);
+    const told = messageOf(failure);
     throw new AssistantRefusal(
       `Note ${noteId} is not on the person's screen and could not be read (${told}). The note of a task or Flow card must be open on screen.`,
     );

@@ -1,6 +1,7 @@
 /** What a person must know before several notes become one: which they are, and what would be lost. */
 import { documentContentState } from '@quenvarlis/api-client';
 import { isVaultId } from '@host-shared/vault-ids';
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { textsOf } from '@/domain/unknown-value';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
@@ -51,7 +52,7 @@ async function readSource(id: string): Promise<Source> {
     const note = isInVault ? knownNote(id) : await documentsBackend.get(id);
     return { isInVault, note, state: note ? documentContentState(note) : 'not_loaded' };
   } catch (failure) {
-    const told = failure instanceof Error ? failure.message : String(failure);
+    const told = messageOf(failure);
     return { isInVault, note: undefined, state: 'not_loaded', failure: told };
   }
 }

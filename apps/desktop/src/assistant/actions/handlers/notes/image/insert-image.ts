@@ -9,6 +9,7 @@
 import { requireLoadedContent, sha256Hex } from '@quenvarlis/api-client';
 import { documentBodyText, replaceDocumentBody } from '@host-shared/document-text';
 import { isVaultId } from '@host-shared/vault-ids';
+import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
 import { bytesFrom, fieldsOf, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { discardUnusedBackendUpload, uploadToBackendStorage } from '@/foundation/cloud/backend/backend-storage';
 import { rememberMediaSize } from '@/foundation/cloud/backend/media-sizes';
@@ -248,7 +249,7 @@ async function store(
   } catch (failure) {
     throwIfAborted(signal);
     if (isAbortError(failure)) throw failure;
-    const told = failure instanceof Error ? failure.message : String(failure);
+    const told = messageOf(failure);
     throw new AssistantNoteImageError('uploadFailed', told, { cause: failure });
   }
 }
