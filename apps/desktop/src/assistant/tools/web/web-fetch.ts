@@ -4,7 +4,7 @@
  */
 import { randomId } from '@quenvarlis/api-client';
 import { fieldsOf, numberFrom, textOrNull } from '@/domain/unknown-value';
-import { isAbortError } from '@/foundation/failures/abort';
+import { withTimeLimit } from '@/foundation/failures/abort';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { type FetchedPage, webFetchResult } from './page-text';
 import { nextRedirectUrl, parseWebFetchUrl } from './web-address';
@@ -68,18 +68,19 @@ const PAGE_BYTES = 2_000_000;
 const ACCEPT = 'text/html,application/xhtml+xml,text/*;q=0.9,*/*;q=0.1';
 
 export async function fetchPageDirect(url: URL, signal?: AbortSignal): Promise<FetchedPage> {
-  const late = AbortSignal.timeout(LIMIT_MS);
-  const either = signal ? AbortSignal.any([signal, late]) : late;
+  const late = `web.fetch timed out after 20s: ${url.host}.`;
   try {
-    const { response, at } = await followRedirects(url, either);
-    const { raw, truncatedByBytes } = await readBody(response);
-    const contentType = response.headers.get('content-type');
-    return { finalUrl: response.url || at.href, status: response.status, contentType, raw, truncatedByBytes };
+    return await withTimeLimit(LIMIT_MS, late, signal, (either) => readPage(url, either));
   } catch (failure) {
-    if (signal?.aborted) throw cancelled(url);
-    if (late.aborted || isAbortError(failure)) throw new Error(`web.fetch timed out after 20s: ${url.host}.`);
-    throw failure;
+    throw signal?.aborted ? cancelled(url) : failure;
   }
+}
+
+async function readPage(url: URL, signal: AbortSignal): Promise<FetchedPage> {
+  const { response, at } = await followRedirects(url, signal);
+  const { raw, truncatedByBytes } = await readBody(response);
+  const contentType = response.headers.get('content-type');
+  return { finalUrl: response.url || at.href, status: response.status, contentType, raw, truncatedByBytes };
 }
 
 async function followRedirects(first: URL, signal: AbortSignal) {
