@@ -74,7 +74,9 @@ export function webMembers({ send, opened }: WebLines) {
         continue;
       }
       if (status < 200 || status > 299) throw new Error(`web.fetch got HTTP ${status} for ${at.href.slice(0, 200)}.`);
-      return { finalUrl: at.href, status, contentType: headers['content-type'] ?? null, ...(await readBody(body)) };
+      const { bytes, isCut } = await readAtMost(MOST_BYTES, body);
+      const raw = new TextDecoder().decode(bytes);
+      return { finalUrl: at.href, status, contentType: headers['content-type'] ?? null, raw, truncatedByBytes: isCut };
     }
   };
 
@@ -121,15 +123,16 @@ function openLine(url: URL, address: string, signal: AbortSignal): Promise<WebAn
   });
 }
 
-async function readBody(body: WebAnswer['body']): Promise<Pick<FetchedPage, 'raw' | 'truncatedByBytes'>> {
+/** Leaves the rest of a longer body on the line. */
+export async function readAtMost(most: number, body: WebAnswer['body']) {
   const chunks: Uint8Array[] = [];
   let length = 0;
-  let truncatedByBytes = false;
+  let isCut = false;
   for await (const chunk of body) {
     length += chunk.length;
-    truncatedByBytes = length > MOST_BYTES;
-    if (truncatedByBytes) break;
+    isCut = length > most;
+    if (isCut) break;
     chunks.push(chunk);
   }
-  return { raw: new TextDecoder().decode(Buffer.concat(chunks)), truncatedByBytes };
+  return { bytes: new Uint8Array(Buffer.concat(chunks)), isCut };
 }

@@ -1,5 +1,5 @@
 /** Fetches a picture of the web for a note. Says why it doesn't, so that the page can tell the person. */
-import type { WebLines } from '../assistant/web';
+import { readAtMost, type WebLines } from '../assistant/web';
 
 type Answer =
   | { readonly ok: true; readonly bytes: Uint8Array; readonly finalUrl: string }
@@ -26,22 +26,11 @@ export async function readRemoteImage({ send }: WebLines, address: string): Prom
       }
       if (status !== 200) return refuse(`http_${status}`);
       if (!/^image\//i.test(headers['content-type'] ?? '')) return refuse('bad_mime');
-      const bytes = await readAll(body);
-      return bytes ? { ok: true, bytes, finalUrl: url.href } : refuse('too_large');
+      const { bytes, isCut } = await readAtMost(MOST_BYTES, body);
+      return isCut ? refuse('too_large') : { ok: true, bytes, finalUrl: url.href };
     }
     return refuse('too_many_redirects');
   } catch {
     return refuse('unreachable');
   }
-}
-
-async function readAll(body: Awaited<ReturnType<WebLines['send']>>['body']): Promise<Uint8Array | null> {
-  const parts: Uint8Array[] = [];
-  let size = 0;
-  for await (const part of body) {
-    size += part.length;
-    if (size > MOST_BYTES) return null;
-    parts.push(part);
-  }
-  return new Uint8Array(Buffer.concat(parts));
 }
