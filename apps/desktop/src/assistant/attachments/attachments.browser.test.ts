@@ -115,9 +115,9 @@ To: ana@example.org, Ben <ben@example.org>
 - (no name) (application/pdf, 4 bytes): attach it on its own to read it`,
   );
   const html =
-    'Content-Type: text/html\n\n<head><title>x</title></head><style>p{}</style><p>Beans &amp; peas&nbsp;&#8364;</p><script>bad()';
+    'Content-Type: text/html\n\n<head><title>x</title></head><style>p{}</style><p>Beans &amp; jud&iacute;as&nbsp;&#8364;</p><script>bad()';
   expect((await readAttachmentPage((await attach('page.eml', bytesOf(html))).id)).text).toMatch(
-    /## Message\n\nBeans & peas €$/,
+    /## Message\n\nBeans & judías €$/,
   );
 
   const notebook = {

@@ -1,6 +1,7 @@
 /** A mail as plain text, whatever letters its parts are written in. What is attached to it is only named. */
 import PostalMime, { type Address, type Attachment, type Email } from 'postal-mime';
 import { htmlToLinedText } from '@/text/note-text/html-to-text';
+import { parseHtml } from '@/text/note-text/parse-html';
 import { clipReaderText } from './clip-text';
 
 export async function readEmail(bytes: Uint8Array, filename: string) {
@@ -43,22 +44,7 @@ function tellAttached({ filename, mimeType, content }: Attachment): string {
   return `- ${filename || '(no name)'} (${mimeType}, ${size} bytes): attach it on its own to read it`;
 }
 
-const LETTERS: ReadonlyMap<string, string> = new Map([
-  ['amp', '&'],
-  ['lt', '<'],
-  ['gt', '>'],
-  ['quot', '"'],
-  ['apos', "'"],
-  ['nbsp', ' '],
-]);
-
+/** Mails write any letter by its name, "&eacute;" too, and only the browser knows them all. */
 function decodeReferences(text: string): string {
-  return text.replace(
-    /&(?:#x([\da-f]+)|#(\d+)|([a-z]+));/gi,
-    (written, hexadecimal?: string, decimal?: string, name?: string) => {
-      if (name) return LETTERS.get(name.toLowerCase()) ?? written;
-      const point = hexadecimal ? Number.parseInt(hexadecimal, 16) : Number(decimal);
-      return point >= 1 && point <= 0x10ffff ? String.fromCodePoint(point) : written;
-    },
-  );
+  return parseHtml(`<pre>\n${text.replaceAll('<', '&lt;')}`).textContent.replaceAll('\u00a0', ' ');
 }
