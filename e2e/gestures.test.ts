@@ -34,7 +34,7 @@ async function tapOn(page: Page, element: Locator): Promise<void> {
 const isEditable = (page: Page) => page.locator('.ProseMirror').getAttribute('contenteditable');
 
 test('a tap on a picture or a link is for the app, and one on the text begins to write there', async () => {
-  hand = await phoneWithNote(NOTE);
+  hand = await phoneWithNote(`${NOTE}\n    let code;\n`);
   const page = await hand.show('?editable=false');
   await page.getByText('Plan').waitFor();
   await heard(page);
@@ -46,6 +46,8 @@ test('a tap on a picture or a link is for the app, and one on the text begins to
   expect(await heard(page)).toEqual([
     expect.objectContaining({ type: 'link', href: 'https://example.org/a', title: 'a link', from: 17, to: 23 }),
   ]);
+  await tapOn(page, page.locator('.qv-code-block-copy'));
+  expect(await heard(page)).toEqual([{ type: 'clipboard', text: 'let code;', html: '' }]);
   expect(await isEditable(page)).toBe('false');
 
   await tapOn(page, page.getByText('Price'));

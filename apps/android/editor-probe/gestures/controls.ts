@@ -39,6 +39,7 @@ const CONTROLS: readonly (readonly [selector: string, action: Action])[] = [
   ],
   ['.qv-attachment-up', onItsBlock((view) => void moveBlockGroup(view, 'up'))],
   ['.qv-attachment-down', onItsBlock((view) => void moveBlockGroup(view, 'down'))],
+  ['.qv-code-block-copy', sendCode],
 ];
 
 export function leaveControlsToApp(view: EditorView): void {
@@ -61,6 +62,12 @@ function sendTranscriptMenu(view: EditorView, block: Element): void {
   const { top, bottom } = block.getBoundingClientRect();
   const status = transcriptContextFields(view.state, transcriptSectionOfElement(view, block));
   sendEditorEvent('context', { kind: 'transcription', ...status, top, bottom });
+}
+
+/** A web view lets no page write to the clipboard. */
+function sendCode(view: EditorView, control: Element): void {
+  const code = view.state.doc.resolve(view.posAtDOM(control, 0)).parent;
+  sendEditorEvent('clipboard', { text: code.textContent, html: '' });
 }
 
 /** The app fetches files from the web alone. What lies on another device is out of its reach. */
