@@ -5,7 +5,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { type CSSProperties, useEffect, useEffectEvent, useId, useLayoutEffect, useReducer, useRef } from 'react';
 import { MotionPopover } from '@/ui/floating/MotionPopover';
 import { usePageMoves } from '@/ui/floating/page-moves';
-import { viewportSize } from '@/ui/floating/page-size';
+import { uncoveredViewport, viewportSize } from '@/ui/floating/page-size';
 import { placeFloatingPanel } from '@/ui/floating/place';
 import { indexAfterKey } from '@/ui/focus';
 import { Icon } from '@/ui/Icon';
@@ -163,7 +163,8 @@ function placeAt(view: EditorView, from: number): CSSProperties {
   const { left, top, bottom } = view.coordsAtPos(Math.min(from, view.state.doc.content.size));
   const viewport = viewportSize();
   const size = { width: WIDTH, height: HEIGHT };
-  const placed = placeFloatingPanel({ left, right: left, top, bottom }, size, viewport, { gap: GAP });
+  const options = { gap: GAP, boundary: uncoveredViewport() };
+  const placed = placeFloatingPanel({ left, right: left, top, bottom }, size, viewport, options);
   const shared = {
     left: placed.left,
     width: WIDTH,

@@ -1,9 +1,17 @@
 /** Sizes as the floating layers need them. */
-import type { Size } from './place';
+import type { Edges, Size } from './place';
 
 /** The area of fixed elements. On a phone that shows a page smaller than it is, the root element has less. */
 export function viewportSize(): Size {
   return { width: window.innerWidth, height: window.innerHeight };
+}
+
+/** The viewport between the phone app's bars, which lie over the page. Other hosts have none. */
+export function uncoveredViewport(): Edges {
+  const { width, height } = viewportSize();
+  const root = getComputedStyle(document.documentElement);
+  const covered = (side: 'top' | 'bottom') => Number.parseFloat(root.getPropertyValue(`--qv-${side}-inset`)) || 0;
+  return { left: 0, top: covered('top'), right: width, bottom: height - covered('bottom') };
 }
 
 /** How high an element would be if nothing of it had to scroll; an animated scale doesn't count. */
