@@ -1,7 +1,8 @@
 /**
  * Texts of vault notes that aren't in their files yet: they are on their way there, or their whole vault is out of reach, such as
- * one on a disk that was taken out. Then they are written as soon as it is there again, whatever note is open by then. Where the
- * window ends before, another one writes them, at the latest after the next start.
+ * one on a disk that was taken out. Then they are written as soon as it is there again, whatever note is open by then. What a file
+ * couldn't take, such as one on a full disk, is tried again when its note is opened. Where the window ends before, another one
+ * writes them, at the latest after the next start.
  */
 import { isRecord, listOf, parseRecord, textsOf } from '@/domain/unknown-value';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
@@ -15,8 +16,7 @@ export interface UnwrittenText {
   readonly content: string;
   /** The file holds one of these, unless somebody else has written there. The text grew out of the last one. */
   readonly bases: readonly string[];
-  /** For its vault. */
-  isWaiting: boolean;
+  state: 'on-its-way' | 'waits-for-vault' | 'failed';
 }
 
 let unwritten: readonly UnwrittenText[] = [];
@@ -29,7 +29,7 @@ export function beginWriting(id: string, content: string, basis: string | undefi
   const before = unwritten.find((text) => text.id === id && text.content === basis);
   const all = [...(before?.bases ?? []), ...(basis === undefined ? [] : [basis])];
   const bases = all.length > MOST_BASES ? [...all.slice(0, 1), ...all.slice(1 - MOST_BASES)] : all;
-  const text = { id, content, bases, isWaiting: false };
+  const text: UnwrittenText = { id, content, bases, state: 'on-its-way' };
   change([...unwritten.filter((other) => other !== before), text]);
   return text;
 }
@@ -39,9 +39,15 @@ export function endWriting(text: UnwrittenText): void {
   change(unwritten.filter((other) => other !== text));
 }
 
-export function writeOnceBack(text: UnwrittenText): void {
-  text.isWaiting = true;
+/** From now on it is on this device, too. */
+export function setAside(text: UnwrittenText, state: 'waits-for-vault' | 'failed'): void {
+  text.state = state;
   change(unwritten);
+}
+
+/** What was written last into a note, where the file couldn't take it. */
+export function failedTextOf(id: string): UnwrittenText | undefined {
+  return unwritten.findLast((text) => text.id === id && text.state === 'failed');
 }
 
 export function forgetUnwritten(id: string): void {
@@ -75,8 +81,8 @@ export function writeWaiting(): void {
   for (const text of unwritten) {
     const { vaultId } = vaultFileOf(text.id);
     const isLoading = vaultId !== undefined && useVaultStore.getState().byVault.get(vaultId)?.loading;
-    if (!text.isWaiting || !vaultSourceOf(vaultId) || isLoading || isVaultReadOnly(vaultId)) continue;
-    text.isWaiting = false;
+    if (text.state !== 'waits-for-vault' || !vaultSourceOf(vaultId) || isLoading || isVaultReadOnly(vaultId)) continue;
+    text.state = 'on-its-way';
     write(text).catch((failure: unknown) => reportError('vault.writeAgain', failure));
   }
 }
@@ -105,7 +111,7 @@ export function leaveUnwrittenTexts(): boolean {
 function change(texts: readonly UnwrittenText[]): void {
   unwritten = texts;
   // An old text must never come back over the one that was written since.
-  if (hasLeft || texts.some(({ isWaiting }) => isWaiting)) leaveUnwrittenTexts();
+  if (hasLeft || texts.some(({ state }) => state !== 'on-its-way')) leaveUnwrittenTexts();
 }
 
 /** Nobody waits longer for a note to open. */
@@ -124,9 +130,9 @@ const delay = (ms: number) => new Promise((ended) => setTimeout(ended, ms));
 async function takeOnceGone(item: string): Promise<void> {
   if (!item.startsWith(PREFIX) || item === OWN_ITEM) return;
   await navigator.locks.request(item, () => {
-    const texts = listOf(parseRecord(localStorage.getItem(item) ?? '')?.['left']).flatMap((text) => {
+    const texts = listOf(parseRecord(localStorage.getItem(item) ?? '')?.['left']).flatMap((text): UnwrittenText[] => {
       if (!isRecord(text) || typeof text['id'] !== 'string' || typeof text['content'] !== 'string') return [];
-      return { id: text['id'], content: text['content'], bases: textsOf(text['bases']), isWaiting: true };
+      return [{ id: text['id'], content: text['content'], bases: textsOf(text['bases']), state: 'waits-for-vault' }];
     });
     if (texts.length > 0) change([...unwritten, ...texts]);
     localStorage.removeItem(item);

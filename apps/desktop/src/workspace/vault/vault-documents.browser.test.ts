@@ -311,6 +311,26 @@ test('what is written while the whole vault is out of reach is written once it i
   await documentsBackend.delete(id);
 });
 
+test('what a full disk can’t take is kept on this device, shows when its note is opened again, and is written then', async () => {
+  const { id } = await documentsBackend.create({ title: 'Full', content: 'One', folder_id: 'vaultdir:' });
+  await documentsBackend.get(id);
+  const type = (based_on: string, content: string) =>
+    documentsBackend.update(id, { content, based_on, save_session_id: 'sitting' });
+  const incoming = '.quenvarlis/incoming';
+  await vault.remove(incoming);
+  await vault.write(incoming, 'No file can be made in here.');
+  await expect(type('One', 'One two')).rejects.toThrow();
+  expect(JSON.stringify(localStorage)).toContain('One two');
+  expect((await documentsBackend.get(id)).content).toBe('One two');
+  await expect(type('One two', 'One two three')).rejects.toThrow();
+
+  await vault.remove(incoming);
+  expect((await documentsBackend.get(id)).content).toBe('One two three');
+  expect(await vault.read('Full.md')).toBe('One two three');
+  expect(JSON.stringify(localStorage)).not.toContain('One two');
+  await documentsBackend.delete(id);
+});
+
 test('words that are on their way when another account takes over are written once their vault is there again', async () => {
   const { id } = await documentsBackend.create({ title: 'Letter', content: 'One', folder_id: 'vaultdir:' });
   await documentsBackend.get(id);

@@ -69,10 +69,11 @@ import {
 import {
   beginWriting,
   endWriting,
+  failedTextOf,
   forgetUnwritten,
+  setAside,
   type UnwrittenText,
   whenLeftTextsTaken,
-  writeOnceBack,
 } from './unwritten-texts';
 
 export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: string) => Promise<DocumentRow> } = {
@@ -205,6 +206,7 @@ async function openNote(id: string): Promise<DocumentRow> {
   await whenLeftTextsTaken();
   await whenEditorsSaved(noteTarget(currentNoteId(id)));
   await whenSavesEnded(id);
+  const unwritten = await textStillUnwritten(id);
   setVaultDocumentPhase(id, 'preparing');
   setVaultDocumentPhase(id, 'processing');
   try {
@@ -213,11 +215,20 @@ async function openNote(id: string): Promise<DocumentRow> {
     rememberModificationTime(id, read.mtimeMs);
     registerVaultDocumentRead(id, read);
     setVaultDocumentPhase(id, 'idle');
-    return vaultDocumentRow(vaultPlaceOf(id), read);
+    return vaultDocumentRow(vaultPlaceOf(id), unwritten ? { ...read, content: unwritten.content } : read);
   } catch (failure) {
     setVaultDocumentPhase(id, failure instanceof PasswordCancelledError ? 'idle' : 'error');
     throw failure;
   }
+}
+
+/** Tries once more to write what the file couldn't take. Gives what it still can't. */
+async function textStillUnwritten(id: string): Promise<UnwrittenText | undefined> {
+  const text = failedTextOf(currentNoteId(id));
+  if (!text) return undefined;
+  // It was told when it failed first.
+  await writeAgain(text).catch((failure: unknown) => logErrorOnly('vault.writeAgain', failure));
+  return failedTextOf(currentNoteId(id));
 }
 
 // Making and changing notes
@@ -254,20 +265,26 @@ async function madeFile(id: string, content: string, mtimeMs: number): Promise<V
 }
 
 function updateNote(id: string, patch: DocumentPatch): Promise<DocumentRow> {
-  const { content, based_on: basis } = patch;
+  const { content, based_on: basis, save_session_id: session } = patch;
   const text = content === undefined ? null : beginWriting(currentNoteId(id), content, basis);
-  return saveNote(id, patch, text);
+  return saveNote(id, patch, text, session !== undefined);
 }
 
 /** For a text that couldn't be written before. Nobody may have it open any more, or somebody with what stood there meanwhile. */
 export async function writeAgain(text: UnwrittenText): Promise<void> {
   const { id, content, bases } = text;
-  const document = await saveNote(id, { content, based_on: bases.at(-1) ?? '' }, text);
+  const document = await saveNote(id, { content, based_on: bases.at(-1) ?? '' }, text, true);
   const target = noteTarget(document.id);
   await applyExternalSnapshotToOpenEditors(target, { ...target, title: document.title, content, document });
 }
 
-function saveNote(id: string, patch: DocumentPatch, text: UnwrittenText | null): Promise<DocumentRow> {
+/** What was typed is kept whatever fails. Who else changes a note hears that it failed, and does it again. */
+function saveNote(
+  id: string,
+  patch: DocumentPatch,
+  text: UnwrittenText | null,
+  isTyped: boolean,
+): Promise<DocumentRow> {
   return saveInTurn(id, async (idNow) => {
     try {
       const row = await changeNote(idNow, patch, text?.bases);
@@ -280,10 +297,11 @@ function saveNote(id: string, patch: DocumentPatch, text: UnwrittenText | null):
         throw abortError();
       }
       const isOutOfReach = failure instanceof VaultReadOnlyError || isVaultUnmounted(failure);
-      if (!text || !(isGone || isOutOfReach)) throw failure;
+      const waits = isGone || isOutOfReach;
+      if (!text || !(waits || isTyped)) throw failure;
       const isKept = isGone && (await keepTextBeside(idNow, patch.title, text.content));
       if (isKept) endWriting(text);
-      else writeOnceBack(text);
+      else setAside(text, waits ? 'waits-for-vault' : 'failed');
       throw failure;
     }
   });
