@@ -7,10 +7,10 @@ import { currentUiLocale } from '@/foundation/i18n/translate';
 import { Button } from '@/ui/Button';
 import { useCrmStore } from '@/workspace/crm/crm-store';
 import type { CrmLead } from '@/workspace/crm/flow-records';
-import { ownFieldText } from '@/workspace/crm/own-fields';
 import type { CardPatch } from '@/workspace/crm/store/card-edits';
 import { EntryForm } from '../../EntryForm';
 import { Field } from '../../Field';
+import { CardFields } from './CardFields';
 
 const crm = useCrmStore.getState;
 const quietly = (step: Promise<unknown>) => void step.catch(() => undefined);
@@ -59,21 +59,7 @@ export function CardForm({ cardId, onClose }: { readonly cardId: string; readonl
           value={card.tags.join(', ')}
           onSave={(text) => save({ tags: text.split(',').map((tag) => tag.trim()) })}
         />
-        {flow?.fields
-          .filter(({ custom, enabled }) => custom && enabled)
-          .map(({ key, label = key }) => (
-            <Field
-              key={key}
-              label={label}
-              value={ownFieldText(card.customFields.find((field) => field.key === key)?.value, currentUiLocale())}
-              onSave={(value, basis) =>
-                save(
-                  { customFields: [{ key, value }] },
-                  basis === undefined ? undefined : { customFields: [{ key, value: basis }] },
-                )
-              }
-            />
-          ))}
+        {flow && <CardFields cardId={cardId} flow={flow} />}
       </div>
       <div className="buttons">
         <Button size="sm" variant="outline" onClick={() => leave(crm().archiveLead(cardId))}>

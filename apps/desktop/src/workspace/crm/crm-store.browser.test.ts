@@ -13,6 +13,7 @@ const { propertiesBackend } = await import('../entities/properties-backend');
 const { tagsBackend } = await import('../folders/tags-backend');
 const { crmBackend } = await import('./crm-backend');
 const { useCrmStore } = await import('./crm-store');
+const { updateCardField, watchCardProperties, withFlowFields } = await import('./card-properties');
 
 const crm = useCrmStore.getState;
 const named = (name: string) => crm().leads.find((lead) => lead.name === name);
@@ -380,4 +381,38 @@ test('an automation that fails is told once, and not at all when it failed befor
   await crm().setFlowAutomationEnabled(flowId, 'rule', false);
   expect(crm().flows[0]?.automations).toMatchObject([{ enabled: false }]);
   expect(await backendQuery('crm:syncHead')).toMatchObject({ mutationReceipts: true });
+});
+
+test('a card has the fields of its flow’s list, until one that is added elsewhere joins them', async () => {
+  const fields = seedFieldsForNewFlow({ start: 'neutral', template: 'resolucion' }, t);
+  const flow = await crm().createFlow({ name: 'Cases', fields, requestId: crypto.randomUUID() });
+  const { id } = await crm().createLeadAndReturn({ name: 'Lamp', flowId: flow?.id ?? '' });
+  let shown: ReturnType<typeof withFlowFields> | null | undefined;
+  const stop = watchCardProperties(
+    id,
+    (properties) => (shown = flow && withFlowFields(properties, flow)),
+    (failure) => expect.unreachable(String(failure)),
+  );
+  const fieldOf = (label: string) => shown?.definitions.find((definition) => definition.label === label);
+  const valueOf = (label: string) => shown?.values.find(({ fieldId }) => fieldId === fieldOf(label)?.id)?.value;
+  const write = async (label: string, text: string) => {
+    const definition = await vi.waitUntil(() => fieldOf(label));
+    await updateCardField(id, definition, text, { cloud: null, known: null });
+    await vi.waitFor(() => expect(valueOf(label)).toBe(definition.options.find((option) => option.label === text)?.id));
+  };
+  await write('Priority', 'High');
+
+  const aggregator = { type: 'flow', id: flow?.id };
+  const template = fieldsOf(await propertiesBackend.materializeTemplate(aggregator));
+  const options = [{ id: 'oak', label: 'Oak' }];
+  const made = fieldsOf(await propertiesBackend.createDefinition({ key: 'w', label: 'Wood', kind: 'select', options }));
+  const use = { fieldId: made['id'], order: 99, pinned: false, visibility: 'when_set', required: false };
+  await propertiesBackend.setTemplate(
+    aggregator,
+    [...(template['fields'] as object[]), use],
+    Number(template['revision']),
+  );
+  await write('Wood', 'Oak');
+  expect(shown?.definitions.filter(({ label }) => label === 'Priority')).toHaveLength(1);
+  stop();
 });

@@ -9,7 +9,7 @@ import {
   type PropertyValue,
   validatePropertyValue,
 } from '@quenvarlis/api-client';
-import { fieldsOf, parseRecord, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, listOf, type UnknownRecord } from '@/domain/unknown-value';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { formatLocaleNumber, parseLocaleNumber } from '@/foundation/i18n/number-date-labels';
 import { translateNow } from '@/workspace/translate';
@@ -36,11 +36,21 @@ function typedNumber(written: unknown): unknown {
   return parseLocaleNumber(written) ?? written;
 }
 
-/** A value as people read it and can type it again. */
-export function ownFieldText(value: CustomFieldValue['value'] | undefined, language: string): string {
-  if (typeof value === 'number') return formatLocaleNumber(value, language);
-  const amount = typeof value === 'string' ? parseRecord(value)?.['amount'] : undefined;
-  return typeof amount === 'number' ? formatLocaleNumber(amount, language) : String(value ?? '');
+/** A value as people read it and can type it again. What they couldn't type is shown as it is stored. */
+export function fieldText(field: PropertyField, value: unknown, language: string): string {
+  if (value === null || value === undefined) return '';
+  const { amount = value } = fieldsOf(value);
+  if (typeof amount === 'number') return formatLocaleNumber(amount, language);
+  const written = plainText(field, value);
+  const stored = typeof value === 'string' ? value : JSON.stringify(value);
+  return JSON.stringify(validatePropertyValue(field, written).value) === JSON.stringify(value) ? written : stored;
+}
+
+function plainText({ options }: PropertyField, value: unknown): string {
+  const { date, instant, text, unresolved } = fieldsOf(value);
+  const names = listOf(unresolved ?? value).map((name) => options.find(({ id }) => id === name)?.label ?? name);
+  if (names.length > 0) return names.join(', ');
+  return String(date ?? instant ?? text ?? options.find(({ id }) => id === value)?.label ?? value);
 }
 
 /** A card's fields once a wanted value, with the definition that came along, stands among them. */

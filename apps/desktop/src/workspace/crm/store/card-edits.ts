@@ -14,7 +14,8 @@ import { crmBackend } from '../crm-backend';
 import type { CustomFieldValue } from '../field-configs';
 import type { CrmFlow, CrmLead } from '../flow-records';
 import { normalizeCrmLead } from '../normalize-card';
-import { ownFieldOf, readOwnField, withOwnField } from '../own-fields';
+import { cardFieldEdit } from '../card-properties';
+import { ownFieldOf, withOwnField } from '../own-fields';
 import { type CrmPorts, findCard } from './crm-state';
 import type { CrmWrites } from './writes';
 
@@ -119,15 +120,5 @@ function ownFieldEdit({ key, value: written }: CustomFieldValue, cloud: CrmLead,
   const definition = ownFieldOf(cloud, flow, key);
   const valueOn = ({ customFields }: CrmLead) =>
     validatePropertyValue(definition, customFields.find((field) => field.key === key)?.value).value;
-  const { id: _id, revision: _revision, deletedAt: _deletedAt, ...made } = definition;
-  return {
-    name: `property:${definition.key}`,
-    edit: {
-      patch: { value: readOwnField(definition, written), removed: false },
-      // With a revision, whichever it is, what the card shows counts as the start of the edit.
-      snapshot: { fields: { value: valueOn(cloud), removed: false }, revision: 0 },
-      basis: { value: [valueOn(known)] },
-      meta: [{ entity: { type: 'lead', id: cloud.id }, definition: made, removed: false }],
-    },
-  };
+  return cardFieldEdit(cloud.id, definition, written, { cloud: valueOn(cloud), known: valueOn(known) });
 }
