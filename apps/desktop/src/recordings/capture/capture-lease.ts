@@ -43,6 +43,7 @@ export interface CaptureLeaseHandle {
 export interface CaptureLeaseEvents {
   /** Another device has taken over. Who answers false wants the lease back as soon as that one lets go. */
   readonly onLost?: () => unknown;
+  /** The capture has its lease again, or the first one after it had begun without. Lines that are open name none, or an older one. */
   readonly onRegained?: () => void;
   /** True while the person is asked whether this device shall take over. */
   readonly onAsking?: (isShowing: boolean) => void;
@@ -130,8 +131,10 @@ export async function acquireCaptureLease(
     leaseId = answer.leaseId;
     pendingReleases.delete(leaseId);
     isLost = false;
+    const isLate = state === 'local';
     state = 'holding';
     beats.start(beat);
+    if (isLate) onRegained?.();
   };
 
   const askToTakeOver = async (): Promise<void> => {
@@ -208,10 +211,8 @@ export async function acquireCaptureLease(
 
   const seekAgain = async (): Promise<void> => {
     if (state !== 'local') return;
-    const wasLost = isLost;
     try {
       await acquire();
-      if (wasLost) onRegained?.();
     } catch (failure) {
       if (!(failure instanceof CaptureLeaseDenied)) return;
       if (kind === 'dictation' && failure.heldElsewhere) lose();

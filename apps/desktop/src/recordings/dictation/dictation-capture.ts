@@ -16,6 +16,7 @@ import { translateNow } from '@/recordings/translate';
 interface Transmission {
   readonly pause: () => void;
   readonly resume: () => Promise<void>;
+  readonly reconnect: () => void;
 }
 
 export interface DictationCaptureHooks {
@@ -68,6 +69,8 @@ export async function openDictationCapture(
       // What is recorded here needs no lease until it is sent.
       return false;
     },
+    // The server hears only a line that names the lease.
+    onRegained: () => hooks.transmission()?.reconnect(),
   });
   try {
     await assertCanRecord();

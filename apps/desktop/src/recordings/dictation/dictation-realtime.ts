@@ -29,6 +29,7 @@ interface LiveDictationEvents {
 export interface LiveDictation {
   readonly pause: () => void;
   readonly resume: () => Promise<void>;
+  readonly reconnect: () => void;
   /** Null where words may be missing. */
   readonly finish: () => Promise<string | null>;
   readonly stop: () => void;
@@ -96,6 +97,7 @@ export function startLiveDictation(
   return {
     pause: () => void client.pauseTransmission(),
     resume: () => client.resumeTransmission(),
+    reconnect: () => client.reconnectNow(true),
     async finish() {
       if (state === 'over') return null;
       state = 'finishing';

@@ -209,6 +209,29 @@ test('beside another window of this computer that records, the text follows at t
   expect(lostWords(recorder)).toEqual([]);
 });
 
+test.each([
+  { reason: 'the backend was slow to give it', answer: { call: 'captureLeases:acquire', delayMs: 6000 } },
+  {
+    reason: 'a window that crashed still had it',
+    crashed: { kind: 'meeting', sessionId: 'crashed', deviceId: 'desk' },
+  },
+])('the text goes on under a lease that comes late, because $reason', async ({ answer, crashed }) => {
+  const recorder = await openRecorder();
+  const { through, sound, shell, store, speak } = recorder;
+  const { captureBackendMutationSession } = await import('@/foundation/cloud/backend/backend-client');
+  if (crashed)
+    await through(Promise.resolve(captureBackendMutationSession()?.mutation('captureLeases:acquire', crashed)));
+  if (answer) sound.cloud.order(answer);
+  await through(store().start());
+  await speak(crashed ? 130 : 10);
+  const written = store().segments.length;
+  await speak(10);
+  expect(store().segments.length).toBeGreaterThan(written);
+  expect([store().textDeferred, shell.questions()]).toEqual([false, []]);
+  await through(store().stop());
+  expect(lostWords(recorder)).toEqual([]);
+});
+
 /** What can happen while people talk. */
 const EVENTS: Readonly<Record<string, (recorder: Recorder) => unknown>> = {
   start: ({ store }) => store().start(),

@@ -55,9 +55,14 @@ async function open(machine: LiveMachine, run: LiveRun, stretch: LiveStretch, is
     raiseMeetingAlert('otherDevice');
     run.guard?.pauseForLease();
   };
+  const onLeaseRegained = () => {
+    // The server hears only a line that names the lease.
+    if (get().textDeferred) void stretch.client?.resumeTransmission();
+    else stretch.client?.reconnectNow(true);
+  };
   try {
     const onAsking = (isShowing: boolean) => (isShowing ? watchdog.disarm() : watchdog.arm());
-    const stream = await openStretch(stretch, run.sessionId, { ...sides, onAsking, onLeaseLost });
+    const stream = await openStretch(stretch, run.sessionId, { ...sides, onAsking, onLeaseLost, onLeaseRegained });
     signal.throwIfAborted();
     set({ status: 'recording', captureMode: stretch.mode, meterStream: stream });
     watchInputs(machine, stream, !isResume);

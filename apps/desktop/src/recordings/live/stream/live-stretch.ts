@@ -60,6 +60,7 @@ export interface StretchHooks extends SoundTold {
   /** True while the person is asked whether this device shall take over from another one. */
   readonly onAsking: (isShowing: boolean) => void;
   readonly onLeaseLost: () => void;
+  readonly onLeaseRegained: () => void;
 }
 
 export function createStretch(runId: number, source: LiveSource, withMicrophone: boolean): LiveStretch {
@@ -77,8 +78,8 @@ export function openStretch(stretch: LiveStretch, sessionId: string, hooks: Stre
 async function open(stretch: LiveStretch, sessionId: string, hooks: StretchHooks): Promise<MediaStream> {
   const { route, source } = stretch;
   const { signal } = stretch.ending;
-  const { onAsking, onLeaseLost: onLost } = hooks;
-  const lease = acquireCaptureLease('meeting', sessionId, { onLost, onAsking, signal });
+  const { onAsking, onLeaseLost: onLost, onLeaseRegained: onRegained } = hooks;
+  const lease = acquireCaptureLease('meeting', sessionId, { onLost, onRegained, onAsking, signal });
   stretch.lease = await raceCaptureAbort(lease, signal, (late) => late.release());
 
   stretch.stage = 'backup';
