@@ -7,7 +7,7 @@ import { type BackendCaller, fieldsOf } from '@quenvarlis/api-client';
 import { parseRegisteredActionInput } from './action-input';
 import { type BackendEntities, createBackendEntities } from './entities/backend-entities';
 import { systemTimeZone } from './entities/time-zones';
-import { reconcilesByRequestId, runOnce } from './execution-ledger';
+import { handsOnRequestId, runOnce } from './execution-ledger';
 import { DOCUMENT_WINDOW_MAX_CHARS } from './notes/bounded-documents';
 import { createDocumentsAdapter } from './notes/documents-adapter';
 import { createHistoryAdapter } from './notes/history-adapter';
@@ -79,7 +79,7 @@ export function createInjectedConnectorDispatch({ caller, api }: ConnectorOption
       const { request_id, ...input } = parseRegisteredActionInput(action, given);
       const requestId = typeof request_id === 'string' ? request_id.trim() : '';
       if (!requestId) return unlessLost(await dispatchTool(toolName, input), LOOK_FIRST);
-      const takesRequestId = FORWARDS_REQUEST_ID.has(actionId) || reconcilesByRequestId(actionId);
+      const takesRequestId = FORWARDS_REQUEST_ID.has(actionId) || handsOnRequestId(actionId);
       return runOnce(caller, { actionId, requestId, input, handlerBackend }, () =>
         dispatchTool(toolName, takesRequestId ? { ...input, request_id: requestId } : input),
       );
@@ -96,14 +96,8 @@ function withoutLongText(result: ToolResult): ToolResult {
   return toolResult({ ...data, content: start, totalChars: content.length, truncated: true });
 }
 
-/** The tools of these hand the id on. */
-const FORWARDS_REQUEST_ID = new Set([
-  'flow_cards.duplicate',
-  'notes.create_linked_to_card',
-  'notes.combine',
-  'notes.convert',
-  'reader.import_url',
-]);
+/** Their services take the id, too. */
+const FORWARDS_REQUEST_ID = new Set(['notes.convert', 'reader.import_url']);
 
 /** Models send one with everything, and are told to by an answer that was lost. Reading needs none. */
 function withoutRequestId(input: unknown): unknown {

@@ -10,10 +10,14 @@ const replay = (result: unknown) => ({ state: 'replay', resultJson: JSON.stringi
 
 /** What the ledger knows, and whether the action runs (again) or what is answered in its place. */
 test.each([
-  ['notes.create', { state: 'started' }, 'runs'],
-  ['notes.create', { state: 'completed' }, 'too large to keep'],
-  ['notes.create', { state: 'pending' }, 'still in progress'],
-  ['notes.create', { state: 'failed', errorCode: 'unknown_outcome' }, 'still in progress'],
+  ['notes.update', { state: 'started' }, 'runs'],
+  ['notes.update', { state: 'completed' }, 'too large to keep'],
+  ['notes.update', { state: 'pending' }, 'still in progress'],
+  ['notes.update', { state: 'failed', errorCode: 'unknown_outcome' }, 'still in progress'],
+  // The backend knows what the request made
+  ['notes.create', { state: 'completed' }, 'runs'],
+  ['notes.create', { state: 'pending' }, 'runs'],
+  ['notes.create', { state: 'failed', errorCode: 'unknown_outcome' }, 'runs'],
   ['notes.create', { state: 'failed', errorCode: 'exception' }, 'previously failed (exception). Use a new'],
   ['notes.create', { state: 'failed' }, 'previously failed. Use a new'],
   ['notes.create', { state: 'conflict' }, 'with different input'],

@@ -81,6 +81,19 @@ export function reconcilesByRequestId(actionId: string): boolean {
   return RECONCILED.has(actionId);
 }
 
+/** The backend gives back what the same request made before, so these run again to learn what became of it. */
+const MADE_ONCE = new Set([
+  'notes.create',
+  'notes.create_linked_to_card',
+  'tasks.create',
+  'folders.create',
+  'flow_cards.create',
+]);
+
+export function handsOnRequestId(actionId: string): boolean {
+  return MADE_ONCE.has(actionId) || reconcilesByRequestId(actionId);
+}
+
 const ENDS_IN_NOTE = new Set(['voice.transcribe_url', 'voice.transcribe_attachment', 'reader.import_url']);
 
 /** What stays in the workspace would be there twice after a second run, whoever makes it. */
@@ -116,12 +129,12 @@ const RESULT_NOT_KEPT =
 function earlierOutcome(run: LedgeredRun, begun: Readonly<Record<string, unknown>>): ToolResult | undefined {
   const { state, resultJson, errorCode } = begun;
   const kept = state === 'replay' ? parseStoredToolResult(String(resultJson)) : undefined;
-  if (shouldRedispatch(run, state, kept)) return undefined;
+  const isUnsettled = state === 'pending' || state === 'completed' || (state === 'failed' && errorCode === UNKNOWN);
+  if ((isUnsettled && MADE_ONCE.has(run.actionId)) || shouldRedispatch(run, state, kept)) return undefined;
   const unknown = { code: UNKNOWN, applied: null, persisted: null, verified: false, retry: 'same_operation_only' };
   const unknownResult = (text: string) => ledgerErrorResult(text, { ...unknown, requestId: run.requestId });
   if (state === 'conflict') return ledgerErrorResult(CONFLICT);
-  if (state === 'pending' || (state === 'failed' && errorCode === UNKNOWN)) return unknownResult(PENDING);
-  if (state === 'completed') return unknownResult(RESULT_NOT_KEPT);
+  if (isUnsettled) return unknownResult(state === 'completed' ? RESULT_NOT_KEPT : PENDING);
   if (state !== 'failed') return kept;
   const reason = typeof errorCode === 'string' && errorCode ? ` (${errorCode})` : '';
   return ledgerErrorResult(`This request previously failed${reason}. Use a new request_id to try again.`);

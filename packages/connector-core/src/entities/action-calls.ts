@@ -23,6 +23,9 @@ export function toolsByName<Row>(rows: readonly (readonly [string, Row])[], tool
   return Object.fromEntries(rows.map(([id, row]) => [toolNameForId(id) ?? id, toolOf(row)]));
 }
 
+/** The input of an action whose tool hands on by which request it came. */
+export type RequestedInput<Id extends ActionId> = ActionInput<Id> & { readonly request_id?: string };
+
 /** The input as the backend knows it: by which request it came is known before. */
 export function withoutRequest<Input extends { readonly request_id?: unknown }>(input: Input) {
   const { request_id: _, ...fields } = input;

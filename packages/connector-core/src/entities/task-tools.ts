@@ -6,7 +6,7 @@ import { cutText } from '../notes/whole-characters';
 import { textOf } from '../record-values';
 import { toolResult } from '../results/tool-result';
 import type { ToolFamily, ToolServices } from '../tool-family';
-import { toolsOf, withoutRequest } from './action-calls';
+import { type RequestedInput, toolsOf, withoutRequest } from './action-calls';
 import { duplicateTaskProject } from './duplicate-task-project';
 import { entityRowId, existing, recordsOf } from './entity-rows';
 import { runPropertyQuery, usesPropertyQuery } from './property-query';
@@ -37,9 +37,9 @@ export const taskTools = {
 
   ...toolsOf({
     'tasks.get': async ({ id }, { tasks }) => existing(await tasks.get(id), 'Task'),
-    'tasks.create': (input, { tasks }) => {
+    'tasks.create': (input: RequestedInput<'tasks.create'>, { tasks }) => {
       const { recurrence: _r, habitTarget: _t, habitPeriod: _p, viceStartedAt: _s, ...fields } = withoutRequest(input);
-      return tasks.create({ ...fields, ...normalizeTaskKind(input, Date.now()) });
+      return tasks.create({ ...fields, ...normalizeTaskKind(input, Date.now()), requestId: input.request_id });
     },
     'tasks.update': (input, { tasks }) => tasks.update(withoutRequest(input)),
     'tasks.complete': ({ id }, { tasks }) => tasks.complete(id),

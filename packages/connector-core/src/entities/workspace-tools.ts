@@ -1,6 +1,6 @@
 /** The tools that find things and keep them in order: search, folders, tags, links, the map and the graph. */
 import type { ToolFamily } from '../tool-family';
-import { toolsOf, withoutRequest } from './action-calls';
+import { type RequestedInput, toolsOf, withoutRequest } from './action-calls';
 
 export const workspaceTools: ToolFamily = toolsOf({
   'workspace.search': ({ query, types, limit }, { search }) => search.workspace(query, types, limit),
@@ -8,7 +8,8 @@ export const workspaceTools: ToolFamily = toolsOf({
   'workspace.list_titles': (input, { workspace }) => workspace.listTitles(input),
 
   'folders.list': (_, { folders }) => folders.list(),
-  'folders.create': (input, { folders }) => folders.create(withoutRequest(input)),
+  'folders.create': ({ request_id: creationRequestId, ...folder }: RequestedInput<'folders.create'>, { folders }) =>
+    folders.create({ ...folder, creationRequestId }),
   'folders.update': (input, { folders }) => folders.update(withoutRequest(input)),
   'folders.list_archived': (_, { folders }) => folders.listArchived(),
   'folders.archive': ({ id }, { folders }) => folders.archive(id),

@@ -1,39 +1,52 @@
 /**
- * Copies a card into its own flow or another one. The request's id goes with the copy: whoever asks again, because an answer was
- * lost, gets the copy that is there.
+ * Makes a card, or copies one into its own flow or another one. The request's id goes with the new card: whoever asks again, because
+ * an answer was lost, gets the card that is there.
  */
-import type { ActionInput } from '@quenvarlis/action-registry';
 import { fieldsOf, randomId } from '@quenvarlis/api-client';
+import { type RequestedInput, withoutRequest } from '../entities/action-calls';
 import type { BackendEntities } from '../entities/backend-entities';
 import { entityRowId, existing, recordsOf } from '../entities/entity-rows';
 import { textOf } from '../record-values';
 
 type Fields = Readonly<Record<string, unknown>>;
 
+type Entities = Pick<BackendEntities, 'crm'>;
+
+export async function createFlowCard(entities: Entities, input: RequestedInput<'flow_cards.create'>) {
+  const requestId = cardRequestId('new', input.request_id);
+  const { written, card } = await createOnce(entities, { ...withoutRequest(input), requestId });
+  // The backend only tells what a call changed, and a repeated one changes nothing.
+  return card ? { ...written, leads: [card] } : written;
+}
+
+async function createOnce({ crm }: Entities, fields: Fields & { readonly requestId: string }) {
+  const written = fieldsOf(await crm.createLead(fields));
+  const find = (answer: unknown) =>
+    recordsOf(fieldsOf(answer)['leads']).find((card) => card['requestId'] === fields.requestId);
+  return { written, card: find(written) ?? find(await crm.snapshot().catch(() => undefined)) };
+}
+
 const HALF_DONE = { applied: true, persisted: true, verified: false };
 const NOT_FOUND_AGAIN = 'The copy was created but could not be read back. Look for it in the Flow before trying again.';
 const WITHOUT_COVER = 'The card was copied, but its cover and icon could not be confirmed. Tell the user.';
 
 export async function duplicateFlowCard(
-  { crm }: Pick<BackendEntities, 'crm'>,
-  { id, name, flowId, stage, request_id }: ActionInput<'flow_cards.duplicate'> & { readonly request_id?: string },
+  entities: Entities,
+  { id, name, flowId, stage, request_id }: RequestedInput<'flow_cards.duplicate'>,
 ) {
+  const { crm } = entities;
   const source = fieldsOf(existing(await crm.getCard(id), 'Flow card'));
   const ownFlow = textOf(source['flowId']).trim();
   const destination = flowId?.trim() || ownFlow;
   const ownStage = destination === ownFlow ? textOf(source['stage']) : '';
-  const requestId = duplicateRequestId(request_id);
-  const written = await crm.createLead({
+  const { card: copy } = await createOnce(entities, {
     ...copiedFields(source),
     name: name?.trim() || source['name'],
     flowId: destination,
     // Without one, the backend puts it into the first state.
     stage: stage?.trim() || ownStage || undefined,
-    requestId,
+    requestId: cardRequestId('dup', request_id),
   });
-  const find = (answer: unknown) =>
-    recordsOf(fieldsOf(answer)['leads']).find((card) => card['requestId'] === requestId);
-  const copy = find(written) ?? find(await crm.snapshot().catch(() => undefined));
   if (!copy) return { duplicatedFrom: id, ...HALF_DONE, notice: NOT_FOUND_AGAIN };
 
   const { cover = null, icon = null } = source;
@@ -48,8 +61,8 @@ export async function duplicateFlowCard(
 }
 
 /** As the backend takes it. */
-function duplicateRequestId(requestId?: string): string {
-  return `dup-${requestId?.trim() || randomId()}`.replace(/[^a-z\d_-]/gi, '-').slice(0, 128);
+function cardRequestId(kind: 'new' | 'dup', requestId?: string): string {
+  return `${kind}-${requestId?.trim() || randomId()}`.replace(/[^a-z\d_-]/gi, '-').slice(0, 128);
 }
 
 const DUPLICATED_CARD_FIELDS = [

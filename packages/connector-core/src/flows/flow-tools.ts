@@ -9,7 +9,7 @@ import { boundedTitlePage, discoveryPageRequest, nextCursorOf } from '../notes/b
 import { ToolRefusal } from '../results/tool-refusal';
 import { UNNAMED_ACCOUNT } from '../results/tool-result';
 import type { ToolFamily } from '../tool-family';
-import { duplicateFlowCard } from './duplicate-card';
+import { createFlowCard, duplicateFlowCard } from './duplicate-card';
 import {
   compactCardFromPageRow,
   flowCardContentWindow,
@@ -43,7 +43,7 @@ export const flowTools: ToolFamily = toolsOf({
   'flows.list_views': ({ flowId }, entities) => listFlowViews(entities, flowId),
   'flows.save_view': (input, entities) => saveFlowView(entities, input),
 
-  'flow_cards.create': (input, { crm }) => crm.createLead(withoutRequest(requireIsoDates(input))),
+  'flow_cards.create': (input, entities) => createFlowCard(entities, requireIsoDates(input)),
   'flow_cards.update': ({ id, ...changes }, { crm }) =>
     crm.updateCard({ id, patch: withoutRequest(requireIsoDates(requirePersons(changes))) }),
   'flow_cards.bulk_update': (input, { crm }) => {

@@ -1,6 +1,7 @@
 /** The tools that read and write whole notes. */
 import type { ActionInput } from '@quenvarlis/action-registry';
 import { requireLoadedContent } from '@quenvarlis/api-client';
+import type { RequestedInput } from '../entities/action-calls';
 import { runPropertyQuery, usesPropertyQuery } from '../entities/property-query';
 import { failureText, isNetworkLoss } from '../results/connector-errors';
 import { ToolRefusal } from '../results/tool-refusal';
@@ -33,8 +34,12 @@ export const noteTools = {
   quenvarlis_search_document: async (input: ActionInput<'notes.search_in_document'>, { documents }: ToolServices) =>
     toolResult(searchDocumentContent(await documents.get(input.id), input)),
 
-  quenvarlis_create_document: async (input: ActionInput<'notes.create'>, { documents }: ToolServices) =>
-    toolResult(await documents.create(rowFields(input))),
+  quenvarlis_create_document: async (input: RequestedInput<'notes.create'>, { documents }: ToolServices) => {
+    const { request_id: request, ...note } = input;
+    return toolResult(
+      await documents.create({ ...rowFields(note), capture_request_id: request && `create:${request}` }),
+    );
+  },
 
   quenvarlis_update_document: async ({ id, ...changes }: ActionInput<'notes.update'>, { documents }: ToolServices) => {
     const row = await documents.update(id, rowFields(changes));

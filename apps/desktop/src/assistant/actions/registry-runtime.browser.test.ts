@@ -52,8 +52,11 @@ test.each([
     await cloud.order({ call, cutAfterBytes: 0 });
     const lost = await run(actionId, input);
     expect(lost).toMatchObject({ isError: true, requestId: input.request_id });
-    await run(actionId, input);
-    expect(await list()).toHaveLength(1);
+    const again = await run(actionId, input);
+    const [made, ...others] = await list();
+    expect(others).toEqual([]);
+    expect(again.isError).toBeUndefined();
+    expect(JSON.stringify(dataOf(again))).toContain(String(made && ('_id' in made ? made['_id'] : made.id)));
   },
 );
 

@@ -14,8 +14,9 @@ export const lostAnswer: Conversation = {
       isUncertain(request)
         ? { text: 'The line broke, so I ask again.', calls: [createTask()] }
         : { text: `Then this happened: ${request.results[0]}` },
-    // The cloud knows the request, and doesn't do it twice.
-    (request) => (isUncertain(request) ? { calls: [call('list_titles', { module: 'tasks' })] } : { text: 'Done.' }),
+    // The cloud knows the request, and tells what it made.
+    (request) =>
+      isUncertain(request) ? { text: 'Who knows?' } : { calls: [call('list_titles', { module: 'tasks' })] },
     ({ results: [result] }) => ({
       text: `Your list: ${found(result)
         .map(({ title }) => title)
