@@ -206,6 +206,9 @@ function addToNote(noteId: string, request: AssistantMessage): Begun {
 async function addToOpenChat(request: AssistantMessage): Promise<Begun> {
   if (spaces().userId === null) return { history: '' };
   try {
+    const { activeChatId } = spaces();
+    // It may still be loading.
+    if (activeChatId !== (useWorkspaceChat.getState().chat?.id ?? null)) await openWorkspaceChat(activeChatId);
     const { chat } = useWorkspaceChat.getState();
     if (chat) {
       const history = historyOf(chat);

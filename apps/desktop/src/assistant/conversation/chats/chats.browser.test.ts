@@ -11,7 +11,8 @@ const { backendMutation } = await import('@/foundation/cloud/backend/backend-cli
 const { refreshStoresAfterWrite } = await import('../../actions/refresh-stores');
 const { surfaceChat, useSpacesStore } = await import('../spaces-store');
 const { assistantChatsBackend: chats } = await import('./assistant-chats-backend');
-const { addToChat, beginChatReply, openWorkspaceChat, useWorkspaceChat } = await import('./workspace-chat');
+const { saveAssistantLiveReplyFloor } = await import('../note-chat/live-reply-floor');
+const { addToChat, beginChatReply, openWorkspaceChat } = await import('./workspace-chat');
 
 beforeAll(() => cloud.signIn('ana@example.org'));
 
@@ -86,17 +87,30 @@ test('a reply in a chat that a window has left unfinished is there afterwards, f
   const { id } = await chats.createChat({});
   await openWorkspaceChat(id);
   await addToChat(id, message('What grows?', { role: 'user' }));
-  beginChatReply(id, 'Assistant').tell('Beans and');
-  await vi.waitFor(async () => expect((await chats.getChat(id)).turnStatus).toBe('generating'));
-  // Another window begins with what is stored.
-  const another = './workspace-chat.ts?another';
-  const page: Pick<typeof Chat, 'openWorkspaceChat'> = await import(/* @vite-ignore */ another);
-  await page.openWorkspaceChat(id);
+  const reply = { sessionId: id, messageId: 'cut', text: 'Beans and', speaker: 'Assistant', provider: 'internal' };
+  saveAssistantLiveReplyFloor(`chat:${id}`, reply);
+  await openWorkspaceChat(id);
   expect((await chats.getChat(id)).messages.map(({ text, incomplete }) => [text, incomplete?.reason])).toEqual([
     ['What grows?', undefined],
     ['Beans and', 'error'],
   ]);
-  expect(useWorkspaceChat.getState().chat?.messages).toHaveLength(1);
+});
+
+test('a reply that still comes in isn’t unfinished for another window, which shows it once it is whole', async () => {
+  const { id } = await chats.createChat({});
+  await openWorkspaceChat(id);
+  await addToChat(id, message('What grows?', { role: 'user' }));
+  const reply = beginChatReply(id, 'Assistant');
+  reply.tell('Beans and');
+  const path = './workspace-chat.ts?another';
+  const another: Pick<typeof Chat, 'openWorkspaceChat' | 'useWorkspaceChat'> = await import(/* @vite-ignore */ path);
+  const shown = () => another.useWorkspaceChat.getState().chat?.messages.map(({ text }) => text);
+  await another.openWorkspaceChat(id);
+  expect(shown()).toEqual(['What grows?']);
+  reply.end({ text: 'Beans and peas' });
+  await vi.waitFor(async () => expect((await chats.getChat(id)).messages).toHaveLength(2));
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(shown()).toEqual(['What grows?', 'Beans and peas']));
 });
 
 test('a chat that the assistant renames is loaded again by the lists', async () => {

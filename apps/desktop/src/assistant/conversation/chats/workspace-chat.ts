@@ -6,7 +6,7 @@ import { create } from 'zustand';
 import { randomId } from '@quenvarlis/api-client';
 import { followAccount } from '@/foundation/account/account-action';
 import { beforeAccountChange, registerAccountSteps } from '@/foundation/account/account-session';
-import { reportError } from '@/foundation/failures/report-error';
+import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { type AssistantMessage, createAssistantMessage, newAssistantId } from '../note-chat/assistant-state';
 import {
   clearAssistantLiveReplyFloor,
@@ -16,6 +16,7 @@ import {
 } from '../note-chat/live-reply-floor';
 import { type ComingReply, endedReply } from '../note-chat/coming-reply';
 import { reportingFailure } from '../note-chat/storage-failures';
+import { liveReplyFloorKey } from '../note-chat/storage-keys';
 import { useSpacesStore } from '../spaces-store';
 import { assistantChatsBackend } from './assistant-chats-backend';
 import type { AssistantChat } from './chat-records';
@@ -28,10 +29,21 @@ export async function openWorkspaceChat(chatId: string | null): Promise<void> {
   wanted = chatId;
   const isOurs = followAccount();
   if (chatId === null) return useWorkspaceChat.setState({ chat: null });
+  const { chat: shown } = useWorkspaceChat.getState();
   const chat = await assistantChatsBackend.getChat(chatId);
   if (!isOurs() || wanted !== chatId) return;
-  useWorkspaceChat.setState({ chat });
-  if (![...replies].some((reply) => reply.chatId === chatId)) await addCutReply(chatId);
+  // Something was said or decided in it meanwhile.
+  if (shown?.id === chatId && useWorkspaceChat.getState().chat !== shown) return openWorkspaceChat(chatId);
+  useWorkspaceChat.setState({ chat: withUnsent(chat, shown) });
+  if (!(await isReplying(chatId))) await addCutReply(chatId);
+}
+
+/** What the cloud didn't take, or hasn't yet, stays on the screen. */
+function withUnsent(chat: AssistantChat, shown: AssistantChat | null): AssistantChat {
+  const sent = new Set(chat.messages.map(({ id }) => id));
+  const unsent = shown?.id === chat.id ? shown.messages.filter(({ id }) => !sent.has(id)) : [];
+  if (unsent.length === 0) return chat;
+  return { ...chat, messages: [...chat.messages, ...unsent].toSorted((a, b) => a.createdAt - b.createdAt) };
 }
 
 const floorOf = (chatId: string) => `chat:${chatId}`;
@@ -77,6 +89,16 @@ interface ChatReply extends ComingReply {
 
 const replies = new Set<ChatReply>();
 
+/** Pages that weren't loaded over a secure connection have none. */
+const locks = navigator.locks as LockManager | undefined;
+const lockOf = (chatId: string) => `quenvarlis-chat-reply:${chatId}`;
+
+/** In this window or another one of this browser. */
+async function isReplying(chatId: string): Promise<boolean> {
+  if ([...replies].some((reply) => reply.chatId === chatId)) return true;
+  return (await locks?.query())?.held?.some(({ name }) => name === lockOf(chatId)) ?? false;
+}
+
 /** Other devices see that a turn runs, as long as this one says so. */
 const BEAT_MS = 30_000;
 
@@ -88,6 +110,8 @@ export function beginChatReply(chatId: string, speaker: string): ComingReply {
   };
   tellOthers(assistantChatsBackend.setGenerating(chatId, true, requestId));
   const beat = setInterval(() => tellOthers(assistantChatsBackend.beatGenerating(chatId, requestId)), BEAT_MS);
+  let letGo = () => {};
+  const untilKept = new Promise<void>((resolve) => (letGo = resolve));
   let told = '';
   const reply: ChatReply = {
     chatId,
@@ -106,16 +130,16 @@ export function beginChatReply(chatId: string, speaker: string): ComingReply {
       const sent = message && addToChat(chatId, message);
       const isOurs = followAccount();
       const settled = Promise.all([sent, assistantChatsBackend.setGenerating(chatId, false, requestId, status)]);
-      tellOthers(
-        settled.then(() => {
-          if (!isOurs()) return;
-          clearAssistantLiveReplyFloor(floorOf(chatId));
-          useSpacesStore.getState().invalidateChats([chatId]);
-        }),
-      );
+      const kept = settled.then(() => {
+        if (!isOurs()) return;
+        clearAssistantLiveReplyFloor(floorOf(chatId));
+        useSpacesStore.getState().invalidateChats([chatId]);
+      });
+      tellOthers(kept.finally(letGo));
     },
   };
   replies.add(reply);
+  void locks?.request(lockOf(chatId), { mode: 'shared' }, () => untilKept);
   return reply;
 }
 
@@ -128,3 +152,17 @@ registerAccountSteps({
     useWorkspaceChat.setState({ chat: null });
   },
 });
+
+if (typeof window !== 'undefined') {
+  const lookAgain = () => {
+    const { chat } = useWorkspaceChat.getState();
+    if (chat) openWorkspaceChat(chat.id).catch((failure: unknown) => logErrorOnly('assistant.chat.lookAgain', failure));
+  };
+  // Another device may have gone on with it,
+  window.addEventListener('focus', lookAgain);
+  // and so may another window, whose reply the cloud has now.
+  window.addEventListener('storage', ({ key, newValue }) => {
+    const { chat } = useWorkspaceChat.getState();
+    if (chat && newValue === null && key === liveReplyFloorKey(floorOf(chat.id))) lookAgain();
+  });
+}
