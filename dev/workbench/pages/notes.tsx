@@ -75,7 +75,7 @@ const NoteRow = memo(function NoteRow({ row, isOpen }: NoteRowProps) {
     <li>
       <button type="button" aria-current={isOpen || undefined} onClick={() => void openNote(row.id)}>
         <strong>{row.title}</strong>
-        <small>{row.listing?.preview}</small>
+        <small>{row.listing?.preview ?? (row.content_state === 'preview' && row.content)}</small>
       </button>
     </li>
   );

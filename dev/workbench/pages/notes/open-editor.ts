@@ -1,5 +1,5 @@
 /** Registers the open editor of a note, so that a change from outside reaches it, or leaves it alone while somebody writes. */
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import {
@@ -37,6 +37,8 @@ const SAVED_WITHIN_MS = 20_000;
 /** `showTitle` gets a title that the note was given outside. */
 export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title: string) => void): OpenEditor {
   const [content, setContent] = useState(opened.content);
+  const shownText = useRef(content);
+  useLayoutEffect(() => void (shownText.current = content));
   const outsideTitle = useRef(opened.title);
   const [pending, setPending] = useState<{ readonly info?: ExternalMutation } | null>(null);
   const [isGone, setGone] = useState(false);
@@ -53,6 +55,7 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
     const adapter = {
       isDirty: () => handle.current?.isSettling() === true || texts.current.sent > texts.current.saved,
       isWriting: () => handle.current?.isSettling() === true,
+      shownText: () => shownText.current,
       setExternalMutationPending: (isPending: boolean, info?: ExternalMutation) =>
         setPending(isPending ? { info } : null),
       applyExternalSnapshot: async ({ title, content: text }: ExternalSnapshot) => {

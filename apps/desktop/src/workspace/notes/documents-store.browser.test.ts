@@ -108,6 +108,23 @@ test('a note opens with the words that wait to be sent, and editors in which nob
   expect(await versionsOf(id)).not.toContain('Peas, beans');
 });
 
+test('what is written elsewhere on an older text never takes the place of words that are saved', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  const shown = ['Peas'];
+  bindOpenEditor(entityKey(noteTarget(id)), {
+    isDirty: () => false,
+    shownText: () => shown.at(-1) ?? '',
+    setExternalMutationPending: () => {},
+    applyExternalSnapshot: async ({ content }) => void shown.push(content),
+    handleExternalRemoval: () => {},
+  });
+  await store().updateDocument(id, { content: 'Peas and beans', ...sitting });
+  const older = { content: 'Peas and corn', based_on: 'Peas', save_session_id: 'of another window' };
+  await expect(store().updateDocument(id, older)).rejects.toThrow('version history');
+  expect(shown).not.toContain('Peas and corn');
+  expect(shown.at(-1)).toBe('Peas and beans');
+});
+
 test('a text that was kept as a version is not sent again until it changes', async () => {
   const { id, sitting } = await openedNote('Peas');
   await documentsBackend.update(id, { content: 'Leeks' });

@@ -10,7 +10,13 @@ import { reportError } from '@/foundation/failures/report-error';
 import { countUsageEvent, countUsageEventThrottled } from '@/foundation/cloud/product-analytics';
 import { isEntityGone, registerKeptNotes } from '../entities/drafts/draft-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
-import { applyExternalSnapshotToOpenEditors, continueInOpenEditors, noteTarget } from '../open-editors/open-editors';
+import {
+  applyExternalSnapshotToOpenEditors,
+  continueInOpenEditors,
+  type EntityTarget,
+  type ExternalSnapshot,
+  noteTarget,
+} from '../open-editors/open-editors';
 import { holdFoldersDuring } from '../folders/folder-edits';
 import { isLocalFolderId } from '../folders/folder-ids';
 import { cloudFolderId } from '../folders/pending-folders';
@@ -65,10 +71,12 @@ function documentsActions(ports: DocumentsPorts) {
     return currentDocument?.id === id ? currentDocument : documents.find((row) => row.id === id);
   };
   const textShower =
-    (show: (...shown: Parameters<typeof continueInOpenEditors>) => Promise<unknown>) =>
-    (id: string, content: string) => {
+    <More extends readonly unknown[]>(
+      show: (target: EntityTarget, snapshot: ExternalSnapshot, ...more: More) => Promise<unknown>,
+    ) =>
+    (id: string, content: string, ...more: More) => {
       const target = noteTarget(id);
-      show(target, { ...target, title: shownRow(id)?.title ?? '', content }).catch((failure: unknown) =>
+      show(target, { ...target, title: shownRow(id)?.title ?? '', content }, ...more).catch((failure: unknown) =>
         reportError('documents.showText', failure),
       );
     };

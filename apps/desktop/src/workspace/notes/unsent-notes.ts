@@ -3,7 +3,7 @@
  * conflict with themselves.
  */
 import { isVaultId } from '@host-shared/vault-ids';
-import { textOrNull } from '@/domain/unknown-value';
+import { textOrNull, textsOf } from '@/domain/unknown-value';
 import { logErrorOnly } from '@/foundation/failures/report-error';
 import { takeLeftEdits } from '../entities/drafts/left-edits';
 import {
@@ -63,13 +63,29 @@ function unsentText(edits: readonly UnsentEdit[]): string | null {
  * Tells of each text that is written in one window, for the note's editors in the others: whoever went on there would write on the
  * text before.
  */
-export function followUnsentTexts(show: (id: string, content: string) => void): void {
+export function followUnsentTexts(show: (id: string, content: string, grownFrom: readonly string[]) => void): void {
+  let followed: ReadonlyMap<string, string> = new Map();
   onUnsentEdits(type, () => {
-    for (const [id, edits] of unsentEdits(type)) {
-      if (editorsOf(noteTarget(id)).length === 0) continue;
-      const [text, ...others] = edits.flatMap(({ desired }) => textOrNull(desired['content']) ?? []);
-      // Of two that don't know each other, each stays where it was written.
-      if (text !== undefined && others.length === 0) show(id, text);
+    const before = followed;
+    const all = [...unsentEdits(type)].flatMap(([id, edits]) => {
+      const text = latestText(edits);
+      return text ? [{ id, ...text }] : [];
+    });
+    followed = new Map(all.map(({ id, content }) => [id, content]));
+    for (const { id, content, grownFrom } of all) {
+      if (editorsOf(noteTarget(id)).length > 0) show(id, content, [...grownFrom, before.get(id) ?? content]);
     }
   });
+}
+
+/** Undefined for two that don't know each other: each stays where it was written. */
+function latestText(edits: readonly UnsentEdit[]) {
+  const texts = edits.flatMap(({ desired, basis }) => {
+    const content = textOrNull(desired['content']);
+    return content === null ? [] : [{ content, grownFrom: textsOf(basis['content']) }];
+  });
+  const [latest, ...others] = texts.filter(
+    ({ content }) => !texts.some(({ grownFrom }) => grownFrom.includes(content)),
+  );
+  return others.length === 0 ? latest : undefined;
 }

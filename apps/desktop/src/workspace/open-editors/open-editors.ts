@@ -32,6 +32,8 @@ export interface OpenEditorAdapter {
   readonly isDirty: () => boolean;
   /** Whether it has words that it hasn't told anybody yet. Without it, whatever isn't saved counts. */
   readonly isWriting?: () => boolean;
+  /** Without it, it counts as showing what others go on with. */
+  readonly shownText?: () => string;
   /** May be told the same twice. */
   readonly setExternalMutationPending: (pending: boolean, info?: ExternalMutation) => void;
   readonly applyExternalSnapshot: (snapshot: ExternalSnapshot) => Promise<void>;
@@ -84,9 +86,18 @@ export function pushExternalRemoval(target: EntityTarget): void {
   }
 }
 
-/** For a text that grew out of what the editors show. It takes nothing away but from those in which somebody is writing. */
-export async function continueInOpenEditors(target: EntityTarget, snapshot: ExternalSnapshot): Promise<void> {
-  const idle = editorsOf(target).filter(({ isWriting, isDirty }) => !(isWriting ?? isDirty)());
+/** For a text that grew out of others: only editors that show one of these go on with it, unless somebody is writing there. */
+export async function continueInOpenEditors(
+  target: EntityTarget,
+  snapshot: ExternalSnapshot,
+  grownFrom: readonly string[],
+): Promise<void> {
+  // The cloud may have cut off blanks around a text.
+  const before = new Set(grownFrom.map((text) => text.trim()));
+  const idle = editorsOf(target).filter(
+    ({ isWriting, isDirty, shownText }) =>
+      !(isWriting ?? isDirty)() && (shownText === undefined || before.has(shownText().trim())),
+  );
   await Promise.all(idle.map((editor) => editor.applyExternalSnapshot(snapshot)));
 }
 

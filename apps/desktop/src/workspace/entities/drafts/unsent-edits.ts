@@ -7,13 +7,22 @@ import { registerAccountSteps } from '@/foundation/account/account-session';
 import { draftKeyOf, draftKeyPrefix, entityOfDraftKey, requireDraftOwner } from './draft-key';
 import { entityValuesEqual } from './draft-merge';
 import type { EntityDraftRecord, EntityFields, EntityRef } from './draft-record';
-import { nameOfLine, openFields, pendingEdits, registerPendingReader, stagingsSettled } from './draft-staging';
+import {
+  nameOfLine,
+  openFields,
+  pendingEdits,
+  registerPendingReader,
+  stagingsSettled,
+  type TextBasis,
+} from './draft-staging';
 import { readDraftRecord, readDraftRecords, registerDraftReader } from './draft-storage';
 
 export interface UnsentEdit {
   /** What it changes: "domain:task" for the row of a task, "property:" and a key for one custom field. */
   readonly name: string;
   readonly desired: EntityFields;
+  /** Out of which values each field grew. */
+  readonly basis: TextBasis;
   /** The arguments of the calls, as if one had asked for everything. */
   readonly meta: readonly unknown[];
 }
@@ -48,15 +57,24 @@ export function withUnsent(fields: EntityFields, edits: readonly UnsentEdit[]): 
 export function editsOfRecord({ channels }: EntityDraftRecord): readonly UnsentEdit[] {
   return Object.entries(channels)
     .toSorted(([, a], [, b]) => a.counter - b.counter)
-    .map(([line, channel]) => ({ name: nameOfLine(line), desired: openFields(channel), meta: channel.meta }))
+    .map(([line, channel]) => ({
+      name: nameOfLine(line),
+      desired: openFields(channel),
+      basis: valuesAsBasis(channel.base),
+      meta: channel.meta,
+    }))
     .filter(({ desired }) => Object.keys(desired).length > 0);
+}
+
+function valuesAsBasis(fields: EntityFields): TextBasis {
+  return Object.fromEntries(Object.entries(fields).map(([field, value]) => [field, [value]]));
 }
 
 function refresh(key: string): void {
   if (!key.startsWith(draftKeyPrefix())) return;
   const { type, id } = entityOfDraftKey(key);
   const record = known.get(key);
-  const waiting = pendingEdits(key).map(({ name, patch, meta }) => ({ name, desired: patch, meta }));
+  const waiting = pendingEdits(key).map(({ name, patch, basis = {}, meta }) => ({ name, desired: patch, basis, meta }));
   const edits = [...(record ? editsOfRecord(record) : []), ...waiting];
   const before = unsentEdits(type);
   if (entityValuesEqual(before.get(id) ?? [], edits)) return;
