@@ -101,6 +101,8 @@ test('of two texts written apart the later one is a version, to which a notice l
   await phone.context.setOffline(false);
   await expect.poll(versions, SOON).toContain('Peas and beans');
   expect(notes().get(id)?.content.trim()).toBe('Peas and leeks');
+  // Whoever went on with the version would write into versions only.
+  await expect.poll(() => shownText(phone.page), SOON).toBe('Peas and leeks');
 
   await phone.page.getByRole('button', { name: 'Compare versions' }).click();
   const row = phone.page

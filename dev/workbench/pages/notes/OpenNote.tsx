@@ -13,6 +13,7 @@ import { EditorFrame } from '@/editor/session/EditorFrame';
 import { takeMeetings } from '@/recordings/meeting/meeting-panel';
 import { Button } from '@/ui/Button';
 import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
+import { DocumentSaveConflictError } from '@/workspace/notes/cloud-documents';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentPatch } from '@/workspace/notes/rows/document-row';
@@ -52,6 +53,13 @@ async function addToEnd(id: string, text: string): Promise<void> {
   // It may have been opened again.
   const target = noteTarget(saved?.id ?? id);
   await applyExternalSnapshotToOpenEditors(target, { ...target, title: note.title, content });
+}
+
+/** Where nobody is writing. */
+async function showStoredText(id: string): Promise<void> {
+  const { title, content } = await documentsBackend.get(id);
+  const target = noteTarget(id);
+  await applyExternalSnapshotToOpenEditors(target, { ...target, title, content });
 }
 
 /** Nothing while none is open. */
@@ -95,7 +103,15 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
     syncContentOriginWithBody(id, content);
     const mark = pendingContentOrigin(id);
     const origin = mark && ({ content_origin: 'ai', ai_turn_id: mark.aiTurnId } as const);
-    if (!(await save({ content, based_on: basis, save_session_id: sessionId, ...origin }))) return;
+    try {
+      const patch = { content, based_on: basis, save_session_id: sessionId, ...origin };
+      if (!(await store().updateDocument(id, patch))) return;
+    } catch (failure) {
+      if (!(failure instanceof DocumentSaveConflictError)) return;
+      // It is a version now, and whoever went on with it would write versions only.
+      isSaved();
+      return attempt(() => showStoredText(id));
+    }
     isSaved();
     if (mark) clearContentOrigin(id, mark);
     else noteManualContentSave(id);
