@@ -39,7 +39,12 @@ function ghostAfter(transaction: Transaction, ghost: Ghost): Ghost {
   const told: Ghost | undefined = transaction.getMeta(GHOST_TEXT_KEY);
   if (told !== undefined || ghost === null) return told ?? null;
   const { selection, docChanged, selectionSet } = transaction;
-  if (docChanged) return ghost.text === undefined ? null : afterTyping(transaction, ghost);
+  if (docChanged) {
+    if (ghost.text === undefined) return null;
+    return transaction.getMeta('appendedTransaction')
+      ? afterRepair(transaction, ghost)
+      : afterTyping(transaction, ghost);
+  }
   const isAtCaret = selection.empty && selection.head === ghost.pos;
   return selectionSet && !isAtCaret ? null : ghost;
 }
@@ -53,12 +58,18 @@ function afterTyping(transaction: Transaction, ghost: Suggestion): Ghost {
     selection.empty && $new.start() === $old.start() && doc.content.size - before.content.size === typed;
   if (!isTheOnlyChange || typed < 0 || textAround($old)[1] !== textAround($new)[1]) return null;
   const [textBefore] = textAround($new);
-  if (textBefore.slice(0, textBefore.length - typed) !== textAround($old)[0]) return null;
-  // The editor's own repairs change no words.
-  if (typed === 0) return transaction.getMeta('appendedTransaction') ? { ...ghost } : null;
+  if (typed === 0 || textBefore.slice(0, textBefore.length - typed) !== textAround($old)[0]) return null;
   const text = ghost.text.slice(typed);
   const isExpected = textBefore.endsWith(ghost.text.slice(0, typed));
   return isExpected && text.trim() !== '' ? { ...ghost, text, pos: $new.pos } : null;
+}
+
+/** The editor's own repairs after a letter change no words of its line, such as the empty line that a note ends with. */
+function afterRepair({ before, doc, mapping, selection }: Transaction, ghost: Suggestion): Ghost {
+  const pos = mapping.map(ghost.pos);
+  const [old, now] = [textAround(before.resolve(ghost.pos)), textAround(doc.resolve(pos))];
+  const isUntouched = old.every((text, side) => text === now[side]);
+  return selection.empty && selection.head === pos && isUntouched ? { ...ghost, pos } : null;
 }
 
 function textAround({ parent, parentOffset }: ResolvedPos): readonly [string, string] {

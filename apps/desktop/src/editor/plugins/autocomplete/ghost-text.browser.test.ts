@@ -75,12 +75,13 @@ test('a suggestion stands behind the caret, and Tab takes it over in a step of i
 });
 
 test('whoever goes on writing the same uses it up, letter by letter or by composed words', async () => {
-  await open('Compré pan y');
+  // The first letter also gives the note its empty last line.
+  await open('Compré pan y\n\n* uvas', 'Compré pan y');
   await suggest('leche fría');
   await note.type(' le');
   expect(ghost()).toBe('che fría');
   await note.compose('c', 'ch', 'che');
-  expect([note.text(), ghost()]).toEqual(['Compré pan y leche', ' fría']);
+  expect([note.text(), ghost()]).toEqual(['Compré pan y leche\n\n* uvas', ' fría']);
   await note.type(' fría');
   expect(ghost()).toBeUndefined();
   expect(toldEvents().at(-1)).toBe('accepted');
