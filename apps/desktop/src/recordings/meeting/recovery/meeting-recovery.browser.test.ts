@@ -62,6 +62,11 @@ test('a damaged meeting is kept aside, and the others go on', () => {
   expect([ids(), clearMeetingRecoveryIfIdentity('old'), localStorage.getItem(KEY)]).toEqual([['old'], true, null]);
 });
 
+test('a meeting without a line is kept for its sound from the start', () => {
+  const liveTake = { sessionId: 'take', startedAt: 10_000 };
+  expect([saveMeetingRecovery(meetingOf('a', { segments: [], liveTake })), ids()]).toEqual([true, ['a']]);
+});
+
 test('a text that is in its note stays so until more is said', () => {
   saveMeetingRecovery(meetingOf('a', { bodyPersisted: true }));
   saveMeetingRecovery(meetingOf('a'));

@@ -59,9 +59,9 @@ export function meetingRecoveryIdentity(snapshot: MeetingSnapshot): string {
   return recordingId ?? JSON.stringify([targetType, targetDocumentId, startedAt]);
 }
 
-/** Whether there is any text in it, or sound that could become one. */
-export function isWorthKeeping({ segments, interimText, missingGaps = [] }: MeetingSnapshot): boolean {
-  return segments.length > 0 || interimText.trim() !== '' || missingGaps.length > 0;
+/** Whether there is any text in it, or sound that could become one: that of a line that never came stands in no gap before its end. */
+export function isWorthKeeping({ segments, interimText, missingGaps = [], liveTake }: MeetingSnapshot): boolean {
+  return segments.length > 0 || interimText.trim() !== '' || missingGaps.length > 0 || liveTake !== undefined;
 }
 
 /** Null for what was damaged, or written by another version. */
