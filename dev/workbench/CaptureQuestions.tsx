@@ -6,7 +6,7 @@ import { captures } from './host';
 export function CaptureQuestions() {
   const questions = useSyncExternalStore(captures?.subscribe ?? never, captures?.questions ?? none);
   return questions.map(({ id, title, message, confirmLabel, stopLabel, answer }) => (
-    <div key={id} role="alertdialog" aria-label={title} className="buttons">
+    <div key={id} role="alertdialog" aria-label={title} className="buttons question">
       <strong>{title}</strong>
       <span>{message}</span>
       <Button size="sm" onClick={() => answer(true)}>

@@ -35,13 +35,14 @@ export function KeptActionButton({ call: { kept, state }, replyId }: OfCall) {
 }
 
 export function KeptTurnButtons({ turn }: { readonly turn: ShownTurn }) {
-  const { id, replyId, failure, isRunning } = turn;
+  const { id, added, replyId, failure, isRunning } = turn;
   if (isRunning) return null;
   const isUnfinished = (failure && replyId !== undefined) || unfinishedTurn(id) !== undefined;
   const goOn = () => {
     if (replyId !== undefined) markContinued(replyId);
     say('Go on where you stopped.', id);
   };
+  const ids = [id, ...added.map((said) => said.id), ...(replyId === undefined ? [] : [replyId])];
   return (
     <>
       {isUnfinished && (
@@ -50,7 +51,7 @@ export function KeptTurnButtons({ turn }: { readonly turn: ShownTurn }) {
         </Button>
       )}
       {openNoteId() !== undefined && (
-        <Button variant="ghost" size="sm" onClick={() => forgetMessages(replyId === undefined ? [id] : [id, replyId])}>
+        <Button variant="ghost" size="sm" onClick={() => forgetMessages(ids)}>
           Take away
         </Button>
       )}

@@ -10,11 +10,29 @@ import { say } from './conversation';
 import type { ShownCall, ShownTurn } from './shown-turn';
 
 export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
-  const { request, isRunning, answer, thoughts, status, calls, plan, planStep, followups, appActions, files, failure } =
-    turn;
+  const {
+    request,
+    added,
+    isRunning,
+    answer,
+    thoughts,
+    status,
+    calls,
+    plan,
+    planStep,
+    followups,
+    appActions,
+    files,
+    failure,
+  } = turn;
   return (
     <li>
       {request && <p className="request">{request}</p>}
+      {added.map(({ id, text }) => (
+        <p key={id} className="request">
+          {text}
+        </p>
+      ))}
       {plan.length > 0 && (
         <ol className="plan" aria-label="Plan">
           {plan.map((step, index) => (

@@ -15,14 +15,35 @@ export function keptTurns(messages: readonly AssistantMessage[], own: readonly S
     else if (request) turns[asked] = withReply(request, message);
     else turns.push(withReply({ ...newTurn('', message.id), isRunning: false }, message));
   }
-  const known = new Set(turns.map(({ id }) => id));
-  const shown = turns.map((turn) => {
+  const known = new Set(messages.map(({ id }) => id));
+  const asked = new Set(own.map(({ id }) => id));
+  const shown = withAdded(turns, messages, asked).map((turn) => {
     const here = own.find(({ id }) => id === turn.id);
     if (!here || here.isRunning || turn.replyId === undefined) return here ?? turn;
     return { ...turn, usage: here.usage, failure: here.failure };
   });
   // Nothing is kept without an account.
   return [...shown, ...own.filter(({ id, isRunning, isKept }) => !known.has(id) && (isRunning || !isKept))];
+}
+
+/** What was said while a turn ran stands with it: its answer is the answer to that, too. */
+function withAdded(
+  turns: readonly ShownTurn[],
+  messages: readonly AssistantMessage[],
+  asked: ReadonlySet<string>,
+): readonly ShownTurn[] {
+  const byId = new Map(messages.map((message) => [message.id, message]));
+  const together: ShownTurn[] = [];
+  for (const turn of turns) {
+    const { id, request, replyId } = turn;
+    const before = together.at(-1);
+    const reply = byId.get(before?.replyId ?? '');
+    const at = byId.get(id)?.createdAt ?? 0;
+    const isMeanwhile = reply?.turn && reply.turn.startedAt < at && at < reply.createdAt;
+    if (!before || !isMeanwhile || replyId !== undefined || asked.has(id)) together.push(turn);
+    else together.splice(-1, 1, { ...before, added: [...before.added, { id, text: request }] });
+  }
+  return together;
 }
 
 const UNFINISHED = { length: 'There was no room for the rest.', cancelled: 'Cancelled.', error: 'It is unfinished.' };

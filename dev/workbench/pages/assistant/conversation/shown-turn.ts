@@ -24,6 +24,8 @@ export interface ShownTurn {
   readonly isKept: boolean;
   readonly replyId?: string;
   readonly request: string;
+  /** What the person said while it ran. */
+  readonly added: readonly { readonly id: string; readonly text: string }[];
   readonly isRunning: boolean;
   /** Grows while it comes. */
   readonly answer: string;
@@ -48,6 +50,7 @@ export function newTurn(request: string, id: string, isKept = true): ShownTurn {
     id,
     isKept,
     request,
+    added: [],
     isRunning: true,
     answer: '',
     thoughts: '',

@@ -155,8 +155,9 @@ registerAccountSteps({
 
 if (typeof window !== 'undefined') {
   const lookAgain = () => {
-    const { chat } = useWorkspaceChat.getState();
-    if (chat) openWorkspaceChat(chat.id).catch((failure: unknown) => logErrorOnly('assistant.chat.lookAgain', failure));
+    // Another chat may be opening.
+    if (wanted === null || wanted !== useWorkspaceChat.getState().chat?.id) return;
+    openWorkspaceChat(wanted).catch((failure: unknown) => logErrorOnly('assistant.chat.lookAgain', failure));
   };
   // Another device may have gone on with it,
   window.addEventListener('focus', lookAgain);
