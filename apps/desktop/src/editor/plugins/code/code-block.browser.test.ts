@@ -82,6 +82,16 @@ test('each of two notes gets the language that is chosen in it, and one undo tak
   for (const note of notes) note.close();
 });
 
+test('a click above the code, beside its buttons, is a click into the code', async () => {
+  const note = await openNote('one\n\n```js\nlet a;\n```\n');
+  note.select('one', 'after');
+  const code = note.view.dom.querySelector('pre') ?? note.view.dom;
+  await userEvent.click(code, { position: { x: 100, y: 4 } });
+  await note.type('x');
+  expect(note.text()).toBe('one\n\n```js\nxlet a;\n```\n');
+  note.close();
+});
+
 test('a language that isn’t in the list shows and stays', async () => {
   const note = await openNote('```mermaid\ngraph TD\n```\n\nend\n');
   expect(note.view.dom.querySelector('select')?.value).toBe('mermaid');
