@@ -70,6 +70,10 @@ export const liveTexts = {
     'What is said could not be sent. The recording goes on, and its text will follow.',
     'No se pudo enviar lo que se dice. La grabación sigue y su texto llegará después.',
   ],
+  'liveNotice.textFailed': [
+    'What is said couldn’t be written down at once.',
+    'Lo que se dice no se pudo escribir en el momento.',
+  ],
   'meetingTextPaused.title': ['Nothing is being written down', 'No se está escribiendo nada'],
   'meetingTextPaused.silence': [
     'Nobody speaks, so nothing is written down. The recording goes on.',

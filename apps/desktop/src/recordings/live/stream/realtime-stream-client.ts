@@ -465,7 +465,7 @@ export class RealtimeStreamClient {
     this.#socket = undefined;
     this.#isReady = false;
     socket?.close();
-    this.#log('Realtime audio could not be delivered', 'error', `code=${code}`, true);
+    this.#log(translateNow('liveNotice.textFailed'), 'error', `code=${code}`, true);
     this.#options.onEvent({ type: 'error', code, message: 'Realtime audio delivery failed' });
   }
 
@@ -520,7 +520,8 @@ export class RealtimeStreamClient {
   #readError(message: UnknownRecord): void {
     const code = (textOrNull(message['code']) ?? '').toUpperCase();
     const said = textOrNull(message['message']);
-    this.#log('Realtime text failed', 'error', `code=${code || 'unknown'}\nmessage=${said ?? 'realtime error'}`, true);
+    const detail = `code=${code || 'unknown'}\nmessage=${said ?? 'realtime error'}`;
+    this.#log(translateNow('liveNotice.textFailed'), 'error', detail, true);
     const isRefusal = code.startsWith('CAPTURE_') || code === 'DICTATION_LIMIT';
     const isFinishing = this.#finishing !== undefined;
     const isAuth = !isRefusal && !isFinishing && (code === 'AUTH_REQUIRED' || code === 'AUTH_INVALID');
