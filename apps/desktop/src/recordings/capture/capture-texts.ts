@@ -27,8 +27,8 @@ export const captureTexts = {
     'Termina la grabación en marcha y empieza esta.',
   ],
   'captureNotice.pausedOtherDevice': [
-    'Another device records now. The recording here is paused.',
-    'Ahora graba otro dispositivo. La grabación de aquí está en pausa.',
+    'Another device records now. Here the sound is still recorded, but nothing is written down.',
+    'Ahora graba otro dispositivo. Aquí se sigue grabando el sonido, pero no se escribe nada.',
   ],
   'captureNotice.releaseFailed': [
     'Your other devices may not record for a minute: this one could not tell them that it has finished.',

@@ -34,8 +34,8 @@ export const meetingAlertTexts = {
   ],
   'meetingAlert.otherDevice.title': ['Another device is recording now', 'Ahora graba otro dispositivo'],
   'meetingAlert.otherDevice.body': [
-    'The recording on this one is paused. Open the meeting to take it back.',
-    'La grabación en este está en pausa. Abre la reunión para recuperarla.',
+    'Nothing is being written down on this one. Open the meeting to take it back.',
+    'En este no se está escribiendo nada. Abre la reunión para recuperarla.',
   ],
   'meetingAlert.diskFull.title': ['The sound can’t be saved', 'El sonido no se puede guardar'],
   'meetingAlert.diskFull.body': [

@@ -209,6 +209,15 @@ test('beside another window of this computer that records, the text follows at t
   expect(lostWords(recorder)).toEqual([]);
 });
 
+test('a meeting whose text another device has says so for as long as that is so', async () => {
+  const { through, speak, notices } = await recordFor(3);
+  const { captureBackendMutationSession } = await import('@/foundation/cloud/backend/backend-client');
+  const phone = { kind: 'meeting', sessionId: 'walk', deviceId: 'phone', takeover: true };
+  await through(Promise.resolve(captureBackendMutationSession()?.mutation('captureLeases:acquire', phone)));
+  await speak(3);
+  expect(await notices()).toEqual(['textPaused']);
+});
+
 test.each([
   { reason: 'the backend was slow to give it', answer: { call: 'captureLeases:acquire', delayMs: 6000 } },
   {

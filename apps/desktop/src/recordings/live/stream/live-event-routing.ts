@@ -6,7 +6,12 @@ import { abortableDelay } from '@/foundation/failures/abort';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { clearMeetingNotices, dismissMeetingNotices, showMeetingNotice } from '@/recordings/audio/meeting-notices';
+import {
+  clearMeetingNotices,
+  dismissMeetingNotices,
+  type MeetingNotice,
+  showMeetingNotice,
+} from '@/recordings/audio/meeting-notices';
 import { translateNow } from '@/recordings/translate';
 import {
   applySpeakerRevision,
@@ -122,9 +127,17 @@ export function createLiveRouting(runId: number, { get, set }: LivePorts, hooks:
     set({ error: null, ...(wasBroken && { status: 'recording', textDeferred: false }) });
   };
 
+  const textPaused = (message: string, stays?: true): MeetingNotice => {
+    const label = translateNow('meetingTextPaused.resume');
+    const answer = { label, icon: 'play_arrow', run: hooks.resumeText, ...(stays && { stays }) } as const;
+    return { kind: TEXT_PAUSED_NOTICE, tone: 'warning', icon: 'speaker_notes_off', message, answers: [answer] };
+  };
+
   const readError = ({ code, message, transient }: Extract<LiveEvent, { type: 'error' }>) => {
     if (code.startsWith('CAPTURE_') && !transient) {
       if (!hooks.onRefused(code)) return markBroken(true);
+      // The person may leave the text to the other device now, and want it back later.
+      showMeetingNotice(textPaused(translateNow('captureNotice.pausedOtherDevice'), true), { again: true });
       return reportError('capture.server', new Error(message), { message });
     }
     if (code === 'FEATURE_DISABLED') turnOffRealtime();
@@ -135,16 +148,8 @@ export function createLiveRouting(runId: number, { get, set }: LivePorts, hooks:
   const tellTextPaused = (sound: boolean, again: boolean) => {
     if (get().status !== 'recording' || get().stopping) return;
     const message = translateNow(sound ? 'meetingTextPaused.sound' : 'meetingTextPaused.silence');
-    const answer = {
-      label: translateNow('meetingTextPaused.resume'),
-      icon: 'play_arrow',
-      run: hooks.resumeText,
-    } as const;
     const outside = { title: translateNow('meetingTextPaused.title'), body: message, urgent: true };
-    showMeetingNotice(
-      { kind: TEXT_PAUSED_NOTICE, tone: 'warning', icon: 'speaker_notes_off', message, answers: [answer] },
-      { again: true, ...(sound && !again && { outside }) },
-    );
+    showMeetingNotice(textPaused(message), { again: true, ...(sound && !again && { outside }) });
   };
 
   // Text
