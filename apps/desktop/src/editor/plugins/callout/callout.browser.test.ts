@@ -102,6 +102,16 @@ test.each<[what: string, saved: string, edit: (note: OpenNote) => Promise<void>]
   note.close();
 });
 
+test('a click below the icon, beside a line, is a click into that line', async () => {
+  const note = await openNote('top\n\n> [!tip]\n> one\n>\n> two\n');
+  const { top, height } = callout(note).querySelector('p:last-child')!.getBoundingClientRect();
+  const y = top + height / 2 - callout(note).getBoundingClientRect().top;
+  await userEvent.click(callout(note), { position: { x: 6, y } });
+  await note.type('!');
+  expect(note.text()).toBe('top\n\n> [!tip]\n> one\n>\n> !two\n');
+  note.close();
+});
+
 test('a pasted callout comes as one', async () => {
   const note = await openNote('x\n');
   note.select('x');
