@@ -28,6 +28,11 @@ async function change(work: Promise<unknown>, ...chatIds: readonly string[]): Pr
   spaces().invalidateChats(chatIds);
 }
 
+/** In place of the open chat, if it is one of these. */
+function goOnIn(id: string | null, closed: readonly string[]): void {
+  if (closed.includes(spaces().activeChatId ?? '')) spaces().setActiveChatId(id);
+}
+
 export function Chats() {
   const [filter, setFilter] = useState<Filter>('all');
   const [search, setSearch] = useState('');
@@ -40,7 +45,8 @@ export function Chats() {
     const requestId = crypto.randomUUID();
     setMerge(requestId);
     setChosen([]);
-    void change(backend.mergeChats(chosen, undefined, requestId), ...chosen);
+    const merged = backend.mergeChats(chosen, undefined, requestId).then(({ id }) => goOnIn(id, chosen));
+    void change(merged, ...chosen);
   };
   return (
     <section aria-label="Chats of the workspace">
@@ -123,7 +129,9 @@ function Chat({ chat, isChosen, onChoose }: ChatItem) {
       <Button
         variant="ghost"
         size="xs"
-        onClick={() => void change(isClosed ? backend.restoreChat(id) : backend.trashChat(id), id)}
+        onClick={() =>
+          void change(isClosed ? backend.restoreChat(id) : backend.trashChat(id).then(() => goOnIn(null, [id])), id)
+        }
       >
         {isClosed ? 'Restore' : 'To the trash'}
       </Button>

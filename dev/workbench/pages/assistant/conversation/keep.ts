@@ -37,6 +37,7 @@ import { useSpacesStore } from '@/assistant/conversation/spaces-store';
 import { endTurnRecord, recordTurnStep } from '@/assistant/conversation/turn-record/record-turn';
 import { newTurnRecord, type TurnRecord } from '@/assistant/conversation/turn-record/turn-record';
 import type { AgentStep } from '@/assistant/turn/agent-types';
+import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { reportError } from '@/foundation/failures/report-error';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { followChange } from './kept-decisions';
@@ -221,6 +222,11 @@ async function addToOpenChat(request: AssistantMessage): Promise<Begun> {
     await openWorkspaceChat(id);
     return { history: '', chatId: id, reply: beginChatReply(id, 'Assistant') };
   } catch (failure) {
+    // Somebody deleted the chat. What is said begins a new one.
+    if (isRefusedCall(failure) && spaces().activeChatId !== null) {
+      spaces().setActiveChatId(null);
+      return addToOpenChat(request);
+    }
     report(failure);
     return { history: '' };
   }
