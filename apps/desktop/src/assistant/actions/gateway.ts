@@ -14,7 +14,7 @@ import { parseJson } from '../activity/calls/loose-json';
 import { runUiAction } from '../activity/screen/run-ui-action';
 import { findUiAction, UI_ACTIONS } from '../activity/screen/ui-actions';
 import { actionRules, type AskedAction } from '../approval/action-rules';
-import { resolveTurnFactLabels } from '../approval/fact-labels';
+import { factNames, resolveTurnFactLabels } from '../approval/fact-labels';
 import {
   changesEditorialSubject,
   noteBlockedByCapture,
@@ -275,6 +275,7 @@ async function runNow(
     ? trackTurnWrite(signal, { action: actionId, target })
     : () => undefined;
   const aiTurnId = currentAssistantTurn(deliverySessionId) ?? newAssistantTurnId();
+  const names = factNames(registryActionFacts({ action, input }));
   let result: AssistantActionResult;
   try {
     const run = { signal, attachmentScope, deliverySessionId, aiTurnId, reads };
@@ -302,7 +303,7 @@ async function runNow(
     structuredContent,
     ...(requestId !== undefined && { requestId }),
     ...(refreshWarning !== undefined && { refreshWarning }),
-    facts: resolveTurnFactLabels(registryActionFacts(call)),
+    facts: resolveTurnFactLabels(registryActionFacts(call), names),
   };
 }
 

@@ -12,6 +12,7 @@ const { backendQuery } = await import('@/foundation/cloud/backend/backend-client
 const { registerRegistryRuntime } = await import('@/workspace/entity-actions/registry-run');
 const { entityUndoStack } = await import('@/workspace/entity-actions/undo-registry');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
+const { useDocumentsStore } = await import('@/workspace/notes/documents-store');
 const { registerOpenNoteEditor } = await import('@/workspace/open-editors/note-editors');
 const { useTasksStore } = await import('@/workspace/tasks/tasks-store');
 const { useMeetingStore } = await import('@/recordings/meeting/meeting-store');
@@ -74,6 +75,18 @@ test('of two new tasks the person declines the first: the second alone is made, 
   expect(await taskTitles()).toEqual(['Peas']);
   expect(useTasksStore.getState().tasks.map(({ title }) => title)).toEqual(['Peas']);
   expect(countTurnChanges(turn.signal)).toBe(1);
+});
+
+test('a note that went to the trash keeps its name in the trace, asked for or not', async () => {
+  const [asked, full] = await Promise.all(
+    ['Plan', 'Peas'].map((title) => documentsBackend.create({ title, content: '' })),
+  );
+  await useDocumentsStore.getState().fetchDocuments();
+  const { steps } = await decide(['approve'], await propose('notes.archive', { id: asked?.id }));
+  expect(steps).toMatchObject([{ phase: 'ok', facts: { targets: [{ label: 'Plan' }] } }]);
+  const call = { actionId: 'notes.archive', input: { id: full?.id } };
+  const outcome = await runRegistryActionForGateway(call, turn.signal, { approvalMode: 'full' });
+  expect(outcome).toMatchObject({ facts: { targets: [{ label: 'Peas' }] } });
 });
 
 test('a stopped turn ends at once, and what it proposed can still be accepted', async () => {

@@ -151,13 +151,14 @@ function applied(proposal: ProposedAction, result: AcceptedResult): Ending {
 
 /** Nothing where it can't be told: the change is made all the same. */
 export function registryDecisionFacts(
-  { actionId, input }: ProposedAction,
+  { actionId, input, names }: ProposedAction,
   { structuredContent, text, undoBefore }: AcceptedResult,
 ): TurnFacts | undefined {
   try {
     const action = findAssistantRegistryAction(actionId);
     const result = { structuredContent, before: undoBefore, ...(text && { payloadText: text }) };
-    return action ? resolveTurnFactLabels(registryActionFacts({ action, input, ...result })) : undefined;
+    const onCard = new Map([[input['id'], trimmedText(names['entity'])]]);
+    return action ? resolveTurnFactLabels(registryActionFacts({ action, input, ...result }), onCard) : undefined;
   } catch (failure) {
     reportError('assistant.approval.facts', failure);
     return undefined;

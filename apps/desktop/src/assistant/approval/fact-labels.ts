@@ -9,14 +9,23 @@ import { isNamedKind, knownName } from './entity-names';
 const LONGEST_LABEL = 120;
 const MOST_FOLDERS = 4;
 
+/** By id. */
+type Names = ReadonlyMap<unknown, string>;
+
+/** To be asked before a write: what it archives is in no list afterwards. */
+export function factNames(facts: TurnFacts): Names {
+  const { targets = [] } = resolveTurnFactLabels(facts);
+  return new Map(targets.flatMap(({ id, label }) => (label ? [[id, label]] : [])));
+}
+
 /** What has no name keeps its id alone. It never fails. */
-export function resolveTurnFactLabels(facts: TurnFacts): TurnFacts {
+export function resolveTurnFactLabels(facts: TurnFacts, names: Names = new Map()): TurnFacts {
   const { targets = [] } = facts;
   if (targets.every(({ label, container }) => label && (!container || container.label))) return facts;
   try {
     const labelled = targets.map((target) => ({
-      ...withLabel(target),
-      ...(target.container && { container: withLabel(target.container) }),
+      ...withLabel(target, names),
+      ...(target.container && { container: withLabel(target.container, names) }),
     }));
     return { ...facts, targets: labelled };
   } catch (failure) {
@@ -25,8 +34,9 @@ export function resolveTurnFactLabels(facts: TurnFacts): TurnFacts {
   }
 }
 
-function withLabel<Reference extends EntityReference>(reference: Reference): Reference {
-  const label = reference.label || labelOf(reference)?.trim().slice(0, LONGEST_LABEL);
+function withLabel<Reference extends EntityReference>(reference: Reference, names: Names): Reference {
+  const name = reference.label || (labelOf(reference) ?? names.get(reference.id));
+  const label = name?.trim().slice(0, LONGEST_LABEL);
   return label ? { ...reference, label } : reference;
 }
 
