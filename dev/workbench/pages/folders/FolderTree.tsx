@@ -53,7 +53,7 @@ interface FolderProps {
 }
 
 function Folder({ node, above, below }: FolderProps) {
-  const { id, name, children } = node;
+  const { id, name, children, is_system_mirror: isOfFlow } = node;
   const isOpen = useFoldersStore(({ expandedIds }) => expandedIds.has(id));
   const isSelected = useFoldersStore(({ selectedFolderId }) => selectedFolderId === id);
   const isNamed = useFoldersStore(({ focusFolderId }) => focusFolderId === id);
@@ -86,7 +86,7 @@ function Folder({ node, above, below }: FolderProps) {
             draggable
             aria-current={isSelected || undefined}
             onClick={() => store().selectFolder(id)}
-            onDoubleClick={() => store().requestFolderRename(id)}
+            onDoubleClick={() => !isOfFlow && store().requestFolderRename(id)}
             onDragStart={({ dataTransfer }) => setDraggedFolderId(dataTransfer, id)}
             {...dropTarget(id)}
           >
@@ -107,11 +107,17 @@ function Folder({ node, above, below }: FolderProps) {
         onClose={menu.close}
         items={[
           item('New folder', () => void store().createFolder('New folder', id)),
-          item('Rename', () => store().requestFolderRename(id)),
+          item('Rename', () => store().requestFolderRename(id), isOfFlow),
           item('Move up', () => moveBeside(above), above === undefined),
           item('Move down', () => moveBeside(below), below === undefined),
           item('Move to the top level', () => quietly(store().moveFolder(id, null)), node.parent_id === null),
-          { id: 'delete', label: 'Delete', tone: 'danger', onSelect: () => quietly(deleteFolder(id)) },
+          {
+            id: 'delete',
+            label: 'Delete',
+            tone: 'danger',
+            disabled: isOfFlow,
+            onSelect: () => quietly(deleteFolder(id)),
+          },
         ]}
       />
       {isOpen && children.length > 0 && <Level nodes={children} />}
