@@ -74,7 +74,7 @@ test('the history is emptied at once, and only after a question where pinned tex
   await shows(page, 'plan');
   await press(page, 'Pin');
   await press(page, 'Clear');
-  await question.getByRole('button', { name: 'Keep them' }).click();
+  await question.getByRole('button', { name: 'Keep everything' }).click();
   await question.waitFor({ state: 'hidden' });
   await shows(page, 'plan');
   await press(page, 'Clear');

@@ -27,11 +27,11 @@ export const clipboardTexts = {
     'El historial del portapapeles está lleno de textos fijados. Suelta uno para recuperar este.',
   ],
   'clipHistory.clear': ['Clear', 'Vaciar'],
-  'clipHistory.clearPinnedTitle': ['Clear the pinned texts, too?', '¿Vaciar también los textos fijados?'],
+  'clipHistory.clearPinnedTitle': ['Clear everything, pinned texts too?', '¿Vaciar todo, también los textos fijados?'],
   'clipHistory.clearPinned': [
     'Pinned texts in the history: {count}. Once they are gone, nothing brings them back.',
     'Textos fijados en el historial: {count}. Una vez eliminados, no se pueden recuperar.',
   ],
   'clipHistory.clearAll': ['Clear all', 'Vaciar todo'],
-  'clipHistory.keep': ['Keep them', 'Conservarlos'],
+  'clipHistory.keep': ['Keep everything', 'Conservar todo'],
 } as const satisfies TextTable;
