@@ -104,11 +104,13 @@ test('what was written without a network is sent once after the next start', asy
   await context.setOffline(true);
   await write(page, 'Note', 'One leg is loose.');
   await page.waitForTimeout(500);
+  // The window ends while this one is still being written.
+  await field(page, 'Company').fill('Chairs and');
   await page.goto('about:blank');
   await context.setOffline(false);
   const before = callsOf('crm:updateLead').length;
   await page.goto(workbench.address);
-  await expect.poll(() => stored('Chair'), SOON).toMatchObject({ note: 'One leg is loose.' });
+  await expect.poll(() => stored('Chair'), SOON).toMatchObject({ note: 'One leg is loose.', company: 'Chairs and' });
   await expect.poll(() => callsOf('properties:editReceipt').length, SOON).toBeGreaterThan(0);
   expect(callsOf('crm:updateLead')).toHaveLength(before + 1);
 });

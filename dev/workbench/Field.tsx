@@ -1,9 +1,10 @@
 /**
- * A text that is saved when the field is left. The row shows it from then on; only what the cloud refused stays here for the person to
+ * A text that is saved when the field is left, or its window hides or ends. The row shows it from then on; only what the cloud refused stays here for the person to
  * change.
  */
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
+import { registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
 import './field.css';
 
 interface FieldProps {
@@ -37,6 +38,10 @@ export function Field({ label, value, onSave }: FieldProps) {
       setProblem(personFacingMessage(failure));
     }
   };
+  const leave = useRef(save);
+  useLayoutEffect(() => void (leave.current = save));
+  const isWriting = edit !== null;
+  useEffect(() => (isWriting ? registerDocumentsFlushHook(() => leave.current(), 'at-once') : undefined), [isWriting]);
   return (
     <div className="field">
       <label>
