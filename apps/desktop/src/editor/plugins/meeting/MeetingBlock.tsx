@@ -198,23 +198,24 @@ function Actions({ recordingId, view, isOn, isCall }: ActionsProps) {
       >
         {t(isCapturing ? 'editor.meeting.screenshotBusy' : 'editor.meeting.captureMeeting')}
       </Button>
-      <span className="qv-meeting-space" />
-      <Button
-        variant="ghost"
-        size="icon"
-        leftIcon="south_east"
-        title={t('editor.meeting.background')}
-        onClick={() => delivery()?.background()}
-      />
-      <Button
-        variant="ghost"
-        size="icon"
-        leftIcon={maximized ? 'close_fullscreen' : 'open_in_full'}
-        title={size}
-        aria-pressed={maximized}
-        onClick={() => setMaximized(!maximized)}
-      />
-      <MeetingMoreMenu disabled={isEnding} onCancel={() => void delivery()?.cancel()} />
+      <div className="qv-meeting-views">
+        <Button
+          variant="ghost"
+          size="icon"
+          leftIcon="south_east"
+          title={t('editor.meeting.background')}
+          onClick={() => delivery()?.background()}
+        />
+        <Button
+          variant="ghost"
+          size="icon"
+          leftIcon={maximized ? 'close_fullscreen' : 'open_in_full'}
+          title={size}
+          aria-pressed={maximized}
+          onClick={() => setMaximized(!maximized)}
+        />
+        <MeetingMoreMenu disabled={isEnding} onCancel={() => void delivery()?.cancel()} />
+      </div>
     </div>
   );
 }
