@@ -79,9 +79,12 @@ function writeWords({ old, now }: Change, text: string, record: SourceRecord, to
   const place = placeOf(old);
   if (!place || now.textContent.trim() === '') return null;
   if (isNode(old, 'code_block')) return writeCode(old.textContent, now.textContent, text, place, record.eol);
-  const { start, end } = isNode(old, 'heading') ? titlePlace(text, place) : place;
+  const isTitle = isNode(old, 'heading');
+  const { start, end } = isTitle ? titlePlace(text, place) : place;
   const signs = text.slice(text.lastIndexOf('\n', place.start - 1) + 1, place.start);
-  const written = tools.write([now.type.schema.node('paragraph', null, now.content)], record);
+  const words = tools.write([now.type.schema.node('paragraph', null, now.content)], record);
+  // The blanks behind a title stay where they are, and another one would come with each opening.
+  const written = isTitle ? words.replace(/(?<![ \t])[ \t]+$/, '') : words;
   return { start, end, text: indentLike(text.slice(start, end), written, signs) };
 }
 

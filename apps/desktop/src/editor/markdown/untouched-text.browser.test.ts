@@ -7,8 +7,8 @@ import { rememberLastSourceRecord } from './source-record';
 
 const { parse, write } = await noteMarkdown();
 
-/** The note's text after a "Q" typed behind each of these words. */
-function textAfterLetters(text: string, words: readonly string[]): string {
+/** The note's text after a letter typed behind each of these words. */
+function textAfterLetters(text: string, words: readonly string[], letter = 'Q'): string {
   const document = parse(text);
   rememberLastSourceRecord(document);
   const { tr } = EditorState.create({ doc: document });
@@ -19,7 +19,7 @@ function textAfterLetters(text: string, words: readonly string[]): string {
       if (at >= 0 && place < 0) place = position + 1 + at + word.length;
     });
     if (place < 0) throw new Error(`The note doesn't hold "${word}".`);
-    tr.insertText('Q', place);
+    tr.insertText(letter, place);
   }
   return write(tr.doc);
 }
@@ -47,6 +47,14 @@ test.each([
   const places = /HERE|LATER/g;
   expect(textAfterLetters(text, text.match(places) ?? [])).toBe(text.replace(places, '$&Q'));
 });
+
+test.each(['## HERE \n\nB\n', '## HERE ##\n', 'HERE \n===\n'])(
+  'a blank at the end of the title in %j adds none',
+  (text) => {
+    // The journal brings the title back with the blank, and the text without: each opening is such an edit.
+    expect(textAfterLetters(text, ['HERE'], ' ')).toBe(text);
+  },
+);
 
 /** Blocks of every kind in the spelling of many authors; "@" becomes a word that stands nowhere else. */
 const block = fc.constantFrom(
