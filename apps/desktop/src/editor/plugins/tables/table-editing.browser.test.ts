@@ -90,3 +90,17 @@ test('Shift and the arrows select text into a table and out of it', async () => 
   expect(selected()).toMatch(/^Item/);
   note.close();
 });
+
+test('Shift and the arrows stay with the selected cells at the edge of the table', async () => {
+  const note = await openNote('| a | b |\n| - | - |\n| c | d |\n\nend\n');
+  for (const [cell, key] of [
+    ['c', 'Shift+ArrowRight'],
+    ['b', 'Shift+ArrowDown'],
+  ] as const) {
+    note.select(cell, 'after');
+    for (let presses = 0; presses < 3; presses += 1) await note.press(key);
+    await note.press('Delete');
+  }
+  expect(written(note)).toEqual(['| a | |', '| - | - |', '| | |', '', 'end']);
+  note.close();
+});

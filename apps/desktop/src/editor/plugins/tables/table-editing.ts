@@ -5,7 +5,7 @@
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import { tableKeymap } from '@milkdown/kit/preset/gfm';
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
-import { fixTables, tableEditing, TableMap } from '@milkdown/kit/prose/tables';
+import { CellSelection, fixTables, tableEditing, TableMap } from '@milkdown/kit/prose/tables';
 import { AttrStep, StepMap } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
@@ -25,7 +25,9 @@ const editingPlugin = $prose(() => {
       handleKeyDown: (view, event) => {
         if (view.composing) return false;
         return (
-          handleTableKeys(view, event) || (isForCells(view, event) && props.handleKeyDown?.call(framework, view, event))
+          handleTableKeys(view, event) ||
+          (isForCells(view, event) && props.handleKeyDown?.call(framework, view, event)) ||
+          isBeyondCells(view, event)
         );
       },
     },
@@ -57,6 +59,11 @@ export const tableEditingPlugin = [withoutFrameworkExit, editingPlugin];
 function isForCells({ state: { selection } }: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
   if (!key.startsWith('Arrow') || !(selection instanceof TextSelection) || selection.empty) return true;
   return shiftKey && !isTextAcrossCells(selection);
+}
+
+/** The last selected cell has no neighbour there. The browser would select text elsewhere, and the next key delete it. */
+function isBeyondCells({ state: { selection } }: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
+  return shiftKey && key.startsWith('Arrow') && selection instanceof CellSelection;
 }
 
 function isFormatAlone({ selectionSet, steps }: Transaction): boolean {
