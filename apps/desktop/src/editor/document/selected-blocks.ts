@@ -1,6 +1,7 @@
 /** The textblocks that a command works on. */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorState, Selection } from '@milkdown/kit/prose/state';
+import { isTypingArea } from '../markdown/empty-lines';
 
 export interface BlockAt {
   readonly node: Node;
@@ -21,7 +22,12 @@ export function selectedTextblocks({ doc, selection }: Pick<EditorState, 'doc' |
       return !node.isTextblock;
     });
   }
-  return blocks;
+  return blocks.length > 1 && reachesPlaceBelow({ doc, selection }) ? blocks.slice(0, -1) : blocks;
+}
+
+/** Whether the empty line at the note's end is selected. Who selects a whole note doesn't mean it: it is there to write on. */
+export function reachesPlaceBelow({ doc, selection }: Pick<EditorState, 'doc' | 'selection'>): boolean {
+  return isTypingArea(doc.lastChild) && selection.to >= doc.content.size - 1;
 }
 
 /** Only plain text belongs there. */

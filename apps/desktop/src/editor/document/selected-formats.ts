@@ -14,6 +14,7 @@ import {
   type NoteNode,
 } from '@/text/note-schema/note-types';
 import { BLOCK_ALIGNMENTS, type BlockAlignment } from '../schema/block-layout';
+import { reachesPlaceBelow } from './selected-blocks';
 
 export interface EditorFormatState {
   readonly bold: boolean;
@@ -150,6 +151,7 @@ function selectedBlocks({ doc, selection }: EditorState): SelectedBlock[] {
     });
   };
   if (!empty) for (const range of ranges) visit(doc, 0, range.$from.pos, range.$to.pos, NOTHING_AROUND);
+  if (blocks.length > 1 && reachesPlaceBelow({ doc, selection })) blocks.pop();
   if (blocks.length > 0) return blocks;
 
   let around = NOTHING_AROUND;

@@ -1,10 +1,9 @@
 /** What the selected blocks are: paragraphs, headings, quotes, code or lists; and how they are aligned and indented. */
 import { closeHistory } from '@milkdown/kit/prose/history';
-import { wrapIn } from '@milkdown/kit/prose/commands';
 import type { Node } from '@milkdown/kit/prose/model';
 import { liftListItem, sinkListItem } from '@milkdown/kit/prose/schema-list';
 import { type EditorState, NodeSelection, type Transaction } from '@milkdown/kit/prose/state';
-import { liftTarget } from '@milkdown/kit/prose/transform';
+import { findWrapping, liftTarget } from '@milkdown/kit/prose/transform';
 import {
   attributesOf,
   isNode,
@@ -16,7 +15,7 @@ import {
 import { apply, applyAndFocus, type Change, transactionOf, updateAttributes } from '../document/changes';
 import { toCode } from '../document/code-text';
 import { depthAround } from '../document/depth-around';
-import { selectedTextblocks } from '../document/selected-blocks';
+import { reachesPlaceBelow, selectedTextblocks } from '../document/selected-blocks';
 import { computeFormatState } from '../document/selected-formats';
 import { type NoteMarkdown, noteMarkdown } from '../markdown/note-markdown';
 import type { Attachment } from '../schema/attachment-block';
@@ -96,7 +95,7 @@ function toggled(state: EditorState, kind: BlockKind, level: number, markdown: N
     case 'codeBlock':
       return codeBlock ? setType(state, 'paragraph') : toCode(state, markdown);
     case 'blockquote':
-      return blockquote ? liftOutOfQuotes(state, state.tr) : transactionOf(state, wrapIn(noteTypes(state).blockquote));
+      return blockquote ? liftOutOfQuotes(state, state.tr) : putInQuote(state);
     default:
       return null;
   }
@@ -113,6 +112,15 @@ function setType<Name extends NodeName>(
     setTextblockType(tr, position, position + node.nodeSize, type, attrs);
   }
   return tr;
+}
+
+function putInQuote(state: EditorState): Transaction | null {
+  const { doc, selection, tr } = state;
+  const placeBelow = doc.content.size - 2;
+  const isLess = reachesPlaceBelow(state) && selection.from < placeBelow;
+  const range = selection.$from.blockRange(isLess ? doc.resolve(placeBelow) : selection.$to);
+  const wrapping = range && findWrapping(range, noteTypes(state).blockquote);
+  return range && wrapping && tr.wrap(range, wrapping).scrollIntoView();
 }
 
 /** From the last block on, so that the places of the others hold. */

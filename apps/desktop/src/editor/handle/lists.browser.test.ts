@@ -29,3 +29,31 @@ test.each<[string, string, [string, string], Command, string]>([
   expect(note.text()).toBe(text);
   note.close();
 });
+
+test('a quote around the whole note leaves the line below it to write on', async () => {
+  const note = await openNote('- a\n');
+  note.select('a', 'after');
+  await note.type('b');
+  await note.press('Control+a');
+  note.handle.toggleBlock('blockquote');
+  expect(note.text()).toBe('> - ab\n');
+  note.close();
+});
+
+test.each([
+  ['bulletList', '* a\n* b\n'],
+  ['taskList', '* [ ] a\n* [ ] b\n'],
+  ['blockquote', '> a\n>\n> b\n'],
+] as const)(
+  '%s for the whole note, and out of it again: the line below it stays one to write on',
+  async (block, expected) => {
+    const note = await openNote('a\n\nb\n');
+    note.select('a', 'before');
+    await note.press('Control+a');
+    note.handle.toggleBlock(block);
+    expect(note.text()).toBe(expected);
+    note.handle.toggleBlock(block);
+    expect(note.text().trimEnd()).toBe('a\n\nb');
+    note.close();
+  },
+);
