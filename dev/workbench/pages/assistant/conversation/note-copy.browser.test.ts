@@ -47,5 +47,8 @@ test('what the person writes meanwhile is never proposed to go', async () => {
   await run('write_document', { text: 'Peas' });
   noteManualContentSave('mine');
   expect(await run('finish', { summary: 'Done.' })).toContain('note_changed');
+  // Not saved yet
+  note.view.dispatch(note.view.state.tr.insertText('Leeks, ', 1));
+  expect(await run('finish', { summary: 'Done.' })).toContain('note_changed');
   expect(reviewStateOf(note.view.state)?.hunks ?? []).toEqual([]);
 });

@@ -20,6 +20,8 @@ export function workOnCopy(
 ): Partial<AgentTurnOptions> {
   let before = content;
   let saves = manualContentSaveCount(id);
+  const textOnScreen = () => findOpenNoteEditor(id)?.view.state.doc.textContent;
+  let shown = textOnScreen();
   let copy = before;
   let revision = 0;
   const tools: readonly AgentTool[] = [
@@ -45,10 +47,13 @@ export function workOnCopy(
         'Shows your changes to the person. The summary is your answer.',
         object({ summary: text(1) }, ['summary']),
       ),
-      execute({ summary }) {
+      async execute({ summary }) {
         const editor = findOpenNoteEditor(id);
         if (!editor) return JSON.stringify(refused('note_closed', 'The note isn’t open any more.'));
-        if (manualContentSaveCount(id) > saves) {
+        if (manualContentSaveCount(id) > saves || textOnScreen() !== shown) {
+          // What is written while this is saved counts once more.
+          shown = textOnScreen();
+          await editor.persist();
           saves = manualContentSaveCount(id);
           copy = before = useDocumentsStore.getState().currentDocument?.content ?? before;
           return JSON.stringify(
