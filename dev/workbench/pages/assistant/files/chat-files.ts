@@ -2,7 +2,12 @@
 import { create } from 'zustand';
 import { type AttachmentMeta, currentAttachmentStore } from '@/assistant/attachments/attachment-store';
 import { noteChatKey } from '@/assistant/attachments/chat-keys';
-import { loadAttachment, listChatAttachments, saveAssistantAttachment } from '@/assistant/attachments/chat-attachments';
+import {
+  ATTACHMENT_MAX_BYTES,
+  loadAttachment,
+  listChatAttachments,
+  saveAssistantAttachment,
+} from '@/assistant/attachments/chat-attachments';
 import {
   type FileReference,
   generatedDeliveryContexts,
@@ -59,7 +64,8 @@ export async function attachFiles(files: Iterable<File>): Promise<void> {
       const bytes = new Uint8Array(await file.arrayBuffer());
       await saveAssistantAttachment(chatKey, { name: file.name, mime: file.type, bytes });
     } catch (failure) {
-      reportError('workbench.assistant.attach', failure, { message: `“${file.name}” isn’t attached.` });
+      const why = file.size > ATTACHMENT_MAX_BYTES ? `: it is larger than ${ATTACHMENT_MAX_BYTES / 2 ** 20} MB` : '';
+      reportError('workbench.assistant.attach', failure, { message: `“${file.name}” isn’t attached${why}.` });
     }
   }
   await showChatFiles();
