@@ -113,6 +113,19 @@ test('a reply that still comes in isn’t unfinished for another window, which s
   await vi.waitFor(() => expect(shown()).toEqual(['What grows?', 'Beans and peas']));
 });
 
+test('an answer that came while the cloud was out of reach gets there later, whole', async () => {
+  const { id } = await chats.createChat({});
+  await openWorkspaceChat(id);
+  const reply = beginChatReply(id, 'Assistant');
+  reply.tell('Beans');
+  await cloud.order({ call: 'assistantChats:appendMessage', status: 502, body: '' });
+  reply.end({ text: 'Beans and peas' });
+  await vi.waitFor(() => expect(useNotificationsStore.getState().items).not.toEqual([]));
+  window.dispatchEvent(new Event('focus'));
+  const stored = async () => (await chats.getChat(id)).messages.map(({ text, incomplete }) => [text, incomplete]);
+  await vi.waitFor(async () => expect(await stored()).toEqual([['Beans and peas', undefined]]));
+});
+
 test('a chat that the assistant renames is loaded again by the lists', async () => {
   const { chatsRevision } = useSpacesStore.getState();
   const action = { id: 'assistant_chats.merge', domain: 'assistant_chats', verb: 'merge', risk: 'reversible' } as const;

@@ -34,16 +34,17 @@ export async function openWorkspaceChat(chatId: string | null): Promise<void> {
   if (!isOurs() || wanted !== chatId) return;
   // Something was said or decided in it meanwhile.
   if (shown?.id === chatId && useWorkspaceChat.getState().chat !== shown) return openWorkspaceChat(chatId);
-  useWorkspaceChat.setState({ chat: withUnsent(chat, shown) });
+  const unsent = shown?.id === chatId ? unsentMessages(chat, shown) : [];
+  const messages = [...chat.messages, ...unsent].toSorted((a, b) => a.createdAt - b.createdAt);
+  useWorkspaceChat.setState({ chat: unsent.length > 0 ? { ...chat, messages } : chat });
+  if (unsent.length > 0) await assistantChatsBackend.saveChat(chatId, { messages: unsent });
   if (!(await isReplying(chatId))) await addCutReply(chatId);
 }
 
-/** What the cloud didn't take, or hasn't yet, stays on the screen. */
-function withUnsent(chat: AssistantChat, shown: AssistantChat | null): AssistantChat {
+/** The line may have been cut when they were said. */
+function unsentMessages(chat: AssistantChat, shown: AssistantChat): readonly AssistantMessage[] {
   const sent = new Set(chat.messages.map(({ id }) => id));
-  const unsent = shown?.id === chat.id ? shown.messages.filter(({ id }) => !sent.has(id)) : [];
-  if (unsent.length === 0) return chat;
-  return { ...chat, messages: [...chat.messages, ...unsent].toSorted((a, b) => a.createdAt - b.createdAt) };
+  return shown.messages.filter(({ id }) => !sent.has(id));
 }
 
 const floorOf = (chatId: string) => `chat:${chatId}`;
