@@ -26,6 +26,8 @@ const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, pre, th, td, 
 function prepareForPaper(body: HTMLElement): void {
   // Nobody can unfold what is printed.
   for (const fold of body.querySelectorAll('details')) fold.open = true;
+  // What is to be done has its box, and needs no dot before it.
+  for (const item of body.querySelectorAll('li')) if (/^\s*[☐☑]/.test(item.textContent)) item.style.listStyle = 'none';
   if (!hasRightToLeftText(body.textContent)) return;
   for (const block of body.querySelectorAll(BLOCKS)) {
     const direction = block.hasAttribute('dir') ? null : textDirectionOf(block.textContent);
