@@ -155,7 +155,11 @@ function useChats(filter: Filter, search: string) {
     let isWanted = true;
     const first = owner === null ? null : backend.listThreads({ filter, search, limit: 20 });
     first
-      ?.then(({ items, continueCursor }) => isWanted && setListed({ owner, chats: items, cursor: continueCursor }))
+      ?.then(async ({ items, continueCursor }) => {
+        if (!isWanted) return;
+        setListed({ owner, chats: items, cursor: continueCursor });
+        await endLeftTurns(items);
+      })
       .catch(report);
     return () => {
       isWanted = false;
@@ -175,6 +179,12 @@ function useChats(filter: Filter, search: string) {
     chats: isShown ? chats : [],
     more: isShown && cursor !== null ? () => void loadMore().catch(report) : undefined,
   };
+}
+
+/** A chat in which a turn runs can't be closed, and a window that ended in the middle of one doesn't say that it is over. */
+async function endLeftTurns(chats: readonly AssistantChatSummary[]): Promise<void> {
+  if (!chats.some(({ turnStatus }) => turnStatus === 'generating')) return;
+  if (Number(await backend.releaseStaleGenerating()) > 0) spaces().invalidateChats();
 }
 
 function withoutDoubles(chats: readonly AssistantChatSummary[]): readonly AssistantChatSummary[] {
