@@ -204,18 +204,18 @@ test('each kind of field takes what it should, twice over, and says what is wron
 }, 30_000);
 
 test('of one field of a flow that two devices write at once both values are kept', async () => {
-  const fields = ['wood', 'size'].map((key) => ({ key, label: key, type: 'text', custom: true }));
-  await crm().updateFlow(flowId, { fields });
+  const woods = { key: 'wood', label: 'wood', type: 'select', options: ['Pine', 'Oak', 'Ash'], custom: true };
+  await crm().updateFlow(flowId, { fields: [woods, { key: 'size', label: 'size', type: 'text', custom: true }] });
   const { id } = await add('Lamp', { customFields: [{ key: 'wood', value: 'Pine' }] });
   const { definitions, values } = fieldsOf(await propertiesBackend.readEntity({ type: 'lead', id }));
   const [known] = Array.isArray(values) ? values.map(fieldsOf) : [];
-  expect([definitions, known]).toMatchObject([[{ label: 'wood' }], { value: 'Pine', revision: 1 }]);
+  expect([definitions, known]).toMatchObject([[{ label: 'wood' }], { value: 'option:0', revision: 1 }]);
   await settled();
 
   await cloud.order({ call: 'crm:listChangedSince', delayMs: 800, times: 3 });
   const entity = { type: 'lead', id };
   const write = { entity, fieldId: known?.['fieldId'], removed: false, expectedRevision: 1, operationId: 'other' };
-  await propertiesBackend.write({ ...write, value: 'Oak' });
+  await propertiesBackend.write({ ...write, value: 'option:1' });
   const writing = crm().updateLead(id, {
     customFields: [
       { key: 'wood', value: 'Ash' },

@@ -1,5 +1,5 @@
 /** The ways in which the sync of a draft ends without the edit being saved, as callers and people meet them. */
-import { fieldsOf, nonEmptyTextOr, trimmedText } from '@/domain/unknown-value';
+import { fieldsOf, listOf, nonEmptyTextOr, trimmedText } from '@/domain/unknown-value';
 import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { plainText } from '@/foundation/failures/technical-text';
@@ -11,12 +11,24 @@ import type { DraftChannel, EntityFields, FieldConflict, RefusedError } from './
 export class EntityConflictError extends Error {
   override readonly name = 'EntityConflictError';
 
-  constructor(readonly conflicts: Readonly<Record<string, FieldConflict>>) {
+  /** `meta` is that of the draft's channel. */
+  constructor(
+    readonly conflicts: Readonly<Record<string, FieldConflict>>,
+    meta: readonly unknown[] = [],
+  ) {
+    const told = (value: unknown) => shortJson(withLabels(value, meta));
     const values = Object.values(conflicts).map(({ server, desired }) =>
-      translateNow('draftState.conflictValues', { saved: shortJson(server), mine: shortJson(desired) }),
+      translateNow('draftState.conflictValues', { saved: told(server), mine: told(desired) }),
     );
     super(`${translateNow('draftState.conflict')} ${values.join('. ')}`);
   }
+}
+
+/** What is chosen in a custom field is stored by ids that nobody knows. */
+function withLabels(value: unknown, [operation]: readonly unknown[]): unknown {
+  const options = listOf(fieldsOf(fieldsOf(operation)['definition'])['options']).map(fieldsOf);
+  const labelOf = (id: unknown) => options.find((option) => option['id'] === id)?.['label'] ?? id;
+  return Array.isArray(value) ? value.map(labelOf) : labelOf(value);
 }
 
 function shortJson(value: unknown): string {

@@ -121,8 +121,8 @@ function isHeld({ refused, desired }: DraftChannel): boolean {
 function waitingFailures(key: string, { channels }: EntityDraftRecord): unknown[] {
   const submitted = Object.entries(channels).filter(([, channel]) => channel.submitted);
   return [
-    ...submitted.flatMap(([, { conflicts, rejection }]) =>
-      conflicts && !rejection ? [new EntityConflictError(conflicts)] : [],
+    ...submitted.flatMap(([, { conflicts, rejection, meta }]) =>
+      conflicts && !rejection ? [new EntityConflictError(conflicts, meta)] : [],
     ),
     ...submitted.flatMap(([name, channel]) =>
       channel.refused && isHeld(channel) ? [refusalError(key, name, channel.refused)] : [],
@@ -185,7 +185,7 @@ function askAboutAll(sync: Sync, name: string, remote: EntitySnapshot): Promise<
       setConflict(channel, field, fieldConflict(channel.base[field], remote.fields[field], value));
     }
     delete channel.sending;
-    if (channel.conflicts) sync.failures.push(new EntityConflictError(channel.conflicts));
+    if (channel.conflicts) sync.failures.push(new EntityConflictError(channel.conflicts, channel.meta));
   });
 }
 
@@ -360,7 +360,7 @@ async function keepBeside(
       else current.base = withField(current.base, field, after.server[field]);
     }
     current.revision = now.revision;
-    sync.failures.push(new EntityConflictError(after.conflicts));
+    sync.failures.push(new EntityConflictError(after.conflicts, channel.meta));
   });
 }
 
