@@ -88,6 +88,27 @@ test('an envelope that cannot be read stands aside once, whatever is written nex
   expect(kept).toHaveLength(2);
 });
 
+test('whatever another window sees of a change of account, each account keeps its values', () => {
+  writeAccountLocal(SETTINGS, 'of Ana');
+  setAccountLocalOwner('ana');
+  const seen: (readonly [string, string][])[] = [];
+  for (const step of ['setItem', 'removeItem'] as const) {
+    const run = Storage.prototype[step];
+    vi.spyOn(Storage.prototype, step).mockImplementation(function (this: Storage, ...args: [string, string]) {
+      run.apply(this, args);
+      seen.push(Object.entries(this));
+    });
+  }
+  for (const owner of [null, 'ben', 'ana', null]) setAccountLocalOwner(owner);
+  vi.restoreAllMocks();
+  expect(seen.length).toBeGreaterThan(20);
+  for (const entries of seen) {
+    localStorage.clear();
+    for (const [key, value] of entries) localStorage.setItem(key, value);
+    expect([readAccountLocal(SETTINGS, 'ana'), readAccountLocal(SETTINGS, 'ben')]).toEqual(['of Ana', null]);
+  }
+});
+
 test('storage that is nearly full can still change hands, and a refused change loses nothing', () => {
   setAccountLocalOwner('ana');
   const long = 'x'.repeat(3_000_000);

@@ -3,7 +3,7 @@
  * the plain keys; every other account has an envelope that holds all of its values. The plain owner is kept in storage
  * and is not always the current owner: after a start that one is none until the sign-in is known.
  */
-import { isRecord, parseRecord, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, isRecord, parseRecord, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { storedToken } from './stored-tokens';
@@ -27,6 +27,8 @@ export const ACCOUNT_LOCAL_KEYS: readonly string[] = [
 ];
 
 const PLAIN_OWNER_KEY = 'quenvarlis-account-local-data-owner-v1';
+/** Holds all values of both accounts while a window swaps them. */
+const MOVE_KEY = 'quenvarlis-account-local-data-move-v1';
 const ENVELOPE_PREFIX = 'quenvarlis-account-local-data-v1:';
 const UNOWNED_PREFIX = 'quenvarlis-account-local-data-unowned-v1';
 const CORRUPT_PREFIX = 'quenvarlis-account-local-data-corrupt-v1:';
@@ -56,6 +58,7 @@ export function isAccountLocalOwner(owner: Owner | undefined): boolean {
 
 /** Whose values lie under the plain keys: while the sign-in isn't known yet, the account that was last here. */
 export function getPlainOwner(): Owner {
+  finishMove();
   return localStorage.getItem(PLAIN_OWNER_KEY) || null;
 }
 
@@ -161,6 +164,9 @@ function movePlainValues(from: Owner, to: Owner): void {
     for (const key of touched) localStorage.removeItem(key);
     write();
   };
+  const move = { from, to, leaving: Object.fromEntries(leaving), arriving: Object.fromEntries(arriving) };
+  // Without room for it, windows that change the account at the same moment have to be lucky.
+  tryStorage(() => localStorage.setItem(MOVE_KEY, JSON.stringify(move)));
   try {
     replaceAll(() => {
       writeEnvelope(from ?? SIGNED_OUT, leaving);
@@ -170,7 +176,28 @@ function movePlainValues(from: Owner, to: Owner): void {
   } catch (error) {
     replaceAll(() => before.forEach(([key, value]) => writePlain(key, value)));
     throw error;
+  } finally {
+    localStorage.removeItem(MOVE_KEY);
   }
+}
+
+/**
+ * Ends what another window has begun, or one that crashed: the steps of a swap arrive here one by one, and who took a place that is
+ * only empty for a moment for an account without values would store just that. Both windows write the same.
+ */
+function finishMove(): void {
+  const move = parseRecord(localStorage.getItem(MOVE_KEY) ?? '');
+  if (!move) return;
+  const [from, to] = [textOrNull(move['from']), textOrNull(move['to'])];
+  const valuesOf = (side: unknown): Values =>
+    new Map(ACCOUNT_LOCAL_KEYS.map((key) => [key, textOrNull(fieldsOf(side)[key])]));
+  tryStorage(() => {
+    writeEnvelope(from ?? SIGNED_OUT, valuesOf(move['leaving']));
+    for (const [key, value] of valuesOf(move['arriving'])) writePlain(key, value);
+    localStorage.removeItem(envelopeKey(to));
+    writePlain(PLAIN_OWNER_KEY, to);
+    localStorage.removeItem(MOVE_KEY);
+  });
 }
 
 function ownerName(owner: Owner | undefined): string {
