@@ -23,7 +23,12 @@ async function change(work: Promise<unknown>, ...chatIds: readonly string[]): Pr
   try {
     await work;
   } catch (failure) {
-    reportError('workbench.chats', failure);
+    const isAnswering = String(failure).includes('ASSISTANT_CHAT_GENERATING');
+    reportError(
+      'workbench.chats',
+      failure,
+      isAnswering ? { message: 'The assistant still answers in this chat.' } : {},
+    );
   }
   spaces().invalidateChats(chatIds);
 }
