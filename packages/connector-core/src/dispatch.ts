@@ -16,6 +16,7 @@ import { connectorErrorResult, refusalResult, toolErrorResult } from './results/
 import { ToolRefusal } from './results/tool-refusal';
 import { OUTCOME_META_KEY, toolResult, type ToolResult } from './results/tool-result';
 import { applyWriteReceipt } from './results/write-receipts';
+import { findLandedEdit } from './landed-edits';
 import { type ApiProviders, createApiProviders } from './services/api-providers';
 import { TOOLS } from './tool-families';
 
@@ -80,8 +81,14 @@ export function createInjectedConnectorDispatch({ caller, api }: ConnectorOption
       const requestId = typeof request_id === 'string' ? request_id.trim() : '';
       if (!requestId) return unlessLost(await dispatchTool(toolName, input), LOOK_FIRST);
       const takesRequestId = FORWARDS_REQUEST_ID.has(actionId) || handsOnRequestId(actionId);
-      return runOnce(caller, { actionId, requestId, input, handlerBackend }, () =>
-        dispatchTool(toolName, takesRequestId ? { ...input, request_id: requestId } : input),
+      return runOnce(
+        caller,
+        { actionId, requestId, input, handlerBackend },
+        () => dispatchTool(toolName, takesRequestId ? { ...input, request_id: requestId } : input),
+        async () => {
+          const landed = await findLandedEdit(actionId, toolName, input, services);
+          return landed && withoutLongText(landed);
+        },
       );
     },
   };

@@ -24,11 +24,15 @@ export interface LedgeredRun extends WriteRun {
   readonly requestId: string;
 }
 
-/** Runs the write, or answers with what is known of an earlier run. */
+/**
+ * Runs the write, or answers with what is known of an earlier run. `findLanded` looks whether an earlier one is there whose end nobody
+ * knows, and gives what it would have answered.
+ */
 export async function runOnce(
   { mutation }: BackendCaller,
   run: LedgeredRun,
   dispatch: () => Promise<ToolResult>,
+  findLanded: () => Promise<ToolResult | undefined> = async () => undefined,
 ): Promise<ToolResult> {
   const { actionId, requestId } = run;
   const entry = { actionId, requestId, inputHash: await actionInputHash(run.input) };
@@ -42,7 +46,7 @@ export async function runOnce(
     throw new ToolRefusal(`${NOT_LOOKED_UP} ${supportReference(messageOf(failure))}`, { cause: failure });
   });
   const known = earlierOutcome(run, fieldsOf(begun));
-  if (known) return known;
+  if (known) return (isUnknown(known) && (await findLanded())) || known;
 
   let result: ToolResult;
   try {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import { openEditor } from '@dev/testing/open-editor';
-import type { UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, type UnknownRecord } from '@/domain/unknown-value';
 
 const cloud = await connectToCloud();
 const { createTurnReads } = await import('../turn/turn-reads');
@@ -59,6 +59,23 @@ test.each([
     expect(JSON.stringify(dataOf(again))).toContain(String(made && ('_id' in made ? made['_id'] : made.id)));
   },
 );
+
+test('an edit whose answer was lost is known again where it landed, and only there', async () => {
+  const [{ id }, task] = [await newNote('One'), await backendMutation('tasks:create', { title: 'Water', body: '' })];
+  const edits = [
+    ['notes.update', 'documents:update', { id, title: 'New', request_id: 'edit-1' }],
+    ['tasks.update', 'tasks:update', { id: String(fieldsOf(task)['_id']), title: 'New', request_id: 'edit-2' }],
+  ] as const;
+  for (const [actionId, call, input] of edits) {
+    await cloud.order({ call, cutAfterBytes: 0 });
+    expect((await run(actionId, input)).mayHaveLanded).toBe(true);
+    expect(dataOf(await run(actionId, input))).toMatchObject({ title: 'New', verified: true });
+    const other = { ...input, title: 'Newer', request_id: `${input.request_id}-lost` };
+    await cloud.order({ call, status: 502, body: '' });
+    await run(actionId, other);
+    expect(dataOf(await run(actionId, other))).toMatchObject({ code: 'unknown_outcome' });
+  }
+});
 
 test('of writes whose answer was lost, those show up that landed', async () => {
   const [kept, gone] = [await newNote('One', 'Kept'), await newNote('Two', 'Gone')];
