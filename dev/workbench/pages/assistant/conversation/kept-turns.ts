@@ -16,8 +16,7 @@ export function keptTurns(messages: readonly AssistantMessage[], own: readonly S
     else turns.push(withReply({ ...newTurn('', message.id), isRunning: false }, message));
   }
   const known = new Set(messages.map(({ id }) => id));
-  const asked = new Set(own.map(({ id }) => id));
-  const shown = withAdded(turns, messages, asked).map((turn) => {
+  const shown = withAdded(turns, messages, new Set(own.map(({ id }) => id))).map((turn) => {
     const here = own.find(({ id }) => id === turn.id);
     if (!here || here.isRunning || turn.replyId === undefined) return here ?? turn;
     return { ...turn, usage: here.usage, failure: here.failure };
@@ -30,7 +29,8 @@ export function keptTurns(messages: readonly AssistantMessage[], own: readonly S
 function withAdded(
   turns: readonly ShownTurn[],
   messages: readonly AssistantMessage[],
-  asked: ReadonlySet<string>,
+  /** Asked in this window. */
+  own: ReadonlySet<string>,
 ): readonly ShownTurn[] {
   const byId = new Map(messages.map((message) => [message.id, message]));
   const together: ShownTurn[] = [];
@@ -40,7 +40,7 @@ function withAdded(
     const reply = byId.get(before?.replyId ?? '');
     const at = byId.get(id)?.createdAt ?? 0;
     const isMeanwhile = reply?.turn && reply.turn.startedAt < at && at < reply.createdAt;
-    if (!before || !isMeanwhile || replyId !== undefined || asked.has(id)) together.push(turn);
+    if (!before || !isMeanwhile || replyId !== undefined || own.has(id)) together.push(turn);
     else together.splice(-1, 1, { ...before, added: [...before.added, { id, text: request }] });
   }
   return together;
