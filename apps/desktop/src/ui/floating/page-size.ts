@@ -1,9 +1,14 @@
 /** Sizes as the floating layers need them. */
 import type { Edges, Size } from './place';
 
-/** The area of fixed elements. On a phone that shows a page smaller than it is, the root element has less. */
+/**
+ * The area of fixed elements: beside a scroll bar that takes room, the root element is as wide. On a phone that shows a page
+ * smaller than it is, that element has less.
+ */
 export function viewportSize(): Size {
-  return { width: window.innerWidth, height: window.innerHeight };
+  const isScaled = window.visualViewport?.scale !== 1;
+  const width = isScaled ? window.innerWidth : document.documentElement.clientWidth;
+  return { width, height: window.innerHeight };
 }
 
 /** The viewport between the phone app's bars, which lie over the page. Other hosts have none. */
