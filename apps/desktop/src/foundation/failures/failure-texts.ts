@@ -68,6 +68,17 @@ export const failureTexts = {
     'Vuelve a iniciar sesión en el asistente para continuar.',
   ],
 
+  'errors.call.dictation': ['The dictation could not be written down.', 'No se pudo escribir el dictado.'],
+  'errors.call.live': [
+    'A part of the recording could not be written down.',
+    'No se pudo escribir una parte de la grabación.',
+  ],
+  'errors.call.translation': ['The text could not be translated.', 'No se pudo traducir el texto.'],
+  'errors.call.readAloud': ['The text could not be read aloud.', 'No se pudo leer el texto en voz alta.'],
+  'errors.call.edit': ['The text could not be edited.', 'No se pudo editar el texto.'],
+  'errors.call.screen': ['The text on the screen could not be read.', 'No se pudo leer el texto de la pantalla.'],
+  'errors.call.page': ['The page could not be imported.', 'No se pudo importar la página.'],
+
   'errors.transcription.generic': [
     'The recording could not be transcribed. Try again.',
     'No se pudo transcribir la grabación. Inténtalo de nuevo.',

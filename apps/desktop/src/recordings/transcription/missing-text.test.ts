@@ -59,6 +59,11 @@ test('a gap without a place on the timeline goes by the clock, and its text take
     { id: 'x', text: 'x' },
   ];
   expect(mergeGapSegments(live, filled).map(({ id }) => id)).toEqual(['w', 'gap-s-800-0']);
+
+  // Where nothing is heard, the words that are there stay.
+  const silent = async () => ({ text: '', segments: [] });
+  const unheard = await transcribeLiveGaps(gaps, { cut, transcribe: silent });
+  expect(unheard).toEqual({ segments: [], superseded: [], failed: [] });
 });
 
 test('what isn’t done by the deadline has failed, and nothing more is begun', async () => {

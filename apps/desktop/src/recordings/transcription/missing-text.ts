@@ -78,8 +78,10 @@ export async function transcribeLiveGaps(
       return segmentsOf(gap, startMs, await transcribe(sound, gap, own));
     };
     try {
-      segments.push(...(await untilDeadline(deadline, signal, hear)));
-      superseded.push(...gap.supersedes);
+      const heard = await untilDeadline(deadline, signal, hear);
+      segments.push(...heard);
+      // Words that stand there aren't given up for nothing.
+      if (heard.length > 0) superseded.push(...gap.supersedes);
     } catch (failure) {
       failed.push(gap);
       // Some failures say what the person can do about them.

@@ -1,6 +1,7 @@
 import { ApiError, ApiNetworkError, abortError } from '@quenvarlis/api-client';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { registerUiLanguage } from '@/foundation/i18n/translate';
 import { logRestCall, redactRequestBody, restCallLogLabel } from './call-log';
 
 beforeEach(() => useNotificationsStore.getState().clear());
@@ -60,6 +61,13 @@ test('a call has one entry for its beginning and one for its end', async () => {
     { message: 'Translation started', tone: 'info', detail: 'method=POST\npath=/v1/translate\nlanguage=es' },
     { message: 'Translation completed', tone: 'success', detail: expect.stringMatching(/^duration_ms=\d+\nmethod=/) },
   ]);
+});
+
+test('people read in their language what failed', async () => {
+  registerUiLanguage(() => 'es');
+  onTestFinished(() => registerUiLanguage(() => 'en'));
+  await expect(call('/v1/dictate', () => Promise.reject(new ApiError(400, 'No')))).rejects.toThrow('No');
+  expect(entries()[1]?.message).toBe('No se pudo escribir el dictado.');
 });
 
 const refused = new ApiError(401, 'Sign in');

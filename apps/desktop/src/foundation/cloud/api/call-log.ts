@@ -10,23 +10,32 @@ import { isTransientFailure } from '@/foundation/failures/person-facing';
 import { retryAfterFromServer } from '@/foundation/failures/retry-after';
 import { describeError, redactSecrets } from '@/foundation/failures/technical-text';
 import { friendlyTranscriptionError } from '@/foundation/failures/transcription-failure';
+import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import { translateNow } from '@/foundation/i18n/translate';
 import { isSessionGoneError, isUnauthorizedApiError } from './cloud-auth-retry';
 
 interface CallLabel {
+  /** For the log alone. */
   readonly label: string;
   readonly context: string;
+  /** What people read. */
+  readonly failed: TextKey;
 }
 
 const LABELS: ReadonlyMap<string, CallLabel> = new Map([
-  ['/v1/dictate', { label: 'Dictation transcription', context: 'api.dictation' }],
-  ['/v1/live/chunk', { label: 'Live audio chunk', context: 'api.live' }],
-  ['/v1/translate', { label: 'Translation', context: 'api.translation' }],
-  ['/v1/tts', { label: 'Read-aloud audio generation', context: 'api.tts' }],
-  ['/v1/ai-edit', { label: 'AI edit', context: 'api.ai-edit' }],
-  ['/v1/ocr/screen', { label: 'Screen OCR', context: 'api.ocr' }],
-  ['/v1/reader/import-url', { label: 'Reader URL import', context: 'api.reader' }],
+  ['/v1/dictate', { label: 'Dictation transcription', context: 'api.dictation', failed: 'errors.call.dictation' }],
+  ['/v1/live/chunk', { label: 'Live audio chunk', context: 'api.live', failed: 'errors.call.live' }],
+  ['/v1/translate', { label: 'Translation', context: 'api.translation', failed: 'errors.call.translation' }],
+  ['/v1/tts', { label: 'Read-aloud audio generation', context: 'api.tts', failed: 'errors.call.readAloud' }],
+  ['/v1/ai-edit', { label: 'AI edit', context: 'api.ai-edit', failed: 'errors.call.edit' }],
+  ['/v1/ocr/screen', { label: 'Screen OCR', context: 'api.ocr', failed: 'errors.call.screen' }],
+  ['/v1/reader/import-url', { label: 'Reader URL import', context: 'api.reader', failed: 'errors.call.page' }],
 ]);
-const TRANSCRIPTION: CallLabel = { label: 'File/link transcription', context: 'api.transcription' };
+const TRANSCRIPTION: CallLabel = {
+  label: 'File/link transcription',
+  context: 'api.transcription',
+  failed: 'errors.transcription.generic',
+};
 
 /** Nothing for calls that aren't logged. */
 export function restCallLogLabel(method: string, path: string): CallLabel | undefined {
@@ -65,8 +74,8 @@ export async function logRestCall<Result>(
   }
 }
 
-function failureMessage({ label, context }: CallLabel, failure: unknown): string {
-  if (context !== TRANSCRIPTION.context) return `${label} failed`;
+function failureMessage({ context, failed }: CallLabel, failure: unknown): string {
+  if (context !== TRANSCRIPTION.context) return translateNow(failed);
   return friendlyTranscriptionError(failure, undefined, failure instanceof ApiError ? failure.status : undefined);
 }
 
