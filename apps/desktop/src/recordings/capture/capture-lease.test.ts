@@ -184,3 +184,41 @@ test('who dictates in a meeting does so under its lease, and keeps it when the m
   await until(() => calls('release').length === 1);
   expect(calls('release')[0]?.body).toContain('"seconds":7');
 });
+
+test('the lease of a window that crashed is given back at the next start, and that of a living one is left alone', async () => {
+  const storage = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, text: string) => void storage.set(key, text),
+    removeItem: (key: string) => void storage.delete(key),
+  });
+  const locks = new Set<string>();
+  const request = async (name: string, ...more: readonly unknown[]) => {
+    const run = more.at(-1) as (lock: object | null) => unknown;
+    if (locks.has(name)) return run(null);
+    locks.add(name);
+    try {
+      return await run({ name });
+    } finally {
+      locks.delete(name);
+    }
+  };
+  vi.stubGlobal('navigator', { locks: { request } });
+
+  const first = await (await openLease())('meeting', 'first');
+  vi.useRealTimers();
+  vi.resetModules();
+  const beside = await (await openLease())('meeting', 'beside');
+  expect([typeof first.id, beside.id]).toEqual(['string', undefined]);
+  beside.release();
+
+  vi.useRealTimers();
+  vi.resetModules();
+  locks.clear();
+  const next = await (await openLease())('meeting', 'next');
+  expect(next.id).toBeTruthy();
+  expect(next.id).not.toBe(first.id);
+  next.release();
+  await until(() => calls('release').length === 2);
+  await until(() => ![...storage.keys()].some((key) => key.startsWith('quenvarlis-capture-lease')));
+});

@@ -26,14 +26,18 @@ import { describeError, plainText } from '@/foundation/failures/technical-text';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { countDictationCapture } from '@/recordings/dictation/dictation-start-diagnostics';
 import { translateNow } from '@/recordings/translate';
+import { findLeftLease, forgetLease, rememberLease } from './left-lease';
 
 export type LeasedCapture = 'meeting' | 'dictation';
 
 export interface CaptureLeaseHandle {
   /** Changes while the capture runs; undefined while this window records without a lease. */
   readonly id: string | undefined;
-  /** Another window of this computer records under a lease of its own, so this one has none. */
-  readonly isHeldHere: boolean;
+  /**
+   * For a line that the server refuses: true while this capture has no lease yet, or another window of this computer has it, so that
+   * text comes later. `onLost` follows should it turn out that another device has the lease.
+   */
+  readonly waitsForLease: () => boolean;
   /** Wins the lease anew where another device may have it, and asks the person before. Rejects as `acquireCaptureLease` does. */
   readonly ensureActive: () => Promise<void>;
   /** The backend gets `result`. Only the first call counts. */
@@ -91,6 +95,9 @@ export async function acquireCaptureLease(
   let isLost = false;
   /** Another window has it. */
   let isHeldHere = false;
+  let canSeek = session !== null;
+  /** The server doesn't hear this capture, and it isn't known yet why. */
+  let isRefused = false;
   let result: unknown;
   let closePrompt = (): void => undefined;
 
@@ -103,11 +110,15 @@ export async function acquireCaptureLease(
     if (isOver()) throw abortError(CANCELED);
     const about = await device;
     if (!session || !about) {
+      canSeek = false;
       beats.stop();
       throw new Error('No session to coordinate the capture');
     }
     const fields = { ...leased, ...about };
     let answer = await callLease(session, 'acquire', fields);
+    if (answer.code === ALREADY_ACTIVE && (await giveBackLeftLease(session))) {
+      answer = await callLease(session, 'acquire', fields);
+    }
     if (answer.code === CONFLICT && state !== 'local' && !isOver()) {
       await askToTakeOver();
       answer = await callLease(session, 'acquire', { ...fields, takeover: true });
@@ -117,7 +128,7 @@ export async function acquireCaptureLease(
       giveBack(answer.leaseId);
       throw abortError(CANCELED);
     }
-    isHeldHere = answer.code === 'CAPTURE_ALREADY_ACTIVE';
+    isHeldHere = answer.code === ALREADY_ACTIVE;
     if (isHeldHere) {
       diagnostics.countOutcome('acquire_already_active');
       throw new Error(translateNow('captureNotice.alreadyActiveHere'));
@@ -215,7 +226,7 @@ export async function acquireCaptureLease(
       await acquire();
     } catch (failure) {
       if (!(failure instanceof CaptureLeaseDenied)) return;
-      if (kind === 'dictation' && failure.heldElsewhere) lose();
+      if ((kind === 'dictation' || isRefused) && failure.heldElsewhere) lose();
       else beats.stop();
     }
   };
@@ -274,8 +285,13 @@ export async function acquireCaptureLease(
             ?.leaseId()
         : leaseId;
     },
-    get isHeldHere() {
-      return isHeldHere;
+    waitsForLease() {
+      if (state !== 'local' || !canSeek) return false;
+      if (!isHeldHere) {
+        isRefused = true;
+        void beats.inTurn(seekAgain);
+      }
+      return true;
     },
     ensureActive: async () => {
       if (state !== 'local') await beats.inTurn(acquire);
@@ -302,6 +318,7 @@ const windowCaptures = new Set<WindowCapture>();
 
 const CANCELED = 'Capture canceled';
 const CONFLICT = 'CAPTURE_CONFLICT';
+const ALREADY_ACTIVE = 'CAPTURE_ALREADY_ACTIVE';
 
 /** Fails the wait for the first answer, unless it is disarmed. */
 function answerLimit() {
@@ -404,7 +421,9 @@ async function callLease(
   const args = Object.fromEntries(Object.entries(fields).filter(([field]) => !refusedFields.has(field)));
   try {
     const { ok, leaseId, code } = fieldsOf(await session.mutation(`captureLeases:${name}`, args));
-    return { leaseId: (ok === true && textOrNull(leaseId)) || undefined, code };
+    const granted = (ok === true && textOrNull(leaseId)) || undefined;
+    if (granted) rememberLease(granted, session.ownerId);
+    return { leaseId: granted, code };
   } catch (failure) {
     const refused = OPTIONAL_FIELDS.find(
       (field) =>
@@ -416,13 +435,25 @@ async function callLease(
   }
 }
 
+/** False when no window has left one. */
+async function giveBackLeftLease(session: BackendSession): Promise<boolean> {
+  const leaseId = await findLeftLease(session.ownerId);
+  if (!leaseId) return false;
+  await callLease(session, 'release', { leaseId });
+  forgetLease(leaseId, session.ownerId);
+  return true;
+}
+
 /** Until the backend knows that a lease is over, other devices may not record. */
 const pendingReleases = new Map<string, { readonly ownerId: string | null; readonly result: unknown }>();
 
 function releaseLease(session: BackendSession, leaseId: string, result: unknown): void {
   const fields = { leaseId, ...(result !== undefined && { result }) };
   callLease(session, 'release', fields).then(
-    () => pendingReleases.delete(leaseId),
+    () => {
+      pendingReleases.delete(leaseId);
+      forgetLease(leaseId, session.ownerId);
+    },
     (failure: unknown) => {
       pendingReleases.set(leaseId, { ownerId: session.ownerId, result });
       reportError('capture.release', failure, { message: translateNow('captureNotice.releaseFailed') });

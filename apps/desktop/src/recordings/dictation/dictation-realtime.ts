@@ -68,9 +68,8 @@ export function startLiveDictation(
     isWhole = false;
     if (state === 'finishing') return;
     if (code === 'FEATURE_DISABLED') turnOffRealtime();
-    // Beside another window of this computer that records, the text comes at the end.
-    const isTaken = code.startsWith('CAPTURE_') && !capture.lease.isHeldHere;
-    if (isTaken) capture.guard.pauseForLease();
+    const isRefused = code.startsWith('CAPTURE_');
+    if (isRefused && !capture.lease.waitsForLease()) capture.guard.pauseForLease();
     else if (code === 'DICTATION_LIMIT') onLimit();
     else if (!transient) leave(code, message);
   };

@@ -220,6 +220,7 @@ test('a meeting whose text another device has says so for as long as that is so'
 
 test.each([
   { reason: 'the backend was slow to give it', answer: { call: 'captureLeases:acquire', delayMs: 6000 } },
+  { reason: 'it was long on its way', answer: { call: 'captureLeases:acquire', pauseMs: 80 } },
   {
     reason: 'a window that crashed still had it',
     crashed: { kind: 'meeting', sessionId: 'crashed', deviceId: 'desk' },

@@ -28,7 +28,7 @@ export function startLiveText(ports: LivePorts, run: LiveRun, stretch: LiveStret
     resumeText: () => resumeLiveText(run),
     onRefused(code) {
       void stretch.client?.pauseTransmission();
-      if (stretch.lease?.isHeldHere) return false;
+      if (stretch.lease?.waitsForLease()) return false;
       run.guard?.pauseForLease();
       if (TAKEN_CODES.has(code)) raiseMeetingAlert('otherDevice');
       return true;

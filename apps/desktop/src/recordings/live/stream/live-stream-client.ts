@@ -93,6 +93,7 @@ export class LiveStreamClient {
   // The line
   #socket: WebSocket | undefined;
   #isReady = false;
+  #url = '';
   /** While the server is asked to confirm the end. */
   #hangingUp: 'stop' | 'pause' | undefined;
   #connectedAt = 0;
@@ -325,8 +326,8 @@ export class LiveStreamClient {
     if (this.#isStopped || this.#pause || !this.#stream?.active) return;
     this.#connectFrame = this.#capturedFrames - this.#unsent.frames();
     this.#resendAllowanceMs = 0;
-    const { url } = this.#options;
-    const address = typeof url === 'function' ? url() : url;
+    const address = this.#addressNow();
+    this.#url = address;
     const socket = openApiWebSocket(`${address}${address.includes('?') ? '&' : '?'}resume_seq=${this.#lastSeq}`);
     this.#socket = socket;
     this.#connectedAt = Date.now();
@@ -342,6 +343,11 @@ export class LiveStreamClient {
     socket.addEventListener('close', (closing) => {
       if (isCurrent()) this.#lose(closing);
     });
+  }
+
+  #addressNow(): string {
+    const { url } = this.#options;
+    return typeof url === 'function' ? url() : url;
   }
 
   /** Doesn't wait for the other side, which may be gone. */
@@ -584,6 +590,9 @@ export class LiveStreamClient {
   #readError(message: UnknownRecord): void {
     const code = (textOrNull(message['code']) ?? '').toUpperCase();
     const isPassing = code === 'CAPTURE_UNAVAILABLE';
+    // The lease came while the line was being opened: the next one names it.
+    const isOldLine = !this.#hangingUp && this.#addressNow() !== this.#url;
+    if (isOldLine && !isPassing && code.startsWith('CAPTURE_')) return this.reconnectNow(true);
     this.#tellError(code, textOrNull(message['message']) ?? translateNow('liveNotice.realtimeLost'), isPassing);
     if (isPassing) {
       this.#retryAfterMs = retryAfterOf(message['retry_after_ms']) ?? this.#retryAfterMs;

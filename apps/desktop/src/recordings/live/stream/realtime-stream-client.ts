@@ -519,6 +519,9 @@ export class RealtimeStreamClient {
 
   #readError(message: UnknownRecord): void {
     const code = (textOrNull(message['code']) ?? '').toUpperCase();
+    // The lease came while the line was being opened: the next one names it.
+    const isOldLine = !this.#finishing && this.#addressNow() !== this.#url;
+    if (isOldLine && code.startsWith('CAPTURE_')) return this.reconnectNow(true);
     const said = textOrNull(message['message']);
     const detail = `code=${code || 'unknown'}\nmessage=${said ?? 'realtime error'}`;
     this.#log(translateNow('liveNotice.textFailed'), 'error', detail, true);
