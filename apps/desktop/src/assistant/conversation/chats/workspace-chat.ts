@@ -15,6 +15,7 @@ import {
   saveAssistantLiveReplyFloor,
 } from '../note-chat/live-reply-floor';
 import { type ComingReply, endedReply } from '../note-chat/coming-reply';
+import { holdReplyLock, isReplyLocked } from '../note-chat/reply-locks';
 import { reportingFailure } from '../note-chat/storage-failures';
 import { liveReplyFloorKey } from '../note-chat/storage-keys';
 import { useSpacesStore } from '../spaces-store';
@@ -90,14 +91,9 @@ interface ChatReply extends ComingReply {
 
 const replies = new Set<ChatReply>();
 
-/** Pages that weren't loaded over a secure connection have none. */
-const locks = navigator.locks as LockManager | undefined;
-const lockOf = (chatId: string) => `quenvarlis-chat-reply:${chatId}`;
-
 /** In this window or another one of this browser. */
 async function isReplying(chatId: string): Promise<boolean> {
-  if ([...replies].some((reply) => reply.chatId === chatId)) return true;
-  return (await locks?.query())?.held?.some(({ name }) => name === lockOf(chatId)) ?? false;
+  return [...replies].some((reply) => reply.chatId === chatId) || isReplyLocked(chatId);
 }
 
 /** Other devices see that a turn runs, as long as this one says so. */
@@ -111,8 +107,7 @@ export function beginChatReply(chatId: string, speaker: string): ComingReply {
   };
   tellOthers(assistantChatsBackend.setGenerating(chatId, true, requestId));
   const beat = setInterval(() => tellOthers(assistantChatsBackend.beatGenerating(chatId, requestId)), BEAT_MS);
-  let letGo = () => {};
-  const untilKept = new Promise<void>((resolve) => (letGo = resolve));
+  const letGo = holdReplyLock(chatId);
   let told = '';
   const reply: ChatReply = {
     chatId,
@@ -140,7 +135,6 @@ export function beginChatReply(chatId: string, speaker: string): ComingReply {
     },
   };
   replies.add(reply);
-  void locks?.request(lockOf(chatId), { mode: 'shared' }, () => untilKept);
   return reply;
 }
 

@@ -14,7 +14,7 @@ import {
   createAssistantState,
 } from './assistant-state';
 import { copyForCrash, readCrashCopy } from './crash-copies';
-import { applyLiveReplyFloor, releaseLiveReplyFloor } from './live-reply-floor';
+import { releaseLiveReplyFloor } from './live-reply-floor';
 import { mergeAssistantStates } from './merge-states';
 import { isQuotaError, reportFullStorage, setDamagedAside, storageHasRoom } from './storage-failures';
 import { getAssistantStorageUserId, storageKey } from './storage-keys';
@@ -36,7 +36,7 @@ export function loadAssistantState(noteId: string): AssistantState {
     if (value === null) throw new Error('The stored chat is empty.');
     const state = parseAssistantState(value, noteId, account);
     knownTexts.set(key, stored);
-    return applyLiveReplyFloor(state);
+    return state;
   } catch (failure) {
     tryStorage(() => setDamagedAside(key, stored));
     const message = `Note assistant chat was corrupt and could not be parsed; the raw value was backed up. ${describeError(failure)}`;

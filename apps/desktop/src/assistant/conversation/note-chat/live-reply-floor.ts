@@ -2,7 +2,7 @@
  * What has come of a reply so far, stored apart from its conversation, because it is written many times a second:
  *
  *   no floor ── text comes in ──▶ floor ── the conversation is saved with the same text, or the reply is given up ──▶ no floor
- *                                   └──── the window ends ──▶ the next load puts the text into the conversation
+ *                                   └──── the window ends ──▶ who opens the note next puts the text into the conversation
  */
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';

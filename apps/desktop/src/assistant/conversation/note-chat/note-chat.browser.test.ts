@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import type * as States from './assistant-state';
 import type * as Stored from './assistant-storage';
+import type * as Chat from './note-chat';
 import type * as Keys from './storage-keys';
 
 const cloud = await connectToCloud();
@@ -13,6 +14,7 @@ const { clearMessageIncomplete, clearSessionMessages, createAssistantMessage, de
 const { loadAssistantState, saveAssistantState } = await import('./assistant-storage');
 const { beginNoteReply, changeNoteChat, openNoteChat, syncNoteChat, useNoteChat } = await import('./note-chat');
 const { copyForCrash } = await import('./crash-copies');
+const { saveAssistantLiveReplyFloor } = await import('./live-reply-floor');
 const { appendMessages } = await import('./session-memory');
 const { storageKey } = await import('./storage-keys');
 const { newTurnRecord } = await import('../turn-record/turn-record');
@@ -56,13 +58,21 @@ async function onAnotherDevice(act: () => void): Promise<void> {
 test('a reply that a crash has cut is there afterwards, once and as unfinished, and every device has it', async () => {
   openNoteChat(noteId);
   say('Plan the party');
-  const reply = beginNoteReply(noteId, 'Assistant');
+  openNoteChat(null);
+  const other = await openWindow<{ chat: typeof Chat; keys: typeof Keys }>({
+    chat: 'apps/desktop/src/assistant/conversation/note-chat/note-chat.ts',
+    keys: 'apps/desktop/src/assistant/conversation/note-chat/storage-keys.ts',
+  });
+  other.keys.setAssistantStorageUserId(loadAssistantState(noteId).account);
+  const reply = other.chat.beginNoteReply(noteId, 'Assistant');
   reply.tell('First the cake');
   reply.tell('First the cake, then');
-  // The window ends here, and opens again.
-  openNoteChat(null);
   openNoteChat(noteId);
-  expect(shown()).toEqual(['Plan the party', 'First the cake, then']);
+  await syncNoteChat(noteId);
+  // It still comes in there.
+  expect(shown()).toEqual(['Plan the party']);
+  other.page.frameElement?.remove();
+  await vi.waitFor(() => expect(shown()).toEqual(['Plan the party', 'First the cake, then']));
   expect(getActiveSession(loadAssistantState(noteId)).messages.at(-1)?.incomplete).toEqual({ reason: 'error' });
   say('Go on');
   openNoteChat(null);
@@ -77,7 +87,9 @@ test('what local storage loses with a browser that is killed comes back, though 
   say('Plan the party');
   lost.push(Object.entries(localStorage));
   say('And the cake');
-  beginNoteReply(noteId, 'Assistant').tell('First the cake');
+  const { id: sessionId } = getActiveSession(loadAssistantState(noteId));
+  const reply = { sessionId, messageId: 'cut', text: 'First the cake', speaker: 'Assistant', provider: 'internal' };
+  saveAssistantLiveReplyFloor(noteId, reply);
   await syncNoteChat(noteId);
   for (const left of lost) {
     openNoteChat(null);
@@ -146,11 +158,13 @@ test('what one account says is stored for it alone, also when the next one has s
   say('A secret');
   const reply = beginNoteReply(noteId, 'Assistant');
   reply.tell('Of Ana');
-  const before = loadAssistantState(noteId);
   await cloud.signIn('ben@example.org');
   expect(useNoteChat.getState().state).toBeNull();
   reply.tell('Of Ana alone');
   reply.end({ text: 'Of Ana alone' });
+  await cloud.signIn('ana@example.org');
+  const before = loadAssistantState(noteId);
+  await cloud.signIn('ben@example.org');
   saveAssistantState(appendMessages(before, [request('Late')]));
   openNoteChat(noteId);
   expect(shown()).toEqual([]);

@@ -27,11 +27,13 @@ import { type ComingReply, endedReply } from './coming-reply';
 import {
   applyLiveReplyFloor,
   clearAssistantLiveReplyFloor,
+  readLiveReplyFloor,
   recoverLiveReplyFloor,
   saveAssistantLiveReplyFloor,
 } from './live-reply-floor';
 import { mergeAssistantStates } from './merge-states';
 import { followNote } from './note-renames';
+import { holdReplyLock, replyUnlocked } from './reply-locks';
 import { reserveAssistantSaveBack } from './save-back';
 import { appendMessagesToSession } from './session-memory';
 import { reportingFailure, reportStorageFailure } from './storage-failures';
@@ -60,10 +62,24 @@ async function recover(noteId: string): Promise<void> {
   const isOurs = followAccount();
   const lost = await recoverAssistantState(noteId);
   if (lost && isOurs()) keep(lost);
-  const hasFloor = await recoverLiveReplyFloor(noteId);
-  const state = openState();
-  if (!hasFloor || !isOurs() || state?.noteId !== noteId) return;
-  useNoteChat.setState({ state: applyLiveReplyFloor(state) });
+  await recoverLiveReplyFloor(noteId);
+  if (isOurs()) void addCutReply(noteId);
+}
+
+/** Replies of which this window waits for the end. */
+const awaited = new Set<string>();
+
+/** Puts a reply into the conversation that a window has left unfinished. While it still comes in, that window does it. */
+async function addCutReply(noteId: string): Promise<void> {
+  const id = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloor(noteId))?.messageId;
+  if (id === undefined || awaited.has(id) || [...replies].some(({ messageId }) => messageId === id)) return;
+  const isOurs = followAccount();
+  const { note, stop } = followNote(noteId);
+  awaited.add(id);
+  await replyUnlocked(id);
+  awaited.delete(id);
+  stop();
+  if (isOurs()) changeNoteChat(note.noteId, applyLiveReplyFloor);
 }
 
 const stateOf = (noteId: string) => {
@@ -104,6 +120,7 @@ export function beginNoteReply(noteId: string, speaker: string): ComingReply {
   const { note, stop } = followNote(noteId);
   const sessionId = getActiveSession(stateOf(noteId)).id;
   const messageId = newAssistantId('debate-msg');
+  const letGo = holdReplyLock(messageId);
   let told = '';
   const reply: ComingReply = {
     messageId,
@@ -119,9 +136,11 @@ export function beginNoteReply(noteId: string, speaker: string): ComingReply {
       stop();
       clearAssistantLiveReplyFloor(note.noteId);
       const message = endedReply(messageId, speaker, { text, ...ending });
-      if (!message) return;
-      recordAssistantPendingPartial(note.noteId, messageId, message.text, message.incomplete?.reason);
-      changeNoteChat(note.noteId, (state) => withReply(state, sessionId, message));
+      if (message) {
+        recordAssistantPendingPartial(note.noteId, messageId, message.text, message.incomplete?.reason);
+        changeNoteChat(note.noteId, (state) => withReply(state, sessionId, message));
+      }
+      letGo();
     },
   };
   replies.add(reply);
@@ -246,6 +265,8 @@ if (typeof window !== 'undefined') {
   // Another device may have gone on with it.
   window.addEventListener('focus', () => {
     const state = openState();
-    if (state) void syncNoteChat(state.noteId);
+    if (!state) return;
+    void addCutReply(state.noteId);
+    void syncNoteChat(state.noteId);
   });
 }
