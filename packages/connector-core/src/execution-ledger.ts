@@ -91,6 +91,7 @@ const MADE_ONCE = new Set([
   'notes.create_linked_to_card',
   'tasks.create',
   'folders.create',
+  'flows.create',
   'flow_cards.create',
 ]);
 

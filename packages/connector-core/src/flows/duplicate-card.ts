@@ -13,7 +13,7 @@ type Fields = Readonly<Record<string, unknown>>;
 type Entities = Pick<BackendEntities, 'crm'>;
 
 export async function createFlowCard(entities: Entities, input: RequestedInput<'flow_cards.create'>) {
-  const requestId = cardRequestId('new', input.request_id);
+  const requestId = backendRequestId('new', input.request_id);
   const { written, card } = await createOnce(entities, { ...withoutRequest(input), requestId });
   // The backend only tells what a call changed, and a repeated one changes nothing.
   return card ? { ...written, leads: [card] } : written;
@@ -45,7 +45,7 @@ export async function duplicateFlowCard(
     flowId: destination,
     // Without one, the backend puts it into the first state.
     stage: stage?.trim() || ownStage || undefined,
-    requestId: cardRequestId('dup', request_id),
+    requestId: backendRequestId('dup', request_id),
   });
   if (!copy) return { duplicatedFrom: id, ...HALF_DONE, notice: NOT_FOUND_AGAIN };
 
@@ -61,7 +61,7 @@ export async function duplicateFlowCard(
 }
 
 /** As the backend takes it. */
-function cardRequestId(kind: 'new' | 'dup', requestId?: string): string {
+export function backendRequestId(kind: 'new' | 'new-flow' | 'dup', requestId?: string): string {
   return `${kind}-${requestId?.trim() || randomId()}`.replace(/[^a-z\d_-]/gi, '-').slice(0, 128);
 }
 

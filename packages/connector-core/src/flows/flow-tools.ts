@@ -9,6 +9,7 @@ import { boundedTitlePage, discoveryPageRequest, nextCursorOf } from '../notes/b
 import { ToolRefusal } from '../results/tool-refusal';
 import { UNNAMED_ACCOUNT } from '../results/tool-result';
 import type { ToolFamily } from '../tool-family';
+import { createFlow } from './create-flow';
 import { createFlowCard, duplicateFlowCard } from './duplicate-card';
 import {
   compactCardFromPageRow,
@@ -26,7 +27,7 @@ export const flowTools: ToolFamily = toolsOf({
   'flows.list_compact': async (input, { crm }) =>
     normalizeCompactFlowsPage(await crm.listFlowsCompactPage(flowPageRequest(input))),
   'flows.get': ({ id }, { crm }) => crm.getFlow(id),
-  'flows.create': (input, { crm }) => crm.createFlow(withoutRequest(input)),
+  'flows.create': (input, entities) => createFlow(entities, input),
   'flows.update': async (input, { crm }) => {
     await requireStagesOfCards(crm, input);
     return crm.updateFlow(withoutRequest(input));

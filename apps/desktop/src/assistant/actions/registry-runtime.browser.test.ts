@@ -44,6 +44,13 @@ test.each([
     { name: 'Once' },
     async () => ((await backendQuery('crm:list')) as { leads: UnknownRecord[] }).leads,
   ],
+  [
+    'flows.create',
+    'crm:createFlow',
+    { name: 'Once' },
+    async () =>
+      ((await backendQuery('crm:list')) as { flows: UnknownRecord[] }).flows.filter(({ name }) => name === 'Once'),
+  ],
 ])(
   '%s is there once, although its answer was lost and it was asked for again',
   async (actionId, call, fields, list) => {
@@ -60,20 +67,42 @@ test.each([
   },
 );
 
-test('an edit whose answer was lost is known again where it landed, and only there', async () => {
-  const [{ id }, task] = [await newNote('One'), await backendMutation('tasks:create', { title: 'Water', body: '' })];
-  const edits = [
-    ['notes.update', 'documents:update', { id, title: 'New', request_id: 'edit-1' }],
-    ['tasks.update', 'tasks:update', { id: String(fieldsOf(task)['_id']), title: 'New', request_id: 'edit-2' }],
-  ] as const;
-  for (const [actionId, call, input] of edits) {
-    await cloud.order({ call, cutAfterBytes: 0 });
-    expect((await run(actionId, input)).mayHaveLanded).toBe(true);
-    expect(dataOf(await run(actionId, input))).toMatchObject({ title: 'New', verified: true });
-    const other = { ...input, title: 'Newer', request_id: `${input.request_id}-lost` };
+test('a change whose answer was lost is known again where it landed, and only there', async () => {
+  const [note, flow] = [await newNote('One'), await newFlow()];
+  const made = async (name: string, fields: UnknownRecord) =>
+    String(fieldsOf(await backendMutation(name, fields))['_id']);
+  const [task, folder, tag] = [
+    await made('tasks:create', { title: 'Water', body: '' }),
+    await made('folders:create', { name: 'Old' }),
+    await made('tags:createTag', { name: 'Old', color: 'sky' }),
+  ];
+  const link = { tagId: tag, entityType: 'note', entityId: note.id };
+  const changes: [actionId: string, call: string, input: UnknownRecord][] = [
+    ['notes.update', 'documents:update', { id: note.id, title: 'New' }],
+    ['notes.archive', 'documents:archive', { id: note.id }],
+    ['notes.restore', 'documents:restore', { id: note.id }],
+    ['tasks.update', 'tasks:update', { id: task, title: 'New' }],
+    ['tasks.archive', 'tasks:archive', { id: task }],
+    ['tasks.restore', 'tasks:restore', { id: task }],
+    ['folders.update', 'folders:update', { id: folder, name: 'New' }],
+    ['folders.archive', 'folders:remove', { id: folder }],
+    ['folders.restore', 'folders:restore', { id: folder }],
+    ['tags.create', 'tags:createTag', { name: 'Home', color: 'sky' }],
+    ['tags.rename', 'tags:renameTag', { id: tag, name: 'New' }],
+    ['tags.assign', 'tags:attachTag', link],
+    ['tags.unassign', 'tags:detachTag', link],
+    ['flows.update', 'crm:updateFlow', { id: flow?.id, name: 'New' }],
+    ['flows.archive', 'crm:archiveFlow', { id: flow?.id }],
+    ['flows.restore', 'crm:restoreFlow', { id: flow?.id }],
+  ];
+  for (const [actionId, call, input] of changes) {
+    const ask = (request: string) => run(actionId, { ...input, request_id: `${request}-${people}` });
     await cloud.order({ call, status: 502, body: '' });
-    await run(actionId, other);
-    expect(dataOf(await run(actionId, other))).toMatchObject({ code: 'unknown_outcome' });
+    await ask('never-heard');
+    expect(dataOf(await ask('never-heard')), actionId).toMatchObject({ code: 'unknown_outcome' });
+    await cloud.order({ call, cutAfterBytes: 0 });
+    expect((await ask('lost')).mayHaveLanded, actionId).toBe(true);
+    expect(dataOf(await ask('lost')), actionId).toMatchObject({ verified: true });
   }
 });
 
