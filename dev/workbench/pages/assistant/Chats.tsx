@@ -160,11 +160,7 @@ function useChats(filter: Filter, search: string) {
     let isWanted = true;
     const first = owner === null ? null : backend.listThreads({ filter, search, limit: 20 });
     first
-      ?.then(async ({ items, continueCursor }) => {
-        if (!isWanted) return;
-        setListed({ owner, chats: items, cursor: continueCursor });
-        await endLeftTurns(items);
-      })
+      ?.then(({ items, continueCursor }) => isWanted && setListed({ owner, chats: items, cursor: continueCursor }))
       .catch(report);
     return () => {
       isWanted = false;
@@ -184,12 +180,6 @@ function useChats(filter: Filter, search: string) {
     chats: isShown ? chats : [],
     more: isShown && cursor !== null ? () => void loadMore().catch(report) : undefined,
   };
-}
-
-/** A chat in which a turn runs can't be closed, and a window that ended in the middle of one doesn't say that it is over. */
-async function endLeftTurns(chats: readonly AssistantChatSummary[]): Promise<void> {
-  if (!chats.some(({ turnStatus }) => turnStatus === 'generating')) return;
-  if (Number(await backend.releaseStaleGenerating()) > 0) spaces().invalidateChats();
 }
 
 function withoutDoubles(chats: readonly AssistantChatSummary[]): readonly AssistantChatSummary[] {

@@ -9,7 +9,9 @@ import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { type BackendArguments } from '@/foundation/cloud/backend/backend-functions';
 import { backendMutation, backendQuery } from '@/foundation/cloud/backend/backend-client';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
+import { logErrorOnly } from '@/foundation/failures/report-error';
 import type { AssistantMessage } from '../note-chat/assistant-state';
+import { useSpacesStore } from '../spaces-store';
 import {
   type AssistantChat,
   type AssistantChatSummary,
@@ -71,7 +73,7 @@ interface ChatContent {
 export const assistantChatsBackend = {
   // Reading
   async listChats(aggregatorId?: string): Promise<AssistantChatSummary[]> {
-    return listOf(await query('listChats', { aggregatorId })).map(toAssistantChatSummary);
+    return listed(await query('listChats', { aggregatorId }));
   },
   listThreads,
   getChat: async (chatId: string): Promise<AssistantChat> => toAssistantChat(await query('getThread', { chatId })),
@@ -210,13 +212,27 @@ async function listThreads(options: ListThreadsOptions = {}): Promise<ThreadPage
         cursor,
       }),
     );
-    const items = listOf(page['items']).map(toAssistantChatSummary);
+    const items = listed(page['items']);
     const isDone = page['isDone'] === true;
     const continueCursor = isDone ? null : textOrNull(page['continueCursor']);
     if (items.length > 0 || isDone) return { items, continueCursor, isDone };
     cursor = continueCursor;
   }
   throw new Error('Chat history pagination did not advance.');
+}
+
+function listed(rows: unknown): AssistantChatSummary[] {
+  const chats = listOf(rows).map(toAssistantChatSummary);
+  if (chats.some(({ turnStatus }) => turnStatus === 'generating')) {
+    endLeftTurns().catch((failure: unknown) => logErrorOnly('assistant.chats.endLeftTurns', failure));
+  }
+  return chats;
+}
+
+/** A chat in which a turn runs can't be closed, and a window that ended in the middle of one doesn't say that it is over. */
+async function endLeftTurns(): Promise<void> {
+  const released = await assistantChatsBackend.releaseStaleGenerating();
+  if (Number(released) > 0) useSpacesStore.getState().invalidateChats();
 }
 
 /** Gives a chat of a note, and those that cover it, the id that the note has now. False when it is no such chat. */

@@ -126,6 +126,17 @@ test('an answer that came while the cloud was out of reach gets there later, who
   await vi.waitFor(async () => expect(await stored()).toEqual([['Beans and peas', undefined]]));
 });
 
+test('a turn that a window has left running is over for whoever lists the chats later', async () => {
+  const { id } = await chats.createChat({});
+  await chats.setGenerating(id, true, 'left');
+  await fetch(`${cloud.url}/control/clock`, { method: 'POST', body: String(5 * 60_000) });
+  const { chatsRevision } = useSpacesStore.getState();
+  await chats.listThreads();
+  await vi.waitFor(() => expect(useSpacesStore.getState().chatsRevision).toBeGreaterThan(chatsRevision));
+  expect((await chats.getChat(id)).turnStatus).toBe('interrupted');
+  await chats.trashChat(id);
+});
+
 test('a chat that the assistant renames is loaded again by the lists', async () => {
   const { chatsRevision } = useSpacesStore.getState();
   const action = { id: 'assistant_chats.merge', domain: 'assistant_chats', verb: 'merge', risk: 'reversible' } as const;
