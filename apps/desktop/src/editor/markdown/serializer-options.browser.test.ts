@@ -27,3 +27,12 @@ test.each([
   expect(note.text()).toBe(`${after}\n`);
   note.close();
 });
+
+test.each(['Invoice #', 'Invoice # ', 'Invoice ##  '])('a heading keeps the signs at its end: "%s"', async (typed) => {
+  const note = await openNote('# a\n');
+  note.select('a', 'after');
+  await note.type(` ${typed}`);
+  const reopened = await note.reopen();
+  expect(reopened.view.dom.querySelector('h1')?.innerText.trim()).toBe(`a ${typed.trim()}`);
+  reopened.close();
+});

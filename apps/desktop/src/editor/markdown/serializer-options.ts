@@ -54,6 +54,8 @@ export function applyNoteSerializerOptions(state: State): void {
     ...state.unsafe.filter((rule) => !isBroadAmpersandRule(rule) && !isAddressRule(rule)),
     ...AMPERSAND_RULES,
     ...ADDRESS_RULES,
+    // At a heading's end signs of the same kind are decoration, also before blanks.
+    { character: '#', inConstruct: 'headingAtx', after: '[\\t ]+(?:[\\r\\n]|$)' },
   ];
   Object.assign(state.handlers, FORMATS, { break: writeLineBreak });
   const { bullet, bulletOrdered } = activeStyle;
