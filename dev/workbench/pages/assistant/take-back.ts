@@ -4,14 +4,23 @@ import { captureAccountBackend } from '@/assistant/actions/assistant-connector';
 import { type AssistantActionResult, runAssistantRegistryAction } from '@/assistant/actions/registry-runtime';
 import type { WriteInverse } from '@/assistant/turn/agent-types';
 import type { UnknownRecord } from '@/domain/unknown-value';
+import { unsentEdits, withUnsent } from '@/workspace/entities/drafts/unsent-edits';
+import { toRecordFields } from '@/workspace/notes/rows/field-names';
 
 export async function takeBack(inverse: WriteInverse): Promise<AssistantActionResult> {
   const guard = async () => {
-    const now = await readUndoEntity(entityOf(inverse.a), inverse.id, captureAccountBackend());
-    if (!now || !isAsLeft(inverse, now)) throw new Error('It was changed since, so it stays as it is.');
+    const entity = entityOf(inverse.a);
+    const now = await readUndoEntity(entity, inverse.id, captureAccountBackend());
+    if (!now || !isAsLeft(inverse, { ...now, ...unsentFields(entity, inverse.id) })) throw new Error('It was changed since, so it stays as it is.');
   };
   const set = inverse.kind === 'fields' ? inverse.set : {};
   return runAssistantRegistryAction(inverse.a, { id: inverse.id, ...set }, { guard });
+}
+
+/** What the person has just changed, and the cloud doesn't have yet. */
+function unsentFields(entity: string, id: string): UnknownRecord {
+  const fields = withUnsent({}, unsentEdits(entity === 'flow_card' ? 'lead' : entity).get(id) ?? []);
+  return toRecordFields(fields, Object.keys(fields));
 }
 
 function isAsLeft(inverse: WriteInverse, now: UnknownRecord): boolean {
