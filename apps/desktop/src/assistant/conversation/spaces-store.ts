@@ -152,4 +152,5 @@ function storePlaces(userId: string | null, places: ReadonlyMap<string, SurfaceC
 
 const switchUser = (owner: string | null) => useSpacesStore.getState().switchUser(owner);
 switchUser(getAccountLocalOwner());
-registerAccountSteps({ reset: switchUser, recall: switchUser });
+// The chat of the next account is opened once nothing is left of the one before.
+registerAccountSteps({ reset: () => switchUser(null), recall: switchUser });

@@ -12,7 +12,7 @@ const { refreshStoresAfterWrite } = await import('../../actions/refresh-stores')
 const { surfaceChat, useSpacesStore } = await import('../spaces-store');
 const { assistantChatsBackend: chats } = await import('./assistant-chats-backend');
 const { saveAssistantLiveReplyFloor } = await import('../note-chat/live-reply-floor');
-const { addToChat, beginChatReply, openWorkspaceChat } = await import('./workspace-chat');
+const { addToChat, beginChatReply, openWorkspaceChat, useWorkspaceChat } = await import('./workspace-chat');
 
 beforeAll(() => cloud.signIn('ana@example.org'));
 
@@ -135,6 +135,22 @@ test('a turn that a window has left running is over for whoever lists the chats 
   await vi.waitFor(() => expect(useSpacesStore.getState().chatsRevision).toBeGreaterThan(chatsRevision));
   expect((await chats.getChat(id)).turnStatus).toBe('interrupted');
   await chats.trashChat(id);
+});
+
+test('whoever signs in again finds the chat open that was open', async () => {
+  const spaces = useSpacesStore.getState;
+  await cloud.signIn('ana@example.org');
+  const { id } = await chats.createChat({});
+  const stop = useSpacesStore.subscribe(({ activeChatId }, before) => {
+    if (activeChatId !== before.activeChatId) void openWorkspaceChat(activeChatId);
+  });
+  spaces().enterSurface('signing in');
+  spaces().setActiveChatId(id);
+  await cloud.signIn('ben@example.org');
+  expect(useWorkspaceChat.getState().chat).toBeNull();
+  await cloud.signIn('ana@example.org');
+  await vi.waitFor(() => expect(useWorkspaceChat.getState().chat?.id).toBe(id));
+  stop();
 });
 
 test('a chat that the assistant renames is loaded again by the lists', async () => {
