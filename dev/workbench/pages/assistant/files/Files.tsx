@@ -58,9 +58,12 @@ export function Files() {
         {files.map(({ id, name, kind, size, status, error, thumbnail }) => (
           <li key={id}>
             {thumbnail && <img src={thumbnail} alt="" />}
-            <Download file={{ id, name }} /> {kind}, {sizeOf(size)}
-            {status === 'extracting' && ' · is being read'}
-            {error && <span role="status"> · {error}</span>}
+            <Download file={{ id, name }} />
+            <span>
+              {kind}, {sizeOf(size)}
+              {status === 'extracting' && ' · is being read'}
+              {error && <span role="status"> · {error}</span>}
+            </span>
           </li>
         ))}
       </ul>
