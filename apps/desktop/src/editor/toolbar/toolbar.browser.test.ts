@@ -118,6 +118,17 @@ test('a bar offers only what the note can take', async () => {
   await expect.element(button('insert')).not.toBeInTheDocument();
 });
 
+test('what comes into sight stands below the bar', async () => {
+  const { view } = await open('one\n\n'.repeat(99));
+  const bar = page.getByTestId('note-format-bar').element();
+  await expect
+    .poll(() => {
+      view.dom.children[40]?.scrollIntoView();
+      return view.dom.children[40]?.getBoundingClientRect().top;
+    })
+    .toBeGreaterThan(bar.getBoundingClientRect().bottom);
+});
+
 test('everybody can use the bar and what it opens, in every skin', async () => {
   const note = await open('one\n');
   expect(await seriousFaults(page.getByTestId('note-format-bar').element())).toEqual([]);
