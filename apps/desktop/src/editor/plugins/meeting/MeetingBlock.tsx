@@ -3,7 +3,7 @@
  * person can do. It takes itself out of the note when its meeting is over, or is another one.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { useEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { formatMsClock } from '@/domain/durations';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
@@ -49,15 +49,17 @@ export function MeetingBlock({ recordingId, view }: MeetingBlockProps) {
     return () => clearTimeout(timer);
   }, [isOurs, view, recordingId]);
   if (!isOurs) return null;
-  return isMinimized ? <Marker /> : <Meeting recordingId={recordingId} view={view} />;
+  return isMinimized ? <Marker view={view} /> : <Meeting recordingId={recordingId} view={view} />;
 }
 
 /** All that is left in the note of a meeting that the person sent away. */
-function Marker() {
+function Marker({ view }: Pick<MeetingBlockProps, 'view'>) {
   const t = useT();
+  const place = useRef<HTMLDivElement>(null);
+  useFocusBack(place, view);
   const { setMinimized } = useMeetingStore();
   return (
-    <div className="qv-processing-marker">
+    <div ref={place} className="qv-processing-marker">
       <Icon name="graphic_eq" />
       <Status />
       <span>{[t('editor.processing.destination'), t('editor.processing.liveMeeting')].join(' · ')}</span>
@@ -72,6 +74,7 @@ function Meeting({ recordingId, view }: MeetingBlockProps) {
   const t = useT();
   const place = useRef<HTMLDivElement>(null);
   useReveal(place);
+  useFocusBack(place, view, useIsEnding());
   const isMaximized = useMeetingStore(({ maximized }) => maximized);
   const isCall = useLiveStore(({ source }) => source === 'system');
   const isOn = useLiveStore(({ status, stopping }) => status === 'recording' && !stopping);
@@ -106,6 +109,22 @@ function useReveal(place: { readonly current: HTMLElement | null }): void {
   useEffect(() => {
     if (askedAt !== null && Date.now() - askedAt < REVEAL_MS) place.current?.scrollIntoView({ block: 'nearest' });
   }, [askedAt, place]);
+}
+
+/** The note gets the focus of a button that goes away, or that can't be pressed any more because the meeting `isEnding`. */
+function useFocusBack(place: { readonly current: HTMLElement | null }, view: EditorView, isEnding = false): void {
+  useLayoutEffect(() => {
+    const giveBack = () => {
+      if (place.current?.contains(document.activeElement) && !view.isDestroyed) view.focus();
+    };
+    if (isEnding) giveBack();
+    return giveBack;
+  }, [place, view, isEnding]);
+}
+
+function useIsEnding(): boolean {
+  const isClosing = useMeetingStore(meetingIsClosing);
+  return useLiveStore(({ stopping }) => stopping) || isClosing;
 }
 
 /** Whether it records, and for how long. Nobody has the seconds read out. */
@@ -165,9 +184,7 @@ interface ActionsProps extends MeetingBlockProps {
 function Actions({ recordingId, view, isOn, isCall }: ActionsProps) {
   const t = useT();
   const { maximized, setMaximized } = useMeetingStore();
-  const isClosing = useMeetingStore(meetingIsClosing);
-  const isStopping = useLiveStore(({ stopping }) => stopping);
-  const isEnding = isClosing || isStopping;
+  const isEnding = useIsEnding();
   const isPaused = useLiveStore(({ status }) => status === 'paused');
   const isAsked = useMeetingNoticesStore(({ notices }) => notices.some(({ kind }) => kind === 'paused'));
   const canResume = isPaused && !isAsked && !isEnding;
@@ -175,6 +192,11 @@ function Actions({ recordingId, view, isOn, isCall }: ActionsProps) {
   const isCapturing = useMeetingRecordingStatusStore(
     (state) => screenshotStatusOf(state, recordingId).status === 'capturing',
   );
+  const cancel = () => {
+    void delivery()?.cancel();
+    // The button that asked can't take the focus back.
+    view.focus();
+  };
   const size = t(maximized ? 'editor.meeting.restorePanel' : 'editor.meeting.maximize');
   return (
     <div className="qv-meeting-actions">
@@ -214,7 +236,7 @@ function Actions({ recordingId, view, isOn, isCall }: ActionsProps) {
           aria-pressed={maximized}
           onClick={() => setMaximized(!maximized)}
         />
-        <MeetingMoreMenu disabled={isEnding} onCancel={() => void delivery()?.cancel()} />
+        <MeetingMoreMenu disabled={isEnding} onCancel={cancel} />
       </div>
     </div>
   );

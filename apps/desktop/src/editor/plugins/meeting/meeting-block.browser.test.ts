@@ -192,6 +192,16 @@ test('the keyboard leads to its buttons and back, and an undo reaches the note f
   expect(note.view.hasFocus()).toBe(true);
 });
 
+test.each([
+  ['can’t be pressed any more', () => useLiveStore.setState({ stopping: true })],
+  ['goes away', () => useMeetingStore.getState().setMinimized(true)],
+])('a button with the focus that %s leaves that to the note', async (_, change) => {
+  await note.press('Alt+Enter');
+  await expect.element(button('End meeting')).toHaveFocus();
+  change();
+  await expect.poll(() => note.view.hasFocus()).toBe(true);
+});
+
 test('a meeting is cancelled only after a question', async () => {
   await button('More options').click();
   await page.getByRole('menuitem', { name: 'Cancel meeting' }).click();
@@ -202,6 +212,7 @@ test('a meeting is cancelled only after a question', async () => {
   await page.getByRole('menuitem', { name: 'Cancel meeting' }).click();
   await page.getByTestId('confirm-dialog-confirm').click();
   expect(delivery.cancel).toHaveBeenCalledOnce();
+  await expect.poll(() => note.view.hasFocus()).toBe(true);
 });
 
 test('the language changes while the meeting runs, and is found by its code', async () => {
