@@ -27,8 +27,8 @@ export const meetingTexts = {
   ],
   'editor.meeting.inserted': ['The meeting is in its note', 'La reunión está en su nota'],
   'editor.meeting.recovered': [
-    'A meeting that broke off is in a new note',
-    'Una reunión interrumpida está en una nota nueva',
+    'The text of a meeting is in a new note',
+    'El texto de una reunión está en una nota nueva',
   ],
 
   'captureStart.meeting.starting': ['The meeting is starting…', 'La reunión se está iniciando…'],
@@ -73,32 +73,32 @@ export const meetingTexts = {
     'La reunión no ha terminado: no se pudo guardar el texto. Abre su nota y termínala allí.',
   ],
   'meetingRescue.waitingNoteClosed': [
-    'The text of an interrupted meeting goes into “{title}” once you close it.',
-    'El texto de una reunión interrumpida pasará a “{title}” cuando cierres la nota.',
+    'The text of a meeting goes into “{title}” once you close it.',
+    'El texto de una reunión pasará a “{title}” cuando cierres la nota.',
   ],
   'meetingRescue.saveFailed': [
-    'An interrupted meeting couldn’t be put into its note yet.',
-    'Una reunión interrumpida todavía no se pudo pasar a su nota.',
+    'The text of a meeting couldn’t be put into its note yet.',
+    'El texto de una reunión todavía no se pudo pasar a su nota.',
   ],
   'meetingRescue.backInNote': [
-    'A meeting that broke off is back in its note',
-    'Una reunión interrumpida vuelve a estar en su nota',
+    'The text of a meeting is in its note now',
+    'El texto de una reunión ya está en su nota',
   ],
   'meetingRescue.backFromTrash': [
-    'A meeting that broke off is back in its note, which was taken out of the archive',
-    'Una reunión interrumpida vuelve a estar en su nota, que se ha sacado del archivo',
+    'The text of a meeting is in its note, which was taken out of the archive',
+    'El texto de una reunión está en su nota, que se ha sacado del archivo',
   ],
   'meetingRescue.newNote': [
-    'The note of an interrupted meeting is gone. Its text is in a new one',
-    'La nota de una reunión interrumpida ya no existe. El texto está en una nueva',
+    'The note of a meeting is gone. Its text is in a new one',
+    'La nota de una reunión ya no existe. El texto está en una nueva',
   ],
   'meetingRescue.recordingStopped': [
     'The recording of a meeting broke off at {time}. All that was said until then is saved.',
     'La grabación de una reunión se interrumpió a las {time}. Lo dicho hasta entonces está guardado.',
   ],
   'meetingRescue.gaveUp': [
-    'An interrupted meeting can’t be put into its note. It is kept among your recordings.',
-    'No se puede pasar una reunión interrumpida a su nota. Está guardada con tus grabaciones.',
+    'The text of a meeting can’t be put into its note. It is kept among your recordings.',
+    'El texto de una reunión no se puede pasar a su nota. Está guardado con tus grabaciones.',
   ],
   'meetingRescue.keptNoText': [
     'No text was made of the meeting. Its sound is kept among your recordings.',
