@@ -6,9 +6,8 @@
 interface Run {
   /** Stands directly in the shadow tree: Chromium extends no selection from a slot in one element to one in another. */
   readonly slot: HTMLSlotElement;
+  /** With some rules its slot holds also those of the runs that follow, or none. */
   blocks: readonly ChildNode[];
-  /** What its slot holds: with some rules also the blocks of the runs that follow, or none. */
-  shown: readonly ChildNode[];
 }
 
 /** What a run may hold. */
@@ -164,24 +163,28 @@ function hasSpaceAbove(node: ChildNode): boolean {
 function createRun(): Run {
   const slot = document.createElement('slot');
   slot.part.add('run');
-  return { slot, blocks: [], shown: [] };
+  return { slot, blocks: [] };
 }
 
 /** Answers whether the run had other blocks before. */
 function fill(run: Run, blocks: readonly ChildNode[]): boolean {
   if (isSame(blocks, run.blocks)) return false;
   run.blocks = blocks;
-  show(run, blocks);
+  run.slot.assign(...blocks.filter(isSlottable));
   return true;
 }
 
-function show(run: Run, blocks: readonly ChildNode[]): void {
-  if (isSame(blocks, run.shown)) return;
-  run.shown = blocks;
-  run.slot.assign(...blocks.filter((block) => block instanceof Element || block instanceof Text));
+/** Asks the slot itself what it holds: another run may have taken its blocks. */
+function show({ slot }: Run, blocks: readonly ChildNode[]): void {
+  const shown = blocks.filter(isSlottable);
+  if (!isSame(shown, slot.assignedNodes())) slot.assign(...shown);
 }
 
-function isSame<T>(one: readonly T[], other: readonly T[]): boolean {
+function isSlottable(node: Node): node is Element | Text {
+  return node instanceof Element || node instanceof Text;
+}
+
+function isSame(one: readonly unknown[], other: readonly unknown[]): boolean {
   return one.length === other.length && one.every((item, index) => item === other[index]);
 }
 
