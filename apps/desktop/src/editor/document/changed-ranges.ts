@@ -141,8 +141,26 @@ export function sizeOfChildren({ children }: Node, from: number, to: number): nu
   return children.slice(from, to).reduce((size, { nodeSize }) => size + nodeSize, 0);
 }
 
+interface KnownStay {
+  readonly count: number;
+  readonly stays: boolean;
+}
+
+/** A dozen plugins ask about each key. A transaction may still get steps after the first has asked. */
+const knownStays = new WeakMap<Transaction, KnownStay>();
+
 /** True when a transaction only edited inside textblocks: typing and deleting do, splitting and joining don't. */
 export function stepsStayInTextblocks(transaction: Transaction, accept?: (place: ResolvedPos) => boolean): boolean {
+  if (accept) return allStepsStay(transaction, accept);
+  const count = transaction.steps.length;
+  const known = knownStays.get(transaction);
+  if (known?.count === count) return known.stays;
+  const stays = allStepsStay(transaction);
+  knownStays.set(transaction, { count, stays });
+  return stays;
+}
+
+function allStepsStay(transaction: Transaction, accept?: (place: ResolvedPos) => boolean): boolean {
   return transaction.steps.every((step, index) => {
     if (!TEXT_STEPS.some((kind) => step instanceof kind)) return false;
     const before = transaction.docs[index];

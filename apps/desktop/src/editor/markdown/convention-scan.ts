@@ -16,11 +16,11 @@ export interface ConventionMatch {
 export function findConventionMatches(text: string): ConventionMatch[] {
   const matches: ConventionMatch[] = [];
   const ahead = lookaheadOf(text);
-  let at = 0;
+  let at = ahead.opening(0);
   while (at < text.length) {
     const end = conventionEnd(text, at, ahead);
     if (end !== null) matches.push({ index: at, text: text.slice(at, end) });
-    at = end ?? at + 1;
+    at = ahead.opening(end ?? at + 1);
   }
   return text.includes(CANONICAL_LINK_START) ? withCanonicalLinks(text, matches) : matches;
 }
@@ -40,6 +40,8 @@ function withCanonicalLinks(text: string, matches: readonly ConventionMatch[]): 
 }
 
 interface Lookahead {
+  /** The next letter with which a convention can begin. Most texts have none, and each key reads its text again. */
+  readonly opening: (from: number) => number;
   /** The next `]` or line break. */
   readonly bracketEnd: (from: number) => number;
   readonly colons: (from: number) => number;
@@ -49,6 +51,7 @@ interface Lookahead {
 
 function lookaheadOf(text: string): Lookahead {
   return {
+    opening: nextPlace(text, /[$![=#]/g),
     bracketEnd: nextPlace(text, /[\]\r\n]/g),
     colons: nextPlace(text, /::/g),
     highlightEnd: nextPlace(text, /(?<=[^\s=])==|[\r\n]/g),

@@ -77,8 +77,10 @@ function collectRanges(
   earlier: readonly TextRange[],
   transactions: readonly Transaction[],
   state: EditorState,
-): TextRange[] {
+): readonly TextRange[] {
+  const changed = changedRangesOfTransactions(transactions, state.doc);
+  if (earlier.length === 0) return changed;
   const mapping = new Mapping(transactions.flatMap((transaction) => transaction.mapping.maps));
   const moved = earlier.map(({ from, to }) => clampRange(state.doc, mapping.map(from, -1), mapping.map(to, 1)));
-  return mergeRanges([...moved, ...changedRangesOfTransactions(transactions, state.doc)]);
+  return mergeRanges([...moved, ...changed]);
 }

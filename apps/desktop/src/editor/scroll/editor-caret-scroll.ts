@@ -8,6 +8,8 @@ export interface ScrollSnapshot {
 
 /** The caret is in sight when its line keeps this far from the edges. */
 export const CARET_MARGIN = 8;
+/** Nearer than this it is scrolled to the margin. Browsers scroll by whole pixels, so a rest stays, and each key would try again. */
+export const CARET_THRESHOLD = CARET_MARGIN - 1;
 
 /** The note's own scrolling element counts before any other that scrolls inside it. Where none does, the page scrolls. */
 export function findScrollContainer(element: Element): Element | null {

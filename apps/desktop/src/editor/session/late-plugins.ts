@@ -19,16 +19,16 @@ export function latePlugin(name: keyof typeof editingPlugins): MilkdownPlugin {
   return $prose((ctx) => {
     let late: Plugin | undefined;
     let own: PluginView | undefined;
-    const begin = (view: EditorView) => void (own = late?.spec.view?.(view));
+    const shown: PluginView = { destroy: () => own?.destroy?.() };
+    const begin = (view: EditorView) => {
+      own = late?.spec.view?.(view);
+      shown.update = own?.update?.bind(own);
+    };
     const place = new Plugin({
-      appendTransaction: (...change) => late?.spec.appendTransaction?.apply(late, change),
       // Called anew with each text of the host.
       view: (editor) => {
         begin(editor);
-        return {
-          update: (view, before) => own?.update?.(view, before),
-          destroy: () => own?.destroy?.(),
-        };
+        return shown;
       },
     });
     places.set(place, async (plugins, view) => {
@@ -36,6 +36,8 @@ export function latePlugin(name: keyof typeof editingPlugins): MilkdownPlugin {
       await make();
       late = ctx.get(prosePluginsCtx).at(-1);
       Object.assign(place.props, late?.props);
+      // Not before, and only where there is one: each place that is asked costs every key.
+      place.spec.appendTransaction = late?.spec.appendTransaction?.bind(late);
       if (!view.isDestroyed) begin(view);
     });
     return place;

@@ -1,7 +1,7 @@
 /** Tells the editor and its pane what a bar covers of their top, so that neither the caret nor a button with the focus goes behind it. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { type RefObject, useEffect } from 'react';
-import { CARET_MARGIN, findScrollContainer } from '../scroll/editor-caret-scroll';
+import { CARET_MARGIN, CARET_THRESHOLD, findScrollContainer } from '../scroll/editor-caret-scroll';
 
 export function useCoveredTop(view: EditorView | null, bar: RefObject<HTMLElement | null>): void {
   useEffect(() => {
@@ -9,9 +9,10 @@ export function useCoveredTop(view: EditorView | null, bar: RefObject<HTMLElemen
     if (!view || !element) return undefined;
     const pane = findScrollContainer(element);
     const keep = (covered: number) => {
-      const margin = { top: covered + CARET_MARGIN, bottom: CARET_MARGIN, left: CARET_MARGIN, right: CARET_MARGIN };
-      if (!view.isDestroyed) view.setProps({ scrollMargin: margin, scrollThreshold: margin });
-      if (pane instanceof HTMLElement) pane.style.scrollPaddingBlockStart = covered > 0 ? `${margin.top}px` : '';
+      const keepFree = (margin: number) => ({ top: covered + margin, bottom: margin, left: margin, right: margin });
+      const scrollMargin = keepFree(CARET_MARGIN);
+      if (!view.isDestroyed) view.setProps({ scrollMargin, scrollThreshold: keepFree(CARET_THRESHOLD) });
+      if (pane instanceof HTMLElement) pane.style.scrollPaddingBlockStart = covered > 0 ? `${scrollMargin.top}px` : '';
     };
     const observer = new ResizeObserver(() => keep(element.offsetHeight));
     observer.observe(element);

@@ -104,17 +104,38 @@ export function matchesShortcut(
   binding: string,
   platform: ShortcutPlatform = shortcutPlatform(),
 ): boolean {
+  const { key, ctrlKey, altKey, shiftKey, metaKey } = readBinding(binding, platform);
+  return (
+    key !== undefined &&
+    event.ctrlKey === ctrlKey &&
+    event.altKey === altKey &&
+    event.shiftKey === shiftKey &&
+    event.metaKey === metaKey &&
+    matchesKey(event, key, platform)
+  );
+}
+
+type ReadBinding = Omit<KeyPress, 'key' | 'code'> & { readonly key: string | undefined };
+
+/** Each letter that somebody types is compared with them all. */
+const readBindings = new Map<string, ReadBinding>();
+
+function readBinding(binding: string, platform: ShortcutPlatform): ReadBinding {
+  const id = `${platform} ${binding}`;
+  const known = readBindings.get(id);
+  if (known) return known;
   const modifiers = partsOf(resolveModKey(binding, platform));
   const key = modifiers.pop();
   const holds = (...names: string[]): boolean => names.some((name) => modifiers.includes(name));
-  return (
-    key !== undefined &&
-    event.ctrlKey === holds('Ctrl', 'Control') &&
-    event.altKey === holds('Alt', 'Option') &&
-    event.shiftKey === holds('Shift') &&
-    event.metaKey === holds('Meta', 'Command', 'Cmd', 'Super') &&
-    matchesKey(event, key, platform)
-  );
+  const read = {
+    key,
+    ctrlKey: holds('Ctrl', 'Control'),
+    altKey: holds('Alt', 'Option'),
+    shiftKey: holds('Shift'),
+    metaKey: holds('Meta', 'Command', 'Cmd', 'Super'),
+  };
+  readBindings.set(id, read);
+  return read;
 }
 
 function matchesKey({ key: typed, code, altKey }: KeyPress, key: string, platform: ShortcutPlatform): boolean {

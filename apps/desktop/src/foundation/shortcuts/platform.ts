@@ -17,8 +17,14 @@ export function shortcutPlatform(): ShortcutPlatform {
 export function detectDesktopPlatform(): 'darwin' | 'win32' | 'linux' {
   const bridge = getDesktopBridge();
   if (bridge) return bridge.platform === 'darwin' || bridge.platform === 'win32' ? bridge.platform : 'linux';
-  if (typeof navigator === 'undefined') return 'linux';
+  return (browserPlatform ??= detectBrowserPlatform());
+}
 
+/** Each key asks, more than once. */
+let browserPlatform: 'darwin' | 'win32' | 'linux' | undefined;
+
+function detectBrowserPlatform(): 'darwin' | 'win32' | 'linux' {
+  if (typeof navigator === 'undefined') return 'linux';
   const webView = `${navigator.platform} ${navigator.userAgent}`;
   if (/Mac|iPhone|iPad|iPod/i.test(webView)) return 'darwin';
   return /Win/.test(webView) ? 'win32' : 'linux';

@@ -71,6 +71,8 @@ function createBlockHandle(view: EditorView): PluginView {
   const hide = () => {
     target = null;
     isForKeyboard = false;
+    // Each key comes by here, and the browser would style the page anew.
+    if (handle.tabIndex < 0) return;
     handle.classList.remove('qv-block-handle--visible');
     handle.tabIndex = -1;
   };

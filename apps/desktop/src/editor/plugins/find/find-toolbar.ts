@@ -83,8 +83,9 @@ export function closeFind(view: EditorView): void {
 export function syncFindToolbar(toolbar: FindToolbar, state: FindState, canReplace: boolean): void {
   const { open, query, currentIndex } = state;
   const { element, search, count, replaceRow } = toolbar;
-  element.hidden = !open;
-  replaceRow.hidden = !canReplace;
+  // The browser styles anew what is hidden a second time.
+  if (element.hidden === open) element.hidden = !open;
+  if (replaceRow.hidden === canReplace) replaceRow.hidden = !canReplace;
   if (!isQueryPending(toolbar) && search.value !== query) search.value = query;
   const total = query === '' ? 0 : matchCount(state);
   const text = `${total === 0 ? 0 : currentIndex + 1}/${total}`;

@@ -14,8 +14,9 @@ import { EXTERNAL_SYNC_META, PROCESSING_ANCHOR_REFRESH_META } from '@/domain/tra
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { translateNow } from '@/foundation/i18n/translate';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
-import { clampRange, widenToTextblocks } from '../../document/changed-ranges';
+import { clampRange, stepsStayInTextblocks, widenToTextblocks } from '../../document/changed-ranges';
 import {
+  isFarFromAnchors,
   type OfficeAnchor,
   officeAnchorsIn,
   officeEditableRange,
@@ -65,6 +66,7 @@ function isWholeNote(tr: Transaction): boolean {
 }
 
 function keepsAnchors(tr: Transaction): boolean {
+  if (stepsStayInTextblocks(tr, isFarFromAnchors)) return true;
   const changed = changedTextblocks(tr);
   if (!changed) return true;
   const before = officeAnchorsIn(tr.before, changed.before);

@@ -2,7 +2,7 @@
  * Where the anchors of an office document stand in a note, and the text between those of one source paragraph, which is all
  * that a person may change.
  */
-import type { Node } from '@milkdown/kit/prose/model';
+import type { Node, ResolvedPos } from '@milkdown/kit/prose/model';
 import { clamp } from '@/domain/numbers';
 import type { TextRange } from '@/domain/text-ranges';
 import { isNode } from '@/text/note-schema/note-types';
@@ -55,6 +55,11 @@ export function officeSegmentsBetween(doc: Node, anchors: readonly OfficeAnchor[
   return open ? null : segments;
 }
 
+/** Whether the place lies in a textblock without any anchor, as nearly all do. Each key asks. */
+export function isFarFromAnchors({ parent }: ResolvedPos): boolean {
+  return parent.isTextblock && parent.children.every((child) => child.isLeaf && !isNode(child, 'office_anchor'));
+}
+
 export function officeSegmentsAround(doc: Node, position: number): OfficeSegment[] | null {
   const { parent } = doc.resolve(position);
   if (!parent.isTextblock) return [];
@@ -80,6 +85,7 @@ export function officeEditableRange(doc: Node, range: TextRange): TextRange | nu
     const touched = widenToTextblocks(doc, [range]);
     return touched.some((textblock) => officeAnchorsIn(doc, textblock).length > 0) ? null : range;
   }
+  if (isFarFromAnchors($from)) return range;
   const segments = officeSegmentsAround(doc, range.from);
   if (!segments) return null;
   const segment = officeSegmentAt(doc, range.from);

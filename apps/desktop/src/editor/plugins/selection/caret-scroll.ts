@@ -7,7 +7,12 @@ import { Plugin, type Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { EXTERNAL_SYNC_META, PRESERVE_SCROLL_META } from '@/domain/transaction-meta';
-import { CARET_MARGIN, captureScrollPosition, holdCaretHeight } from '../../scroll/editor-caret-scroll';
+import {
+  CARET_MARGIN,
+  CARET_THRESHOLD,
+  captureScrollPosition,
+  holdCaretHeight,
+} from '../../scroll/editor-caret-scroll';
 
 export const caretScrollPlugin = $prose(() => {
   let staysSelected = false;
@@ -28,7 +33,7 @@ export const caretScrollPlugin = $prose(() => {
   return new Plugin({
     props: {
       scrollMargin: CARET_MARGIN,
-      scrollThreshold: CARET_MARGIN,
+      scrollThreshold: CARET_THRESHOLD,
       handleScrollToSelection: () => staysSelected,
     },
     view: (view) => ({ destroy: keepScrollOnDispatch(view) }),
