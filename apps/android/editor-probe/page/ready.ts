@@ -3,8 +3,7 @@
  * only an edited note needs comes with this module.
  */
 import './settings';
-import '@/editor/session/editing-plugins';
-import '@/editor/session/session-handle';
+import '@/editor/session/editing';
 import { setCompletionAssistant } from '@/editor/plugins/autocomplete/completion-assistant';
 import { tickTasksWhileReading } from '@/editor/plugins/tasks/task-access';
 import type { SessionHandle } from '@/editor/session/session-handle';

@@ -7,6 +7,7 @@ import {
   Suspense,
   useEffect,
   useImperativeHandle,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -56,11 +57,9 @@ import { setWikiSuggestEnabled, wikiSuggestPlugin } from '../plugins/wiki/wiki-l
 import { useWikiSuggest } from '../plugins/wiki/wiki-suggest-state';
 import { InlineToolbar } from '../toolbar/InlineToolbar';
 import type { PageActions } from '../toolbar/PageButtons';
-// This and `session-handle` are at hand here: only a slow phone reads them after the first text.
-import './editing-plugins';
+import * as editing from './editing';
 import { type NoteSession, type NoteSessionProps, openNoteSession, type PluginList } from './note-session';
 import { notePlugins } from './plugin-list';
-import './session-handle';
 import { noteFormatFor, textOnlyPlugin } from './text-only';
 // Behind `editor.css`, which comes with the session.
 import '../window.css';
@@ -133,7 +132,7 @@ export function NoteEditor({
   useImperativeHandle(ref, () => handle, [handle]);
   const format = useMemo(() => noteFormatFor(documentFormat, textOnly), [documentFormat, textOnly]);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     latest.current = {
       ...props,
       plainFile: isPlainTextFormat(documentFormat) ? plainFile : undefined,
@@ -148,16 +147,26 @@ export function NoteEditor({
         props.onNoteOpen?.(opened);
       },
     };
-    session.current?.update();
   });
+  useEffect(() => session.current?.update());
+  // In one turn with what React has drawn: else the browser paints the page without its note first.
+  useLayoutEffect(() => {
+    if (!root.current) return;
+    session.current ??= openNoteSession(
+      root.current,
+      () => latest.current,
+      windowPlugins,
+      () => editing,
+    );
+  }, []);
   useEffect(() => {
-    if (!root.current) return undefined;
-    const opened = openNoteSession(root.current, () => latest.current, windowPlugins);
-    session.current = opened;
+    const opened = session.current;
+    if (!opened) return undefined;
     const stopFlushing = registerDocumentsFlushHook(opened.tellChange, 'at-once');
     return () => {
       stopFlushing();
       opened.close();
+      session.current = null;
     };
   }, []);
 
@@ -194,8 +203,8 @@ export function NoteEditor({
     <EditorContext value={editor}>
       {!hideToolbar && <InlineToolbar {...props} variant={toolbarVariant} />}
       <div data-qv-compact={compact || undefined} style={style} ref={root} />
-      <BlockHandleMenu hostRef={root} />
-      {!format.isTextOnly && <SlashMenu documentFormat={documentFormat} />}
+      {view && <BlockHandleMenu hostRef={root} />}
+      {view && !format.isTextOnly && <SlashMenu documentFormat={documentFormat} />}
       {view && <ImageDialogs view={view} readOnly={props.readOnly === true} />}
       <Suspense>{view && isLinking && <WikiSuggestPopup view={view} />}</Suspense>
     </EditorContext>

@@ -41,6 +41,7 @@ export async function armNote(session: SessionParts, view: EditorView): Promise<
   if (isLong) await new Promise((resolve) => setTimeout(resolve));
   if (!isCurrent()) return false;
   if (replay) emitter.flush();
-  view.dispatch(withCaretInText(view.state.tr));
+  const caret = withCaretInText(view.state.tr);
+  if (caret.selectionSet) view.dispatch(caret);
   return true;
 }

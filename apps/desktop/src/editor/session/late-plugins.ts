@@ -14,7 +14,7 @@ type Fill = (plugins: typeof editingPlugins, view: EditorView) => Promise<void>;
 
 const places = new WeakMap<Plugin, Fill>();
 
-/** Holds the place of a plugin until `loadLatePlugins` is called. */
+/** Holds the place of a plugin until `fillLatePlugins` is called. */
 export function latePlugin(name: keyof typeof editingPlugins): MilkdownPlugin {
   return $prose((ctx) => {
     let late: Plugin | undefined;
@@ -45,8 +45,7 @@ export function latePlugin(name: keyof typeof editingPlugins): MilkdownPlugin {
 }
 
 /** Nobody can edit before this is done. */
-export async function loadLatePlugins(view: EditorView): Promise<void> {
-  const plugins = await import('./editing-plugins');
+export async function fillLatePlugins(view: EditorView, plugins: typeof editingPlugins): Promise<void> {
   // One after the other: the framework doesn't say which plugin it has just made.
   for (const place of view.state.plugins) {
     if (!view.isDestroyed) await places.get(place)?.(plugins, view);

@@ -11,6 +11,7 @@ import { editorDocumentJson, editorDocumentOf } from '../journal/document-json';
 import { appendPieces, cutNote, readPiece } from '../markdown/note-pieces';
 import { joinSourceRecords, type ReadPiece } from '../markdown/source-record';
 import { frameDrawn } from '../document/frame-drawn';
+import { nextTask } from '../document/next-task';
 import { OFFICE_NOTE_MARKER } from '../schema/office-anchor';
 
 export interface SplitBody {
@@ -66,18 +67,6 @@ export async function openDocumentProgressively(
   if (!(await goesOn())) return false;
   joinSourceRecords(view.state.doc, shown);
   return goesOn();
-}
-
-/** Lets the browser draw and take keys. Timers one after the other would wait for nothing, and for long in a hidden page. */
-function nextTask(): Promise<void> {
-  return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
-    port2.postMessage(null);
-  });
 }
 
 /** `EditorState.apply` without its filters and appended transactions. */

@@ -31,11 +31,11 @@ export function wordSearchPlugin(): Plugin<FindState> {
   let toolbar: FindToolbar | null = null;
   const handleShortcuts = shortcutHandler({
     'editor.find': (_state, _dispatch, view) => {
-      if (!view || !toolbar) return false;
+      if (!view) return false;
       openFind(view);
       // At once, or the next letter would be written into the note.
-      focusSearch(toolbar);
-      return true;
+      if (toolbar) focusSearch(toolbar);
+      return toolbar !== null;
     },
   });
   return new Plugin<FindState>({
@@ -46,9 +46,24 @@ export function wordSearchPlugin(): Plugin<FindState> {
       handleKeyDown: (view, event) => handleShortcuts(view, event) || handleEscape(view, event),
     },
     view: (view) => {
-      const shown = buildFindToolbar(view);
-      toolbar = shown;
-      return showFindToolbar(view, shown);
+      let shown: PluginView | null = null;
+      /** Most notes are never searched. */
+      const showOnceOpen = () => {
+        if (shown || !findStateOf(view.state).open) return;
+        toolbar = buildFindToolbar(view);
+        shown = showFindToolbar(view, toolbar);
+      };
+      showOnceOpen();
+      return {
+        update: (_view, before) => {
+          showOnceOpen();
+          shown?.update?.(view, before);
+        },
+        destroy: () => {
+          shown?.destroy?.();
+          toolbar = null;
+        },
+      };
     },
   });
 }

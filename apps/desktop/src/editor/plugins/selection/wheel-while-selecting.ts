@@ -19,10 +19,16 @@ function scrollInsteadOfZoom({ dom }: EditorView) {
     scroller.scrollTop = clamp(scroller.scrollTop + pixels, 0, room);
     event.preventDefault();
   };
-  const pane = findScrollContainer(dom);
-  const listening = pane instanceof HTMLElement ? [dom, pane] : [dom];
-  for (const element of listening) element.addEventListener('wheel', scroll, { passive: false });
-  return { destroy: () => listening.forEach((element) => element.removeEventListener('wheel', scroll)) };
+  const listening = new AbortController();
+  const { signal } = listening;
+  const listen = (element: HTMLElement) => element.addEventListener('wheel', scroll, { passive: false, signal });
+  listen(dom);
+  // To find it the page must be styled, which nobody who opens a note should wait for.
+  requestAnimationFrame(() => {
+    const pane = findScrollContainer(dom);
+    if (!signal.aborted && pane instanceof HTMLElement && pane !== dom) listen(pane);
+  });
+  return { destroy: () => listening.abort() };
 }
 
 /** A wheel counts in pixels, lines or pages. */

@@ -53,6 +53,26 @@ test('what is typed into a note that opens stands where it was meant, as if it w
   expect(localStorage.length).toBe(0);
 });
 
+test('who is in a new note as soon as it is on the page writes no letter in vain', async () => {
+  const host = {
+    onCrashJournalTransaction: () => true,
+    onCrashJournalCompact: () => new Promise<boolean>((resolve) => setTimeout(resolve, 500, true)),
+  };
+  const opened = openNote('One\n', host);
+  await new Promise<void>((resolve) => {
+    new MutationObserver((_changes, observer) => {
+      const text = document.querySelector<HTMLElement>('.ProseMirror');
+      if (!text) return;
+      observer.disconnect();
+      text.focus();
+      resolve();
+    }).observe(document.body, { childList: true, subtree: true });
+  });
+  await userEvent.keyboard('Zero ');
+  note = await opened;
+  await expect.poll(() => note.text()).toBe('Zero One\n');
+});
+
 test('a word that is still being composed is waited for', async () => {
   await openLocked('One\n');
   await tap('One');
