@@ -1,4 +1,6 @@
 /** What one can do with an earlier turn: take a change of it back, take the turn away, or go on with an answer that is unfinished. */
+import { useEffect, useState } from 'react';
+import { replyUnlocked } from '@/assistant/conversation/note-chat/reply-locks';
 import { storedWriteInverse } from '@/assistant/conversation/turn-record/stored-inverse';
 import { reportError } from '@/foundation/failures/report-error';
 import { Button } from '@/ui/Button';
@@ -35,26 +37,44 @@ export function KeptActionButton({ call: { kept, state }, replyId }: OfCall) {
 }
 
 export function KeptTurnButtons({ turn }: { readonly turn: ShownTurn }) {
-  const { id, added, replyId, failure, isRunning } = turn;
+  const { id, added, replyId, isRunning } = turn;
   if (isRunning) return null;
-  const isUnfinished = (failure && replyId !== undefined) || unfinishedTurn(id) !== undefined;
-  const goOn = () => {
-    if (replyId !== undefined) markContinued(replyId);
-    say('Go on where you stopped.', id);
-  };
   const ids = [id, ...added.map((said) => said.id), ...(replyId === undefined ? [] : [replyId])];
   return (
     <>
-      {isUnfinished && (
-        <Button size="sm" onClick={goOn}>
-          Go on
-        </Button>
-      )}
+      {isUnfinished(turn) && <GoOn turn={turn} />}
       {openNoteId() !== undefined && (
         <Button variant="ghost" size="sm" onClick={() => forgetMessages(ids)}>
           Take away
         </Button>
       )}
     </>
+  );
+}
+
+function isUnfinished({ id, replyId, failure }: ShownTurn): boolean {
+  return (failure !== '' && replyId !== undefined) || unfinishedTurn(id) !== undefined;
+}
+
+function GoOn({ turn }: { readonly turn: ShownTurn }) {
+  const { id, replyId } = turn;
+  /** Another window may still be at it. */
+  const [isLeft, setLeft] = useState(false);
+  useEffect(() => {
+    let isShown = true;
+    void replyUnlocked(id).then(() => isShown && setLeft(true));
+    return () => {
+      isShown = false;
+    };
+  }, [id]);
+  const goOn = () => {
+    if (replyId !== undefined) markContinued(replyId);
+    say('Go on where you stopped.', id);
+  };
+  if (!isLeft || !isUnfinished(turn)) return null;
+  return (
+    <Button size="sm" onClick={goOn}>
+      Go on
+    </Button>
   );
 }

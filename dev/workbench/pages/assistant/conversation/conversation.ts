@@ -9,6 +9,7 @@ import { beginAssistantTurn } from '@/assistant/actions/content-origin';
 import { UI_ACTIONS_GUIDE } from '@/assistant/activity/screen/ui-actions';
 import { tellTurnNotes } from '@/assistant/approval/turn-notes';
 import { registryWritePolicy } from '@/assistant/approval/write-policy';
+import { holdReplyLock } from '@/assistant/conversation/note-chat/reply-locks';
 import { createAssistantCompletion, preferredAssistantEngine } from '@/assistant/engine/engine-completion';
 import type { AgentMessage, AgentStep, AgentTurnOptions, ProposedAction } from '@/assistant/turn/agent-types';
 import { openNoteActionsBlock } from '@/assistant/turn/open-note-actions';
@@ -87,6 +88,7 @@ async function runTurn(request: string, goesOn = ''): Promise<void> {
   tellTurnNotes(signal, { source, asksForOthers: useModel.getState().asksForOthers });
   const chatKey = await chatKeyOfRequest();
   const madeFiles = openDelivery(chatKey);
+  const letGo = holdReplyLock(kept.requestId);
   try {
     const earlier = unfinishedTurn(goesOn);
     const asked = earlier?.request ?? request;
@@ -115,6 +117,7 @@ async function runTurn(request: string, goesOn = ''): Promise<void> {
     change((shown) => ({ ...shown, answer: partial || shown.answer, failure: message, files, isRunning: false }));
     kept.end({ text: partial || undefined, files, message, stopped: signal.aborted ? 'cancelled' : 'error' });
   }
+  letGo();
   // The next account has a conversation of its own.
   if (conversation().running !== running) return;
   useConversation.setState({ running: null });

@@ -3,7 +3,7 @@
 /** Pages that weren't loaded over a secure connection have none. */
 const locks = () => navigator.locks as LockManager | undefined;
 
-/** `id` is that of the reply, or of its chat. Gives the function that ends it. */
+/** `id` is that of the reply, its request or its chat. Gives the function that ends it. */
 export function holdReplyLock(id: string): () => void {
   let letGo = () => {};
   const untilEnd = new Promise<void>((resolve) => (letGo = resolve));

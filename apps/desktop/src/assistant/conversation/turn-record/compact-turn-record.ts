@@ -148,12 +148,19 @@ const orNothing = <Item>(items: readonly Item[]) => (items.length > 0 ? items : 
 function entityTable({ label: longest }: Tier) {
   const rows: string[][] = [];
   const places = new Map<string, number>();
+  const keyOf = ({ kind, id }: EntityReference) => `${kind} ${id}`;
   return {
     rows,
-    indexOf({ kind, id, label = '' }: EntityReference, isNamed: boolean): number {
-      const key = `${kind} ${id}`;
-      const place = places.get(key) ?? rows.push([kind, id]) - 1;
-      places.set(key, place);
+    /** As it will be read: a thing keeps the name under which the turn met it first. */
+    asStored<Reference extends EntityReference>(thing: Reference): Reference {
+      const label = rows[places.get(keyOf(thing)) ?? -1]?.[2];
+      const isSame = label === undefined || label === clipActivityText(thing.label ?? '', longest);
+      return isSame ? thing : { ...thing, label };
+    },
+    indexOf(thing: EntityReference, isNamed: boolean): number {
+      const { kind, id, label = '' } = thing;
+      const place = places.get(keyOf(thing)) ?? rows.push([kind, id]) - 1;
+      places.set(keyOf(thing), place);
       if (isNamed && label !== '' && rows[place]?.length === 2) rows[place].push(clipActivityText(label, longest));
       return place;
     },
@@ -169,7 +176,12 @@ interface Encoding {
 function encodeAction(action: TurnAction, { tier, things, since }: Encoding): UnknownRecord {
   const { seq, tool, actionId, phase, variant, labels, why, receipt, undo, count, chars, code, targets } = action;
   const isNamed = tier.readLabels || !isReadOnly(action);
-  const told = describeToolAction({ tool, actionId, variant, facts: { targets, count, chars } }).labels.object;
+  const encodedTargets = targets.map((target) => encodeTarget(target, things, isNamed));
+  const stored = targets.map(({ container, ...target }) => ({
+    ...things.asStored(target),
+    ...(container && { container: things.asStored(container) }),
+  }));
+  const told = describeToolAction({ tool, actionId, variant, facts: { targets: stored, count, chars } }).labels.object;
   return {
     i: seq,
     t: tool === DEFAULT_TOOL ? undefined : tool,
@@ -178,7 +190,7 @@ function encodeAction(action: TurnAction, { tier, things, since }: Encoding): Un
     v: variant === defaultToolVariant(tool, actionId) ? undefined : variant,
     b: labels.object === told ? undefined : labels.object && clipActivityText(labels.object, tier.label),
     y: tier.why === 'all' || (tier.why === 'writes' && !isReadOnly(action)) ? (why ?? undefined) : undefined,
-    g: orNothing(targets.map((target) => encodeTarget(target, things, isNamed))),
+    g: orNothing(encodedTargets),
     q: receipt ? receiptBits(receipt) : undefined,
     n: count,
     h: chars,

@@ -78,6 +78,21 @@ test('a long turn fits into its room with every write, what each one reads like,
   expect(back && JSON.stringify(compactTurnRecord(back))).toBe(stored);
 });
 
+test('a note that was found, read and renamed reads as renamed to its new name', () => {
+  const named = (label: string) => ({ targets: [{ kind: 'note', id: 'n', label }] });
+  const run = { type: 'action_started', tool: 'run_registry_action', why: '' } as const;
+  const done = { type: 'action_finished', tool: 'run_registry_action', phase: 'ok' } as const;
+  const turn = follow(
+    { ...run, callId: 'a', actionId: 'notes.get', input: { id: 'n' } },
+    { ...done, callId: 'a', facts: named('Old') },
+    { ...run, callId: 'b', actionId: 'notes.update', input: { id: 'n', title: 'New' } },
+    { ...done, callId: 'b', facts: named('New') },
+  );
+  const lines = (record: TurnRecord | undefined) => record && shown(record).map(({ line }) => line);
+  expect(lines(turn)).toEqual(['Read a note · Old', 'Renamed a note · New']);
+  expect(lines(readMessageTurn(JSON.parse(JSON.stringify(compactTurnRecord(turn)))))).toEqual(lines(turn));
+});
+
 test('a turn is kept with its plan, what it suggests and what it found', () => {
   const turn = follow(
     { type: 'plan', steps: ['Look', 'Write'], current: 2 },
