@@ -27,6 +27,8 @@ const { useNotesActionsStore } = await import('@/workspace/notes/notes-actions')
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { insertCancelledMeeting, recoverOrphanedMeetings } = await import('./recovery/meeting-rescue');
 const { registerOpenNoteEditor } = await import('@/workspace/open-editors/note-editors');
+const { withEntityLock } = await import('@/workspace/open-editors/entity-locks');
+const { noteTarget } = await import('@/workspace/open-editors/open-editors');
 const { takeTranscripts } = await import('@dev/workbench/transcribe/into-editor');
 const { listCancelledMeetingRecoveries } = await import('./recovery/meeting-recovery');
 
@@ -156,6 +158,21 @@ test('a meeting isn’t over until its note is saved, and then it is there once'
   );
   expect(await documentsBackend.listTranscriptions(place.id)).toHaveLength(1);
   expect(listOf(await host.bridge.meetingJournal?.read?.(owner))).toEqual([]);
+});
+
+test('the text comes into a note once the assistant has changed it', async () => {
+  const place = await open('Plan');
+  await startMeetingIn(place, 'presencial');
+  say('We meet on Friday.');
+  let isChanged = () => {};
+  const changing = withEntityLock([noteTarget(place.id)], () => new Promise<void>((done) => (isChanged = done)));
+  const ending = finishMeetingAway();
+  await vi.waitFor(() => expect(meeting().insertionProgress?.stage).toBe('inserting'));
+  await new Promise((waited) => setTimeout(waited, 100));
+  expect(place.note.text()).not.toContain('Friday');
+  isChanged();
+  await Promise.all([changing, ending]);
+  expect(sectionsIn((await documentsBackend.get(place.id)).content)).toBe(1);
 });
 
 test('a meeting goes on without its note, and its text comes there', async () => {

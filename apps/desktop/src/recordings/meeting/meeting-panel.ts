@@ -22,6 +22,8 @@ import { insertTranscriptTurnsBlock } from '@/text/transcript/insert-block';
 import { meetingShotTimes } from '@/text/transcript/shots/extract';
 import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';
 import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-actions';
+import { addToOpenEditor } from '@/workspace/open-editors/entity-locks';
+import { type EntityTarget, noteTarget } from '@/workspace/open-editors/open-editors';
 import { finishMeetingAway, hasMeetingFailed, leaveToRescue, meetingIsClosing } from './meeting-finish';
 import { startMeeting } from './meeting-recording';
 import {
@@ -191,8 +193,26 @@ async function finishIn(place: MeetingPlace, recordingId: string): Promise<void>
   const transcriptSaved = await snapshotCurrentMeetingRecovery();
   check();
   noteProgress({ stage: 'inserting', transcriptSaved });
+  // Behind whatever the assistant is changing there now: that takes the place of what the editor shows meanwhile.
+  await addToOpenEditor(entityOf(place), place.view, async () => {
+    check();
+    if (!places.has(place)) throw new Error('The place of the meeting was closed');
+    await insertText(place, recordingId, snapshot, check);
+  });
+}
+
+function entityOf({ targetType, id }: MeetingPlace): EntityTarget {
+  return targetType === 'document' ? noteTarget(id) : { kind: targetType === 'lead' ? 'flow_card' : 'task', id };
+}
+
+async function insertText(
+  place: MeetingPlace,
+  recordingId: string,
+  snapshot: MeetingSnapshot,
+  check: () => void,
+): Promise<void> {
   const { view, targetType, id } = place;
-  const { startedAt } = state;
+  const { startedAt } = snapshot;
   const now = Date.now();
   const durationMs = startedAt === null ? null : (useLiveStore.getState().endedAt ?? now) - startedAt;
   const { section, record } = transcriptOfMeeting(snapshot, now, meetingShotTimes(view.state.doc, recordingId));

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { openEditor } from '@dev/testing/open-editor';
 import { randomFrom } from '@dev/testing/random';
 import {
+  addToOpenEditor,
   AssistantEntityConflictError,
   AssistantEntityLockReleasedError,
   holdEntityLock,
@@ -43,6 +44,18 @@ test('work on one thing runs in its order, other work at once, and nothing waits
     ).resolves.toBe(fails);
   });
   await Promise.all(works);
+});
+
+test('words that come by themselves wait until their editor shows what was changed', async () => {
+  const view = { editable: false };
+  const change = step();
+  const changing = withEntityLock([a], () => change.ended);
+  const isShown = addToOpenEditor(a, view, async () => view.editable);
+  change.end();
+  await changing;
+  // The page draws it a moment later.
+  setTimeout(() => (view.editable = true), 20);
+  expect(await isShown).toBe(true);
 });
 
 test('nothing is written where somebody began to write while it waited, and the next one runs', async () => {

@@ -97,6 +97,28 @@ export function withHeldEditors<Result>(target: EntityTarget, run: () => Promise
   );
 }
 
+const SHOWN_WITHIN_MS = 5000;
+
+/**
+ * For words that come into an open editor by themselves, as those of a recording do: once it shows what is being changed there from
+ * outside. `run` ends when they are saved.
+ */
+export function addToOpenEditor<Result>(
+  target: EntityTarget,
+  editor: { readonly editable: boolean },
+  run: () => Promise<Result>,
+): Promise<Result> {
+  const isHeld = !editor.editable;
+  return serializeEntityWork([target], async () => {
+    if (isHeld) {
+      const end = Date.now() + SHOWN_WITHIN_MS;
+      while (!editor.editable && Date.now() < end) await new Promise((waited) => setTimeout(waited, 50));
+      await whenEditorsSaved(target);
+    }
+    return run();
+  });
+}
+
 function refuseWhereWritten(targets: Targets): void {
   if (targets.flatMap(editorsOf).some((editor) => editor.isDirty())) throw new AssistantEntityConflictError();
 }
