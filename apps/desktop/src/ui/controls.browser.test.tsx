@@ -1,8 +1,8 @@
 import { show } from '@dev/testing/show';
 import { type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { Button, type ButtonProps } from './Button';
 import { Checkbox, Radio } from './Choice';
 import { NumberField } from './NumberField';
@@ -102,6 +102,35 @@ test.each([
   [{ min: 0, max: 8, value: undefined }, '50%'],
 ])('a slider with %j is coloured to %s', ({ min, max, value }, filled) => {
   expect(sliderFillPercent(value, min, max)).toBe(filled);
+});
+
+test('where the system forces its colours, what is chosen still looks chosen', async () => {
+  const force = (value: string) =>
+    cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] });
+  await force('active');
+  onTestFinished(async () => {
+    await force('none');
+  });
+  showNow(
+    <>
+      <mark style={{ background: 'Highlight' }} />
+      {[true, false].map((isOn) => (
+        <Button key={`${isOn}`} variant="ghost" active={isOn}>
+          Bold
+        </Button>
+      ))}
+      <SegmentedControl
+        label="View"
+        appearance="track"
+        items={['List', 'Board'].map((value) => ({ value, label: value }))}
+        value="List"
+        onChange={() => undefined}
+      />
+    </>,
+  );
+  const groundOf = (each: Element) => getComputedStyle(each).backgroundColor;
+  const [highlight, ...grounds] = [...document.querySelectorAll('mark, button')].map(groundOf);
+  expect(grounds.map((ground) => ground === highlight)).toEqual([true, false, true, false]);
 });
 
 test('a slider follows the hand, however slow its owner is', async () => {
