@@ -64,6 +64,9 @@ const attachmentTile: NodeViewConstructor = (node, editor, getPos) => {
     ),
   );
   tile.dataset['source'] = file.source;
+  // The buttons of all files are called alike.
+  tile.role = 'group';
+  tile.ariaLabel = name;
   tile.addEventListener('dblclick', (event) => {
     if (isImage && !isButtonEvent(event)) openGallery();
   });
