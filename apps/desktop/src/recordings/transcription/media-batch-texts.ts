@@ -5,6 +5,7 @@ export const mediaBatchTexts = {
   'mediaBatch.progress': ['{done} of {total} done', '{done} de {total} listos'],
   'mediaBatch.failed': ['{n} failed', '{n} con error'],
   'mediaBatch.noSpeechCount': ['{n} without speech', '{n} sin voz'],
+  'mediaBatch.canceledCount#one': ['{n} cancelled', '{n} cancelado'],
   'mediaBatch.canceledCount': ['{n} cancelled', '{n} cancelados'],
   'mediaBatch.cancelAll': ['Cancel all', 'Cancelar todos'],
   'mediaBatch.cancelOne': ['Cancel this one', 'Cancelar este'],

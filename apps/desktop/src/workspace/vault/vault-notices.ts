@@ -35,7 +35,7 @@ export function announceHiddenVaultNotes(vaultId: string, folder: string, hidden
   } catch (failure) {
     logErrorOnly('vault.hiddenNotes.remember', failure);
   }
-  warnOfVault(translateNow('vaultHidden.found', { folder, total: String(hidden.length) }));
+  warnOfVault(translateNow('vaultHidden.found', { folder, total: String(hidden.length), plural: hidden.length }));
 }
 
 function readAnnounced(key: string): ReadonlySet<unknown> {

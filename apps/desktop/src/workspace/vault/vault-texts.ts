@@ -62,6 +62,10 @@ export const vaultTexts = {
     'Only the first {limit} documents of this vault are listed ({documents} in {folders} folders). It can be read, but not changed.',
     'Solo se muestran los primeros {limit} documentos de este vault ({documents} en {folders} carpetas). Se puede leer, pero no cambiar.',
   ],
+  'vaultHidden.found#one': [
+    'The vault “{folder}” has a hidden note, which is not shown here.',
+    'El vault «{folder}» tiene una nota oculta, que no se muestra aquí.',
+  ],
   'vaultHidden.found': [
     'The vault “{folder}” has {total} hidden notes, which are not shown here.',
     'El vault «{folder}» tiene {total} notas ocultas, que no se muestran aquí.',
