@@ -63,10 +63,8 @@ export const failureTexts = {
     'The assistant could not be stopped. It may still be working.',
     'No se pudo detener al asistente. Puede que siga trabajando.',
   ],
-  'errors.assistantAuth': [
-    'Sign in to the assistant again to go on.',
-    'Vuelve a iniciar sesión en el asistente para continuar.',
-  ],
+  // The cloud refuses in these words, too, not the assistant alone.
+  'errors.assistantAuth': ['Sign in again to go on.', 'Vuelve a iniciar sesión para continuar.'],
 
   'errors.call.dictation': ['The dictation could not be written down.', 'No se pudo escribir el dictado.'],
   'errors.call.live': [
