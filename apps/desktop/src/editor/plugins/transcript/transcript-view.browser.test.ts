@@ -225,8 +225,10 @@ test('the time of a turn plays from there, the turn that is heard is marked, and
   await vi.waitFor(() => expect(heard()).toBe('two'), 5000);
   expect(audios()).toHaveLength(1);
   expect(audios()[0]?.currentTime).toBeLessThan(5);
-  await userEvent.click(control('.qv-transcript-player-toggle', 1));
+  page.getByRole('button', { name: 'Close' }).element().focus();
+  await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(audios()).toEqual([]));
+  expect(document.activeElement).toBe(control('.qv-transcript-player-toggle', 1));
   expect(heard()).toBeUndefined();
 });
 

@@ -7,6 +7,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { translateNow } from '@/foundation/i18n/translate';
 import { registerNoteReader, requestNoteReadingFrom, unregisterNoteReader } from '@/recordings/reading/reader-registry';
+import { focusedElement } from '@/ui/focus';
 import { showIconInText } from '@/ui/Icon';
 import { blockButton } from '../../block-button';
 import { element, iconElement } from '../drawing';
@@ -37,7 +38,7 @@ export function sectionPlayer(section: ShownSection, { deleteAudio, onAudioGone 
     const pos = section.position();
     return pos === undefined ? null : { node: section.node(), pos };
   });
-  let player: (InlinePlayer & { readonly audio: TranscriptAudio }) | null = null;
+  let player: (InlinePlayer & { readonly host: HTMLElement; readonly audio: TranscriptAudio }) | null = null;
   let opening: { readonly isOpen: Promise<boolean>; readonly request: AbortController } | null = null;
   let failure: string | null = null;
 
@@ -72,6 +73,7 @@ export function sectionPlayer(section: ShownSection, { deleteAudio, onAudioGone 
 
   const close = () => {
     const closed = player;
+    const hadFocus = closed?.host.contains(focusedElement());
     opening?.request.abort();
     player = null;
     opening = null;
@@ -80,7 +82,9 @@ export function sectionPlayer(section: ShownSection, { deleteAudio, onAudioGone 
     unregisterNoteReader(editor, close);
     ownHost.hidden = true;
     playingTurn.clear();
-    if (!section.isGone()) show();
+    if (section.isGone()) return;
+    show();
+    if (hadFocus) toggle.focus({ preventScroll: true });
   };
 
   /** Answers whether a player is open then. */
@@ -118,7 +122,7 @@ export function sectionPlayer(section: ShownSection, { deleteAudio, onAudioGone 
         onAudioGone: () => onAudioGone(audioUrl),
         onReadAloud: () => requestNoteReadingFrom(editor, playingTurn.position() ?? section.position() ?? 0),
       });
-      player = { ...mounted, audio };
+      player = { ...mounted, host, audio };
       opening = null;
       show();
       return true;
