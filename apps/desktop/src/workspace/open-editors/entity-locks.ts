@@ -101,7 +101,7 @@ const SHOWN_WITHIN_MS = 5000;
 
 /**
  * For words that come into an open editor by themselves, as those of a recording do: once it shows what is being changed there from
- * outside. `run` ends when they are saved.
+ * outside.
  */
 export function addToOpenEditor<Result>(
   target: EntityTarget,

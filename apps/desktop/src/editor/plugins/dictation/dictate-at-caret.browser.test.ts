@@ -1,8 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { type OpenNote, openNote } from '@dev/testing/editor';
+import { type OpenNote, openNote, settled } from '@dev/testing/editor';
 import { useDictationStore } from '@/recordings/dictation/take/dictation-store';
 import type { DictationOptions } from '@/recordings/dictation/take/take';
 import { rememberDocumentIdAlias } from '@/workspace/notes/document-id-alias';
+import { withEntityLock } from '@/workspace/open-editors/entity-locks';
+import { noteTarget } from '@/workspace/open-editors/open-editors';
 import { isAutocompleteBlocked } from '../autocomplete/autocomplete-blockers';
 import { dictateAtCaret } from './dictate-at-caret';
 import { isRevealing } from './dictation-reveal';
@@ -38,6 +40,21 @@ test('the words come where the person began to speak, while they write elsewhere
   await vi.waitFor(() => expect(isRevealing(note.view.state)).toBe(false));
   note.handle.undo();
   expect(note.text().trim()).toBe('Water\n\nBuy White Bread');
+  note.close();
+});
+
+test('words that are there while the assistant changes the note come once it has done so', async () => {
+  const note = await openNote('Water');
+  note.select('Water', 'after');
+  const { ended } = dictateInto(note);
+  let isChanged = () => {};
+  const changing = withEntityLock([noteTarget('garden')], () => new Promise<void>((done) => (isChanged = done)));
+  takes[0]?.onEnd?.('the beds');
+  await settled();
+  expect(note.text().trim()).toBe('Water');
+  isChanged();
+  await Promise.all([changing, ended]);
+  expect(note.text().trim()).toBe('Water the beds');
   note.close();
 });
 

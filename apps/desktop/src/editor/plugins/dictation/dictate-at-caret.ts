@@ -6,6 +6,8 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { useDictationStore } from '@/recordings/dictation/take/dictation-store';
 import { buildSttContextPrompt } from '@/recordings/dictation/context-prompt';
 import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
+import { addToOpenEditor } from '@/workspace/open-editors/entity-locks';
+import { noteTarget } from '@/workspace/open-editors/open-editors';
 import { asOwnStep } from '../../document/changes';
 import { followPlace } from '../../document/followed-place';
 import { blockAutocompleteWhile } from '../autocomplete/autocomplete-blockers';
@@ -36,10 +38,13 @@ export async function dictateAtCaret(view: EditorView, { documentId, onNoteClose
       void useDictationStore.getState().start({ documentId, prompt, onEnd });
     });
     if (text === null) return;
-    // An editor that was taken off the page is destroyed a moment later.
-    const place = view.dom.isConnected ? placeNow() : null;
-    if (place === null) onNoteClosed(text, idNow);
-    else showDictatedText(view, place, text);
+    // What the assistant is changing there takes the place of what the editor shows meanwhile.
+    await addToOpenEditor(noteTarget(idNow), view, async () => {
+      // An editor that was taken off the page is destroyed a moment later.
+      const place = view.dom.isConnected ? placeNow() : null;
+      if (place === null) onNoteClosed(text, idNow);
+      else showDictatedText(view, place, text);
+    });
   }).finally(stopFollowing);
 }
 
