@@ -13,6 +13,8 @@ import { checkTranscriptionLink, linkLabel } from '@/recordings/transcription/li
 import { registerLinkTranscriptionRunner } from '@/recordings/transcription/links/link-runners';
 import { transcriptionSourceAnchor } from '@/recordings/transcription/source-menu';
 import { insertPlainTranscriptBlock, insertTranscriptTurnsBlock } from '@/text/transcript/insert-block';
+import { addToOpenEditor } from '@/workspace/open-editors/entity-locks';
+import { noteTarget } from '@/workspace/open-editors/open-editors';
 import { registerProcess } from '@/workspace/processes/register-process';
 import type { TranscriptionSource } from './TranscribeMenu';
 
@@ -22,15 +24,17 @@ export function takeTranscripts(
   view: EditorView,
   saveNow: () => Promise<void>,
 ): () => void {
-  const save: DraftSaver = async (transcript, processId) => {
-    if (view.isDestroyed) throw new Error('The note has been closed.');
-    const place = removeProcessingBlock(view, processId) ?? view.state.doc.content.size;
-    const isPlaced = await (transcript.turns.length > 0
-      ? insertTranscriptTurnsBlock(view, place, transcript)
-      : insertPlainTranscriptBlock(view, place, transcript));
-    if (!isPlaced) throw new Error('The note takes no transcript.');
-    await saveNow();
-  };
+  const { kind, id } = destination;
+  const save: DraftSaver = (transcript, processId) =>
+    addToOpenEditor(kind === 'note' ? noteTarget(id) : { kind, id }, view, async () => {
+      if (view.isDestroyed) throw new Error('The note has been closed.');
+      const place = removeProcessingBlock(view, processId) ?? view.state.doc.content.size;
+      const isPlaced = await (transcript.turns.length > 0
+        ? insertTranscriptTurnsBlock(view, place, transcript)
+        : insertPlainTranscriptBlock(view, place, transcript));
+      if (!isPlaced) throw new Error('The note takes no transcript.');
+      await saveNow();
+    });
   const ends = [
     registerDraftSaver(destination, save),
     registerMediaStarter(
