@@ -106,7 +106,7 @@ export async function acquireCaptureLease(
     if (session && id) releaseLease(session, id, result);
   };
 
-  const acquire = async (): Promise<void> => {
+  const acquire = async (isWanted = false): Promise<void> => {
     if (isOver()) throw abortError(CANCELED);
     const about = await device;
     if (!session || !about) {
@@ -119,7 +119,7 @@ export async function acquireCaptureLease(
     if (answer.code === ALREADY_ACTIVE && (await giveBackLeftLease(session))) {
       answer = await callLease(session, 'acquire', fields);
     }
-    if (answer.code === CONFLICT && state !== 'local' && !isOver()) {
+    if (answer.code === CONFLICT && (isWanted || state !== 'local') && !isOver()) {
       await askToTakeOver();
       answer = await callLease(session, 'acquire', { ...fields, takeover: true });
       if (answer.leaseId) diagnostics.countOutcome('acquire_conflict_taken');
@@ -261,7 +261,7 @@ export async function acquireCaptureLease(
   windowCaptures.add(own);
   try {
     limit.arm();
-    await Promise.race([beats.inTurn(acquire), limit.isLate]);
+    await Promise.race([beats.inTurn(() => acquire()), limit.isLate]);
   } catch (failure) {
     const isAborted = signal?.aborted === true;
     if (isAborted) release();
@@ -286,7 +286,7 @@ export async function acquireCaptureLease(
         : leaseId;
     },
     waitsForLease() {
-      if (state !== 'local' || !canSeek) return false;
+      if (state !== 'local' || !canSeek || isLost) return false;
       if (!isHeldHere) {
         isRefused = true;
         void beats.inTurn(seekAgain);
@@ -294,7 +294,7 @@ export async function acquireCaptureLease(
       return true;
     },
     ensureActive: async () => {
-      if (state !== 'local') await beats.inTurn(acquire);
+      if (state !== 'local' || isLost) await beats.inTurn(() => acquire(true));
     },
     release,
   };

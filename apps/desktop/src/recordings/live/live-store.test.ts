@@ -218,6 +218,26 @@ test('a meeting whose text another device has says so for as long as that is so'
   expect(await notices()).toEqual(['textPaused']);
 });
 
+test('behind a slow backend, too, a person hears that another device has the text, and takes it back', async () => {
+  const { through, sound, shell, store, speak } = await openRecorder();
+  const { captureBackendMutationSession } = await import('@/foundation/cloud/backend/backend-client');
+  const phone = { kind: 'meeting', sessionId: 'walk', deviceId: 'phone' };
+  await through(Promise.resolve(captureBackendMutationSession()?.mutation('captureLeases:acquire', phone)));
+  sound.cloud.order({ call: 'captureLeases:acquire', delayMs: 6000 });
+  await through(store().start());
+  await speak(10);
+  for (const message of ['Another device records now', 'the other device pauses']) {
+    await sound.until(() => shell.questions().length > 0);
+    const [question] = shell.questions();
+    expect(question?.message).toContain(message);
+    question?.answer(true);
+  }
+  await speak(10);
+  expect(store().segments.length).toBeGreaterThan(0);
+  expect([store().textDeferred, shell.questions()]).toEqual([false, []]);
+  await through(store().stop());
+});
+
 test.each([
   { reason: 'the backend was slow to give it', answer: { call: 'captureLeases:acquire', delayMs: 6000 } },
   { reason: 'it was long on its way', answer: { call: 'captureLeases:acquire', pauseMs: 80 } },
