@@ -2,8 +2,9 @@ import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
 import { type OpenNote, openNote, settled } from '@dev/testing/editor';
 import { mouse } from '@dev/testing/pointers';
 import { MotionGlobalConfig } from 'motion/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
 import '@/ui/kit.css';
 import { setTextAssetResolver } from '../attachments/download-attachment';
 import { setDefaultImageDisplayResolver } from '../images/image-services';
@@ -160,4 +161,15 @@ test('by keyboard the menu is that of the caret’s block, wherever the mouse re
   await deleteBlock();
   expect(note.text()).toBe('Three\n\nFour\n');
   document.body.style.paddingInline = '';
+});
+
+test('what a screen reader says of the note follows the language and the keys that are chosen', async () => {
+  note = await openNote('One\n');
+  const { uiLanguage, hotkeys } = useSettingsStore.getState();
+  onTestFinished(() => useSettingsStore.setState({ uiLanguage, hotkeys }));
+  useSettingsStore.setState({ uiLanguage: 'es', hotkeys: { ...hotkeys, 'editor.blockControls': 'Alt+B' } });
+  await vi.waitFor(() => expect(note.view.dom.ariaLabel).toBe('Nota'));
+  expect(note.view.dom.ariaDescription).toContain('Alt+B lleva');
+  useSettingsStore.setState({ hotkeys });
+  expect(note.view.dom.ariaDescription).toContain('Alt+Enter lleva');
 });

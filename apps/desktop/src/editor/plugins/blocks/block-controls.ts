@@ -61,7 +61,11 @@ function followKeys(view: EditorView): PluginView {
     document.addEventListener(type, release, { capture: true, signal: life.signal });
   }
   // Said with the name of the note, but not where people have fingers and no such key.
-  if (matchMedia('(hover: hover)').matches) keepTexts(view.dom, () => describeKeys(view.dom));
+  if (matchMedia('(hover: hover)').matches) {
+    const describe = () => describeKeys(view.dom);
+    keepTexts(view.dom, describe);
+    life.signal.addEventListener('abort', useSettingsStore.subscribe(describe));
+  }
 
   return {
     update: () => {
