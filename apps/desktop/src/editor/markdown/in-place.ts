@@ -5,14 +5,17 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { commonEdges } from '@/domain/common-edges';
-import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
+import { isList, isNode, isTableCell, type KnownNodeName } from '@/text/note-schema/note-types';
+import { haveMoved, readsAsShown, writeItems } from './in-place-items';
 import { writeInParts } from './in-place-parts';
 import { indentLike, type InPlaceTools, lettersOf, type Replacement } from './in-place-words';
 import { blockText, type Place, placeOf, type SourceRecord } from './source-record';
+import { haveSameLines, withTypedWords } from './typed-words';
 
 interface Change {
   readonly old: Node;
   readonly now: Node;
+  readonly isInCell?: boolean;
 }
 
 /** Null when more changed than words, or when they can't stand there. */
@@ -22,21 +25,46 @@ export function writeInPlace(record: SourceRecord, index: number, now: Node, too
   if (!old || !changes?.length) return null;
 
   const text = blockText(record, index);
+  if (changes.some(({ isInCell }) => isInCell) && isTableWrittenWhole(text)) return null;
+  const hasOtherItems = changes.some((change) => isList(change.old));
+  // With an item its definitions would go, which the whole note may need.
+  if (hasOtherItems && record.blocks[index]?.definitions.length) return null;
+  const written = withChanges(changes, text, { start: 0, end: text.length }, old, record, tools);
+  if (written === null || !hasOtherItems) return written;
+  return readsAsShown(old, now, text, written, (stretch) => tools.read(stretch, record)) ? written : null;
+}
+
+/** A stretch of the block's text with the changes in it. */
+function withChanges(
+  changes: readonly Change[],
+  text: string,
+  stretch: Place,
+  block: Node,
+  record: SourceRecord,
+  tools: InPlaceTools,
+): string | null {
   let written = '';
-  let end = 0;
+  let end = stretch.start;
   for (const change of changes) {
-    const replacement = replacementOf(change, text, old, record, tools);
+    const replacement = replacementOf(change, text, block, record, tools);
     if (!replacement || replacement.start < end) return null;
     written += text.slice(end, replacement.start) + replacement.text;
     end = replacement.end;
   }
-  return written + text.slice(end);
+  return written + text.slice(end, stretch.end);
 }
 
-/** The columns of a table get new widths; transcripts and callouts of other writers become what ours are. */
-const ALWAYS_WHOLE: ReadonlySet<string> = new Set<KnownNodeName>(['table', 'transcription_block', 'callout_block']);
+/** Transcripts and callouts of other writers become what ours are. */
+const ALWAYS_WHOLE: ReadonlySet<string> = new Set<KnownNodeName>(['transcription_block', 'callout_block']);
 
-/** The texts that differ, or null when anything else does. */
+/** A table in columns gets new widths, and one of an office document the form that such tables are stored in. */
+function isTableWrittenWhole(text: string): boolean {
+  const lines = text.split('\n').filter((line) => line.includes('|'));
+  const isInColumns = lines.every((line) => line.trimEnd().length === lines[0]?.trimEnd().length);
+  return isInColumns || /quenvarlis-(?:office|odf)/.test(text);
+}
+
+/** The texts that differ, and lists with other items than before; null when anything else does. */
 function changesOf(old: readonly Node[], now: readonly Node[]): Change[] | null {
   if (old.length !== now.length) return null;
   const changes: Change[] = [];
@@ -49,9 +77,11 @@ function changesOf(old: readonly Node[], now: readonly Node[]): Change[] | null 
       changes.push({ old: before, now: after });
       continue;
     }
-    const inside = changesOf(before.children, after.children);
-    if (!inside) return null;
-    changes.push(...inside);
+    const hasOtherItems = isList(before) && haveMoved(before.children, after.children);
+    const inside = hasOtherItems ? null : changesOf(before.children, after.children);
+    if (!inside && !isList(before)) return null;
+    const own = inside ?? [{ old: before, now: after }];
+    changes.push(...(isTableCell(before) ? own.map((change) => ({ ...change, isInCell: true })) : own));
   }
   return changes;
 }
@@ -65,14 +95,61 @@ function replacementOf(
   record: SourceRecord,
   tools: InPlaceTools,
 ): Replacement | null {
+  if (isList(change.old)) {
+    const rewrite = (old: Node, now: Node) => {
+      const [place, changes] = [placeOf(old), changesOf([old], [now])];
+      return place && changes ? withChanges(changes, text, place, block, record, tools) : null;
+    };
+    return writeItems(change.old, change.now, text, record, { ...tools, rewrite });
+  }
   const known = proven.get(change.now);
   if (known?.old === change.old) return known.replacement;
   const inParts = writeInParts(change.old, change.now, text, record, tools);
   if (inParts) return inParts;
-  const written = writeWords(change, text, record, tools);
-  const replacement = written && readsSo(change, written, text, block, record, tools) ? written : null;
+  const typed = writeTyped(change, text, block, record, tools);
+  // Words mean other things in a cell, where a sum begins with "=": the whole table is written then.
+  const replacement = typed ?? (change.isInCell ? null : writeAnew(change, text, block, record, tools));
   proven.set(change.now, { old: change.old, replacement });
   return replacement;
+}
+
+/** The text as it was written last, by the one that was opened: words in several places come one after another. */
+const latest = new WeakMap<Node, { readonly node: Node; readonly text: string }>();
+
+/** The old text with nothing but the new words in it. */
+function writeTyped(
+  change: Change,
+  text: string,
+  block: Node,
+  record: SourceRecord,
+  tools: InPlaceTools,
+): Replacement | null {
+  const { old, now } = change;
+  const place = placeOf(old);
+  if (!place || old.type.spec.code || now.textContent.trim() === '') return null;
+  const opened = { node: old, text: text.slice(place.start, place.end) };
+  const known = [latest.get(old) ?? opened, opened];
+  for (const words of new Set(known.flatMap((each) => withTypedWords(each.node, now, each.text)))) {
+    const written = { ...place, text: words };
+    const read = readAgain(change, written, text, block, record, tools);
+    if (!read || !haveSameLines(read, now)) continue;
+    latest.set(old, { node: now, text: words });
+    return written;
+  }
+  return null;
+}
+
+/** All words of the text in the note's style. */
+function writeAnew(
+  change: Change,
+  text: string,
+  block: Node,
+  record: SourceRecord,
+  tools: InPlaceTools,
+): Replacement | null {
+  const written = writeWords(change, text, record, tools);
+  const read = written && readAgain(change, written, text, block, record, tools);
+  return read && lettersOf(read) === lettersOf(change.now) ? written : null;
 }
 
 function writeWords({ old, now }: Change, text: string, record: SourceRecord, tools: InPlaceTools): Replacement | null {
@@ -80,12 +157,18 @@ function writeWords({ old, now }: Change, text: string, record: SourceRecord, to
   if (!place || now.textContent.trim() === '') return null;
   if (isNode(old, 'code_block')) return writeCode(old.textContent, now.textContent, text, place, record.eol);
   const isTitle = isNode(old, 'heading');
-  const { start, end } = isTitle ? titlePlace(text, place) : place;
+  const { start, end } = isTitle ? titlePlace(text, place) : behindBox(text, place, old);
   const signs = text.slice(text.lastIndexOf('\n', place.start - 1) + 1, place.start);
   const words = tools.write([now.type.schema.node('paragraph', null, now.content)], record);
   // The blanks behind a title stay where they are, and another one would come with each opening.
   const written = isTitle ? words.replace(/(?<![ \t])[ \t]+$/, '') : words;
   return { start, end, text: indentLike(text.slice(start, end), written, signs) };
+}
+
+/** The parser counts the box of a task in when it stands before code or a link. */
+function behindBox(text: string, { start, end }: Place, old: Node): Place {
+  const box = old.textContent.startsWith('[') ? null : /^\[[ xX]\][ \t]+/.exec(text.slice(start, end));
+  return { start: start + (box?.[0].length ?? 0), end };
 }
 
 /** The words of a heading, without the signs before or behind them or the line below. */
@@ -109,12 +192,15 @@ function writeCode(old: string, now: string, text: string, place: Place, eol: st
   const [before, after] = [old.split('\n'), now.split('\n')];
   const { start: above, end: below } = commonEdges(before, after);
 
-  const known = Math.min(above, before.length - 1);
-  const line = lines[first + known] ?? '';
-  const indent = line.slice(0, Math.max(0, line.length - (before[known]?.length ?? 0)));
+  const indentOf = (index: number) => {
+    const known = Math.min(index, before.length - 1);
+    const line = lines[first + known] ?? '';
+    return line.slice(0, Math.max(0, line.length - (before[known]?.length ?? 0)));
+  };
   const changed = after.slice(above, after.length - below).map((words, index) => {
     const sameLine = words === before[above + index] ? lines[first + above + index] : undefined;
-    return sameLine ?? indent + words;
+    const isSameCount = before.length === after.length && before[above + index] !== '';
+    return sameLine ?? indentOf(isSameCount ? above + index : above) + words;
   });
   lines.splice(first + above, before.length - below - above, ...changed);
   return { start, end: place.end, text: lines.join(eol) };
@@ -123,22 +209,25 @@ function writeCode(old: string, now: string, text: string, place: Place, eol: st
 /** A short block is read whole, of a long one only what is right beside the change. */
 const PROOF_CHARS = 2_000;
 
-function readsSo(
-  { old, now }: Change,
+/** What a changed text is read as; null when the words change anything beside it. */
+function readAgain(
+  { old }: Change,
   { start, end, text: words }: Replacement,
   text: string,
   block: Node,
   record: SourceRecord,
   { read }: InPlaceTools,
-): boolean {
+): Node | null {
   const around = stretchAround(start, end, text, block);
-  const [head, tail] = [text.slice(around.start, start), text.slice(end, around.end)];
+  // Rows are a table only below their header.
+  const header = isNode(block, 'table') && around.start > 0 ? (/^.*\n.*\n/.exec(text)?.[0] ?? '') : '';
+  const [head, tail] = [header + text.slice(around.start, start), text.slice(end, around.end)];
   const before = read(head + text.slice(start, end) + tail, record);
   const after = read(head + words + tail, record);
   const changes = before && after && changesOf(before, after);
-  if (!changes || changes.length > 1) return false;
+  if (!changes || changes.length > 1) return null;
   const [change = { old, now: old }] = changes;
-  return lettersOf(change.old) === lettersOf(old) && lettersOf(change.now) === lettersOf(now);
+  return lettersOf(change.old) === lettersOf(old) ? change.now : null;
 }
 
 function stretchAround(start: number, end: number, text: string, block: Node) {

@@ -28,7 +28,7 @@ const DOUBLE_STRIKES = /(?<![~\\])~~(?=[^\s~])[^~\r\n]*(?<=[^\s~])~~(?!~)/g;
 const ADDRESSES = /(?<![\w"'([<=])(<?)https?:\/\//gi;
 const BRACKETS = /(?<!\\)(\\?)\[(?![ xX]\])[\p{L}\p{N} .,:;+-]+\\?\](?![[(:])/gu;
 const DEFINITION = /^[ \t>*+\d.)-]*\[[^\][^][^\][]*\]:/m;
-const LINE_BREAKS = /(?<=\S)( {2}|\\)(?=\r?\n[ \t>]*[^\s>])/g;
+const LINE_BREAKS = /(?<=\S)( {2}|\\)(?= *\r?\n[ \t>]*[^\s>])/g;
 const OPENING = /\[|~~?|\*\*(?!\*(?!\*))|__(?!_(?!_))|[*_]|<\w[^<>\r\n]*>/g;
 // A bracket around mere words begins no link.
 const NESTED_OPENINGS =

@@ -38,6 +38,8 @@ export interface WrittenPiece extends NewPiece {
 
 /** A longer run is cut, so that typing into it writes only a part of it again. */
 const RUN_SIZE = 12_000;
+/** So many changed paragraphs in a row are written one by one, each into its old text. */
+const MOST_ALONE = 20;
 
 /** Whether the text of a block may stay; else it is written anew although nothing, or only words, changed in it. */
 export type MayKeep = (block: SourceBlock) => boolean;
@@ -177,7 +179,8 @@ function groupChanged(nodes: readonly Node[], old: Stretch | null): NewPiece[] {
     const block = blocks[index] ?? null;
     const replaces = old && block !== null ? { record: old.record, first: block, last: block } : null;
     const run = pieces.at(-1);
-    if (run && mayFollow(run, node, replaces, runSize)) {
+    const standsAlone = replaces !== null && nodes.length <= MOST_ALONE;
+    if (run && !standsAlone && mayFollow(run, node, replaces, runSize)) {
       const joined = run.replaces && replaces && { ...run.replaces, last: replaces.last };
       pieces[pieces.length - 1] = { kind: 'new', nodes: [...run.nodes, node], replaces: joined };
     } else {

@@ -5,6 +5,7 @@
 import { Fragment, type Node, type Schema } from '@milkdown/kit/prose/model';
 import { type Definitions, definitionsByLabel, type FoundDefinition } from './definitions';
 import { isTypingArea } from './empty-lines';
+import { isTableCell } from '@/text/note-schema/note-types';
 import { detectNoteMarkdownStyle, type NoteMarkdownStyle } from './note-style';
 
 export interface SourceRecord {
@@ -149,12 +150,25 @@ export function recordSource(
 ): void {
   const links = definitions.filter(({ isLink }) => isLink);
   const blocks = toBlocks(text, parsed).map(({ nodes, placed, start, end }): SourceBlock => {
-    for (const place of placed) places.set(place.node, { start: place.start - start, end: place.end - start });
+    for (const place of placed) {
+      places.set(place.node, { start: place.start - start, end: place.end - start });
+      const [line, ...others] = isTableCell(place.node) ? place.node.children : [];
+      if (line && others.length === 0) places.set(line, insideCell(text, place, start));
+    }
     const own = links.filter((definition) => definition.start >= start && definition.start < end);
     return { nodes, parsed: nodes, start, end, definitions: own.map((definition) => definition.text) };
   });
   const children = parsed.flatMap(({ nodes }) => nodes);
   register({ text, children, blocks, definitions: definitionsByLabel(definitions) });
+}
+
+/** The words of a cell, which begins with its bar; of an empty one the place behind its first blank. */
+function insideCell(text: string, { start, end }: Place, blockStart: number): Place {
+  const cell = text.slice(start, end);
+  const [opening = ''] = /^\|?[ \t]*/.exec(cell) ?? [];
+  const words = cell.slice(opening.length).replace(/(?<![ \t])[ \t]*\|?$/, '');
+  const from = start - blockStart + (words ? opening.length : (/^\|?[ \t]?/.exec(cell)?.[0].length ?? 0));
+  return { start: from, end: from + words.length };
 }
 
 function register(source: Pick<SourceRecord, 'text' | 'children' | 'blocks' | 'definitions'>): void {

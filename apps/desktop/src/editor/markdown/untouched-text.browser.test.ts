@@ -43,15 +43,19 @@ test.each([
   ['a text below addresses', '<https://a.b>\\\n[www.a.b](c)\\\n`www.a.b`\\\nHERE\n'],
   ['a text around code of two lines', '``\na\\\nb`` HERE `c  \nd`\n\n> - `a\n>   b` LATER\n'],
   ['a tight list around a nested one', '- a\n  - x\n  * y\n- HERE\n'],
+  ['a text of many spellings', '\\_a\\_ &amp; HERE\n[b][ref] ~c~ www.x.org  \nd\\\ne    \n[ ] f\n\n[ref]: /url\n'],
+  ['two such texts', 'a\\- HERE &lt;\nb  \nc\n\nd\\- LATER &lt;\ne\\\nf\n'],
+  ['a table without columns', '|a|b\\|c|\n|-|:-:|\n|HERE \\_d\\_|`e\\|f`|\n| LATER |\n'],
+  ['code in a list, line by line', '-     HERE\n\n\t  LATER\n'],
 ])('a letter in %s changes nothing else', (_name, text) => {
   const places = /HERE|LATER/g;
   expect(textAfterLetters(text, text.match(places) ?? [])).toBe(text.replace(places, '$&Q'));
 });
 
-test.each(['## HERE \n\nB\n', '## HERE ##\n', 'HERE \n===\n'])(
-  'a blank at the end of the title in %j adds none',
+test.each(['## HERE \n\nB\n', '## HERE ##\n', 'HERE \n===\n', 'HERE  \nB\n', 'HERE \nB\\\nC\n'])(
+  'a blank at the end of a line in %j adds none',
   (text) => {
-    // The journal brings the title back with the blank, and the text without: each opening is such an edit.
+    // The journal brings the line back with the blank, and the text without: each opening is such an edit.
     expect(textAfterLetters(text, ['HERE'], ' ')).toBe(text);
   },
 );

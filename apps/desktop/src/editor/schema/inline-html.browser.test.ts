@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openNote } from '@dev/testing/editor';
 
-/** What is typed at the start of the line must change nothing behind it, unless a second text says what becomes of it. */
+/** A sign has the whole line written anew. That must change nothing behind it, unless a second text says what becomes of it. */
 test.each([
   ['<u>a</u> <sub>b</sub> <sup>c</sup> <mark>d</mark>'],
   ['<span style="color:red">a <span class="tg-spoiler">b</span> c</span>'],
@@ -37,8 +37,8 @@ test.each([
   const note = await openNote(`x ${line}\n`);
   expect(note.text()).toBe(`x ${line}\n`);
   note.select('x', 'after');
-  await note.type('y');
-  expect(note.text()).toBe(`xy ${expected}\n`);
+  await note.type('&');
+  expect(note.text()).toBe(`x& ${expected}\n`);
   note.close();
 });
 

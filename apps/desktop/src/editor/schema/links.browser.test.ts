@@ -26,8 +26,9 @@ test('addresses survive an edit beside them', async () => {
   for (const [before, after = before] of cases) {
     const note = await openNote(`${before} end\n`);
     note.select('end', 'after');
-    await note.type('!');
-    expect(note.text()).toBe(`${after} end!\n`);
+    // Unlike a letter, a sign has the whole line written anew.
+    await note.type('&');
+    expect(note.text()).toBe(`${after} end&\n`);
     const reopened = await note.reopen();
     expect(reopened.view.state.doc.toJSON()).toEqual(note.view.state.doc.toJSON());
     reopened.close();

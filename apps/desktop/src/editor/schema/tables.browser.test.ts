@@ -16,28 +16,35 @@ test.each([
     'two short rows',
     lines('| Day    | Food  | n |', '| ------ | ----- | - |', '| Monday | bread | 2 |', '| Tue |', '| Fri |'),
     lines(
-      '| Day    | Food  | n |',
-      '| ------ | ----- | - |',
-      '| Monday | bread | 2 |',
-      '| Tue!   |       |   |',
-      '| Fri    |       |   |',
+      '| Day       | Food  | n |',
+      '| --------- | ----- | - |',
+      '| Monday    | bread | 2 |',
+      '| Tues<br>! |       |   |',
+      '| Fri       |       |   |',
     ),
   ],
-  ['a short header', lines('| Tue |', '| - |', '| a | b |'), lines('| Tue! |   |', '| ---- | - |', '| a    | b |')],
+  [
+    'a short header',
+    lines('| Tue |', '| - |', '| a | b |'),
+    lines('| Tues<br>! |   |', '| --------- | - |', '| a         | b |'),
+  ],
   [
     'empty cells beyond the header',
     lines('| a    |', '| ---- |', '| Tue |  |  |', '|'),
-    lines('| a    |', '| ---- |', '| Tue! |', '|      |'),
+    lines('| a         |', '| --------- |', '| Tues<br>! |', '|           |'),
   ],
   [
     'a quoted table',
     lines('> | a    | b |', '> | ---- | - |', '> | Tue |', '> | c |'),
-    lines('> | a    | b |', '> | ---- | - |', '> | Tue! |   |', '> | c    |   |'),
+    lines('> | a         | b |', '> | --------- | - |', '> | Tues<br>! |   |', '> | c         |   |'),
   ],
-])('a letter in a table moves no cell into another column: %s', async (_name, text, expected) => {
+])('neither a letter nor a line in a table moves a cell into another column: %s', async (_name, text, expected) => {
   const note = await openNote(text);
   expect(note.text()).toBe(text);
   note.select('Tue', 'after');
+  await note.type('s');
+  expect(note.text()).toBe(text.replace('Tue', 'Tues'));
+  await note.press('Enter');
   await note.type('!');
   expect(note.text()).toBe(expected);
   note.close();

@@ -25,8 +25,10 @@ test.each([
   expect(note.text()).toBe(table(cell));
   expect(paragraphs(note)).toEqual(shown);
   note.select('1', 'after');
+  // Another line has the whole table written anew.
+  await note.press('Enter');
   await note.type('2');
-  expect(row(note)).toBe(`${written}|12`);
+  expect(row(note)).toBe(`${written}|1<br>2`);
   const again = await note.reopen();
   expect(paragraphs(again)).toEqual(shown);
   again.close();

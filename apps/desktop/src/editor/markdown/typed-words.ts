@@ -1,0 +1,86 @@
+/**
+ * Puts the words that somebody typed between the old ones of a text, which stay as their author wrote them: `\_`, `&amp;`,
+ * `[text][ref]`, two blanks for a line break. Where the words belong is a guess that the caller proves by reading the text again.
+ */
+import { Fragment, type Node } from '@milkdown/kit/prose/model';
+import { isNode } from '@/text/note-schema/note-types';
+
+/** What the source may be now, the likeliest first; nothing where more than plain words changed. */
+export function withTypedWords(old: Node, now: Node, source: string): string[] {
+  const [before, after] = [withoutLineEnds(old), withoutLineEnds(now)];
+  const [from, end] = [before.findDiffStart(after), before.findDiffEnd(after)];
+  if (from === null || !end) return [source];
+  // Beside letters like them, new ones are found from both sides.
+  const overlap = Math.max(0, from - Math.min(end.a, end.b));
+  const text = textOf(before);
+  const removed = text.slice(from, end.a + overlap);
+  const typed = textOf(after).slice(from, end.b + overlap);
+  if (removed === typed || !PLAIN_WORDS.test(removed + typed)) return [];
+
+  const head = text.slice(Math.max(0, from - LONGEST_WORD), from);
+  const tail = text.slice(end.a + overlap, end.a + overlap + LONGEST_WORD);
+  const neighbours = [
+    [matchOf(LETTERS_BEFORE, head), matchOf(LETTERS_BEHIND, tail)],
+    // Signs stand between the two: a star, or the end of a link.
+    ['', matchOf(WORD_BEHIND, tail)],
+    [matchOf(WORD_BEFORE, head), ''],
+  ] as const;
+  const places = neighbours.map(([left, right]) => placeIn(source, text, from, left, removed + right));
+  if (tail === '' && removed === '' && (head !== '' || source === '')) places.push(source.trimEnd().length);
+  return [...new Set(places)].flatMap((place) =>
+    place === null ? [] : source.slice(0, place) + typed + source.slice(place + removed.length),
+  );
+}
+
+/** Whether both say the same, but for the blanks at the ends of lines. */
+export function haveSameLines(one: Node, other: Node): boolean {
+  return withoutLineEnds(one).eq(withoutLineEnds(other));
+}
+
+/** Without the blanks that can't be read back: written, they would come again with each opening. */
+function withoutLineEnds({ children }: Node): Fragment {
+  const isEdge = (child: Node | undefined) => !child || isNode(child, 'hardbreak');
+  return Fragment.from(
+    children.flatMap((child, index) => {
+      if (!child.isText) return [child];
+      const text = child.text ?? '';
+      const from = isEdge(children[index - 1]) ? text.length - text.trimStart().length : 0;
+      const to = isEdge(children[index + 1]) ? text.trimEnd().length : text.length;
+      return from < to ? [child.cut(from, to)] : [];
+    }),
+  );
+}
+
+const PLAIN_WORDS = /^[^\p{Cc}\p{Cs}\\`*_{}[\]<>#+|~$=&@^\uFFFC]*$/u;
+const LETTERS_BEFORE = /[\p{L}\p{M}\p{N}]*$/u;
+const LETTERS_BEHIND = /^[\p{L}\p{M}\p{N}]*/u;
+const WORD_BEFORE = /[\p{L}\p{M}\p{N}]*[ .,;:!?'"()]*$/u;
+const WORD_BEHIND = /^[ .,;:!?'"()]*[\p{L}\p{M}\p{N}]*/u;
+const LONGEST_WORD = 40;
+
+function matchOf(pattern: RegExp, text: string): string {
+  return pattern.exec(text)?.[0] ?? '';
+}
+
+/** What is no text (a line break, a picture, a footnote) takes one letter. */
+function textOf(content: Fragment): string {
+  return content.textBetween(0, content.size, '', '\uFFFC');
+}
+
+/** Between two words that stand at `at` in the text; null where the source doesn't have them as often as the text. */
+function placeIn(source: string, text: string, at: number, left: string, right: string): number | null {
+  if (!/[\p{L}\p{N}]/u.test(left + right)) return null;
+  const [inText, inSource] = [text, source].map((each) => placesOf(left, right, each));
+  const place = inText?.length === inSource?.length ? inSource?.[inText?.indexOf(at) ?? -1] : undefined;
+  return place ?? null;
+}
+
+function placesOf(left: string, right: string, text: string): number[] {
+  const words = [left, right].map((each) => each.replace(/[.?()]/g, '\\$&'));
+  const whole = [
+    /^[\p{L}\p{M}\p{N}]/u.test(left) ? '(?<![\\p{L}\\p{M}\\p{N}])' : '',
+    ...words,
+    /[\p{L}\p{M}\p{N}]$/u.test(right) ? '(?![\\p{L}\\p{M}\\p{N}])' : '',
+  ];
+  return [...text.matchAll(new RegExp(whole.join(''), 'gu'))].map(({ index }) => index + left.length);
+}
