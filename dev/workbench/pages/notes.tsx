@@ -3,6 +3,7 @@
  * happens when both write. A text goes out whenever the writing pauses.
  */
 import { memo } from 'react';
+import { withoutMarkdown } from '@/assistant/actions/handlers/notes/readable-text';
 import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/foundation/storage/documents-flush';
 import { Button } from '@/ui/Button';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
@@ -71,11 +72,12 @@ interface NoteRowProps {
 }
 
 const NoteRow = memo(function NoteRow({ row, isOpen }: NoteRowProps) {
+  const preview = row.listing?.preview ?? (row.content_state === 'preview' ? row.content : '');
   return (
     <li>
       <button type="button" aria-current={isOpen || undefined} onClick={() => void openNote(row.id)}>
         <strong>{row.title}</strong>
-        <small>{row.listing?.preview ?? (row.content_state === 'preview' && row.content)}</small>
+        <small>{withoutMarkdown(preview)}</small>
       </button>
     </li>
   );
