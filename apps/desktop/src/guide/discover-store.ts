@@ -159,6 +159,11 @@ function readProgress(stored: unknown): DiscoveryProgress {
 }
 
 registerAccountSteps({ recall: (owner) => useDiscoverStore.getState().activate(owner) });
+// A hint that another window showed, or the end of all hints there, counts in this one, too.
+record.subscribe((change) => {
+  const { accountId } = useDiscoverStore.getState();
+  if (change === 'elsewhere' && accountId !== null) useDiscoverStore.setState({ progress: record.get(accountId) });
+});
 registerGuideProgress(({ onboarding, accountId }) => useDiscoverStore.getState().applyRemote(onboarding, accountId));
 
 const ACTS: Readonly<Record<DiscoverMoment, () => void>> = {

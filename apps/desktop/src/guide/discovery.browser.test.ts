@@ -38,6 +38,13 @@ test('a hint shows once, at its moment, and no second one that day', () => {
   expect([discovery().hint, discovery().offerHint('wikilink')]).toEqual([null, false]);
 });
 
+test('who turns the hints off in one window gets none in another', () => {
+  localStorage.setItem('quenvarlis-discover:v1:ana', '{"hintsOff":true}');
+  window.dispatchEvent(new StorageEvent('storage'));
+  recordDiscoverMoment('copy_text');
+  expect(discovery().hint).toBeNull();
+});
+
 test('each account has its own progress, and nobody has none', () => {
   discovery().markDone('tasks');
   discovery().countRecordings(3);

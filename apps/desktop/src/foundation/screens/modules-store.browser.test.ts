@@ -15,6 +15,14 @@ test('what can be switched off stays off; the rest can’t be', () => {
   expect(modules().isEnabled('unknown')).toBe(false);
 });
 
+test('switches that two windows turn one after the other are all kept', () => {
+  modules().setEnabled('crm', true);
+  localStorage.setItem('quenvarlis-modules', '{"enabled":{"crm":false}}');
+  window.dispatchEvent(new StorageEvent('storage', { key: 'quenvarlis-modules' }));
+  modules().setEnabled('graph', false);
+  expect(stored()).toBe('{"enabled":{"crm":false,"graph":false}}');
+});
+
 test('what is left of a retired module hears that it was off, once', () => {
   localStorage.setItem('quenvarlis-modules', JSON.stringify({ enabled: { clipboard: false, crm: true } }));
   modules().load();

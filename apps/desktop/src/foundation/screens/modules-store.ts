@@ -48,6 +48,13 @@ function store(enabled: EnabledModules): void {
   }
 }
 
+// With the next switch this window would write over those of another one.
+if (typeof window !== 'undefined') {
+  window.addEventListener('storage', ({ key }) => {
+    if (key === null || key === MODULES_STORAGE_KEY) useModulesStore.getState().load();
+  });
+}
+
 // Modules that are none any more
 
 const retired = new Set<string>();
