@@ -21,8 +21,9 @@ export function LiveTurns() {
     <>
       <p className="qv-meeting-caption">
         <Icon name="graphic_eq" />
-        <span>{title}</span>
-        <span data-testid="meeting-speakers-hint">· {t('meeting.speakers.liveHint')}</span>
+        <span>
+          {title} <span data-testid="meeting-speakers-hint">· {t('meeting.speakers.liveHint')}</span>
+        </span>
       </p>
       <div className="qv-meeting-said">
         <div
