@@ -13,6 +13,7 @@ import { blockButton } from '../../block-button';
 import { element, iconElement } from '../drawing';
 import type { InlinePlayer } from '../mount-inline-player';
 import type { TranscriptAudio } from './audio-providers';
+import { keepClearOf } from './keep-clear';
 import { playingTurnMark } from './playing-turn';
 import { deletableServerAudio, hasTranscriptRecording, resolveBlockAudio } from './section-audio';
 import { blockSourceIcon } from './section-source';
@@ -21,6 +22,12 @@ import type { ShownSection } from './shown-section';
 interface PlayerPorts {
   readonly deleteAudio: () => Promise<void>;
   readonly onAudioGone: (url: string) => void;
+}
+
+interface OpenPlayer extends InlinePlayer {
+  readonly host: HTMLElement;
+  readonly audio: TranscriptAudio;
+  readonly letGo: () => void;
 }
 
 export interface SectionPlayer {
@@ -38,7 +45,7 @@ export function sectionPlayer(section: ShownSection, { deleteAudio, onAudioGone 
     const pos = section.position();
     return pos === undefined ? null : { node: section.node(), pos };
   });
-  let player: (InlinePlayer & { readonly host: HTMLElement; readonly audio: TranscriptAudio }) | null = null;
+  let player: OpenPlayer | null = null;
   let opening: { readonly isOpen: Promise<boolean>; readonly request: AbortController } | null = null;
   let failure: string | null = null;
 
@@ -78,6 +85,7 @@ export function sectionPlayer(section: ShownSection, { deleteAudio, onAudioGone 
     player = null;
     opening = null;
     failure = null;
+    closed?.letGo();
     closed?.unmount(closed.audio.release);
     unregisterNoteReader(editor, close);
     ownHost.hidden = true;
@@ -122,7 +130,7 @@ export function sectionPlayer(section: ShownSection, { deleteAudio, onAudioGone 
         onAudioGone: () => onAudioGone(audioUrl),
         onReadAloud: () => requestNoteReadingFrom(editor, playingTurn.position() ?? section.position() ?? 0),
       });
-      player = { ...mounted, host, audio };
+      player = { ...mounted, host, audio, letGo: keepClearOf(host, editor) };
       opening = null;
       show();
       return true;
