@@ -75,6 +75,23 @@ export function storedItems(stored: unknown): NotificationItem[] {
   return Array.isArray(items) ? items.filter(isItem) : [];
 }
 
+/** What this window shows once another one has written the record that they share: only what changed there changes here. */
+export function withChangesElsewhere(
+  items: readonly NotificationItem[],
+  before: readonly NotificationItem[],
+  after: readonly NotificationItem[],
+): NotificationItem[] {
+  const textOf = (item: NotificationItem) => JSON.stringify(item);
+  const [known, left] = [new Set(before.map(textOf)), new Set(after.map(textOf))];
+  const kept = items.filter((item) => !known.has(textOf(item)) || left.has(textOf(item)));
+  const ids = new Set(kept.map(({ id }) => id));
+  const added = after.filter((item) => !known.has(textOf(item)) && !ids.has(item.id));
+  return newestOfEach(
+    [...kept, ...added].toSorted((a, b) => b.timestamp - a.timestamp),
+    MAX_SHOWN,
+  );
+}
+
 function isItem(value: unknown): value is NotificationItem {
   const { id, tone, message, timestamp, context } = fieldsOf(value);
   return (

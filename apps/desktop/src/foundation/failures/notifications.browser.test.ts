@@ -45,6 +45,19 @@ test('after a reload everything is there that still means something', async () =
   expect(store().items[0]).not.toHaveProperty('detail');
 });
 
+test('two windows keep what each of them told, and what one dismisses is gone in both', async () => {
+  for (const message of ['Kept', 'Dismissed there']) store().push(message, 'warning');
+  await reload();
+  const oldValue = localStorage.getItem(KEY) ?? '';
+  store().push('Not stored yet', 'warning');
+
+  const items = store().items.filter(({ message }) => message === 'Kept');
+  const told = { ...items[0], id: 'n-1-1', message: 'Told there', timestamp: 1 };
+  const newValue = JSON.stringify({ state: { items: [...items, told] }, version: 7 });
+  window.dispatchEvent(new StorageEvent('storage', { key: KEY, oldValue, newValue }));
+  expect(messages()).toEqual(['Not stored yet', 'Kept', 'Told there']);
+});
+
 test('what needs attention is stored at once, the rest after a pause', () => {
   const stored = () => localStorage.getItem(KEY) ?? '';
   store().pushLog('Quiet');

@@ -4,6 +4,7 @@
  */
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
+import { parseRecord } from '@/domain/unknown-value';
 import { subscribeAccountLocalOwner } from '@/foundation/account/account-local';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { writeBehindStorage } from '@/foundation/storage/write-behind';
@@ -18,6 +19,7 @@ import {
   newestOfEach,
   storableItems,
   storedItems,
+  withChangesElsewhere,
 } from './notification-items';
 import { notificationRecord } from './notification-record';
 import { logText, redactSecrets } from './technical-text';
@@ -118,6 +120,19 @@ subscribeAccountLocalOwner(() => {
   persist.setOptions({ name });
   void persist.rehydrate();
 });
+
+// Each window writes the whole record, and would write over what others told.
+if (typeof window !== 'undefined') {
+  window.addEventListener('storage', ({ key, oldValue, newValue }) => {
+    if (key !== useNotificationsStore.persist.getOptions().name || newValue === null) return;
+    const [before, after] = [itemsIn(oldValue), itemsIn(newValue)];
+    useNotificationsStore.setState(({ items }) => ({ items: withChangesElsewhere(items, before, after) }));
+  });
+}
+
+function itemsIn(record: string | null): readonly NotificationItem[] {
+  return storedItems(parseRecord(record ?? '')?.['state']);
+}
 
 let itemsMade = 0;
 
