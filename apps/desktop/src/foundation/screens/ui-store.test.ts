@@ -41,6 +41,16 @@ test('only the layout is stored, not what was asked to be shown', async () => {
   expect(state).not.toHaveProperty('pendingPage');
 });
 
+test('what is taken from the assistant in one window is taken from it in all', async () => {
+  const window = new EventTarget();
+  vi.stubGlobal('window', window);
+  const store = await startWith({ assistantApprovalMode: 'full', rightRailOpen: false });
+  const newValue = JSON.stringify({ state: { assistantApprovalMode: 'readonly', rightRailOpen: true }, version: 1 });
+  window.dispatchEvent(Object.assign(new Event('storage'), { key: 'quenvarlis-ui', newValue }));
+  vi.stubGlobal('window', undefined);
+  expect(store.getState()).toMatchObject({ assistantApprovalMode: 'readonly', rightRailOpen: false });
+});
+
 test('a breadcrumb is cleared by whoever set it, or by somebody who names no owner', async () => {
   const store = await startWith({});
   const { setBreadcrumb } = store.getState();

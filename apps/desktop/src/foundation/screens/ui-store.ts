@@ -6,7 +6,7 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { clamp } from '@/domain/numbers';
-import { fieldsOf, oneOf } from '@/domain/unknown-value';
+import { fieldsOf, oneOf, parseRecord } from '@/domain/unknown-value';
 import { writeBehindStorage } from '@/foundation/storage/write-behind';
 
 export type PageId = 'dictate' | 'vault' | 'tasks' | 'crm' | 'graph' | 'processes' | 'history' | 'clipboard' | 'logs';
@@ -93,9 +93,11 @@ const LAYOUT = {
 type Layout = Readonly<typeof LAYOUT>;
 type UiState = Layout & ReturnType<typeof uiActions>;
 
+const STORAGE_KEY = 'quenvarlis-ui';
+
 export const useUiStore = create<UiState>()(
   persist((set) => ({ ...LAYOUT, ...uiActions(set) }), {
-    name: 'quenvarlis-ui',
+    name: STORAGE_KEY,
     version: 1,
     storage: writeBehindStorage<Partial<Layout>>(),
     partialize: (state) => Object.fromEntries(Object.entries(state).filter(([name]) => name in STORED_LAYOUT)),
@@ -103,6 +105,17 @@ export const useUiStore = create<UiState>()(
     merge: withStoredLayout,
   }),
 );
+
+// What the assistant may do holds in all windows. This one would give back what was taken away, with the next panel that is moved.
+if (typeof window !== 'undefined') {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key !== STORAGE_KEY || newValue === null) return;
+    const { assistantApprovalMode: current, setAssistantApprovalMode } = useUiStore.getState();
+    const chosen = fieldsOf(parseRecord(newValue)?.['state'])['assistantApprovalMode'];
+    const mode = oneOf(['ask', 'readonly', 'full'], chosen, current);
+    if (mode !== current) setAssistantApprovalMode(mode);
+  });
+}
 
 /** The first version took any width. */
 function withClampedWidths(stored: unknown): Partial<Layout> {
