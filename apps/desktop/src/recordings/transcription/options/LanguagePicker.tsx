@@ -31,6 +31,7 @@ export function LanguagePicker({ t, disabled, ...given }: LanguagePickerProps) {
         value={chosen.value}
         onChange={onChange}
         searchPlaceholder={t('settings.selectSearch')}
+        emptyLabel={t('settings.selectEmpty')}
         renderTrigger={({ open: _open, ...button }) => (
           <button {...button} className="qv-select" data-size="md" aria-labelledby={`${id} ${id}-value`}>
             <Icon name="translate" />

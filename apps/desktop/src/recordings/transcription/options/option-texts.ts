@@ -8,6 +8,7 @@ export const optionTexts = {
   'editor.transcribe.langLabel': ['Spoken language', 'Idioma hablado'],
   'editor.transcribeInsert.autoDetect': ['Detect automatically', 'Detectar automáticamente'],
   'settings.selectSearch': ['Search', 'Buscar'],
+  'settings.selectEmpty': ['Nothing found', 'Sin resultados'],
 
   'editor.transcribeInsert.speakerCount': ['How many speak?', '¿Cuántos hablan?'],
   'editor.transcribeInsert.speakerCountHint': ['Leave it empty if you don’t know.', 'Déjalo vacío si no lo sabes.'],
