@@ -130,7 +130,7 @@ export function sectionPlayer(section: ShownSection, { deleteAudio, onAudioGone 
         onAudioGone: () => onAudioGone(audioUrl),
         onReadAloud: () => requestNoteReadingFrom(editor, playingTurn.position() ?? section.position() ?? 0),
       });
-      player = { ...mounted, host, audio, letGo: keepClearOf(host, editor) };
+      player = { ...mounted, host, audio, letGo: host === ownHost ? keepClearOf(host, editor) : () => undefined };
       opening = null;
       show();
       return true;
