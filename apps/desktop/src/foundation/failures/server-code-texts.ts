@@ -55,7 +55,7 @@ export const serverCodeTexts = {
   ],
   'assistant.registry.combineVault': [
     'Notes in folders of this computer can’t be combined.',
-    'Las notas de carpetas de este ordenador no se pueden combinar.',
+    'Las notas de carpetas de este equipo no se pueden combinar.',
   ],
   'assistant.proposal.staleBody': [
     'The note has changed since this was proposed. Ask for a new proposal.',

@@ -153,13 +153,13 @@ export const transcriptionTexts = {
 
   'localSttFlow.unavailable': [
     'The speech engine of this computer can’t take this recording.',
-    'El motor de voz de este ordenador no puede con esta grabación.',
+    'El motor de voz de este equipo no puede con esta grabación.',
   ],
   'localSttFlow.cloudDisabled': [
     'You chose not to send recordings to the cloud, and this computer can’t transcribe this one.',
-    'Elegiste no enviar grabaciones a la nube, y este ordenador no puede transcribir esta.',
+    'Elegiste no enviar grabaciones a la nube, y este equipo no puede transcribir esta.',
   ],
-  'localSttFlow.local': ['Transcribed on this computer', 'Transcrito en este ordenador'],
+  'localSttFlow.local': ['Transcribed on this computer', 'Transcrito en este equipo'],
   'localSttFlow.cloud': ['Transcribed in the cloud', 'Transcrito en la nube'],
   'localSttFlow.cleanup': ['Text tidied up', 'Texto corregido'],
 } as const satisfies TextTable;

@@ -9,7 +9,7 @@ export const exportTexts = {
   'export.refType.folder': ['Folder', 'Carpeta'],
   'export.refType.task-project': ['Project', 'Proyecto'],
   'export.refType.flow': ['Flow', 'Flujo'],
-  'export.refType.vault': ['Vault', 'Bóveda'],
+  'export.refType.vault': ['Vault', 'Vault'],
   'export.refType.vault-folder': ['Folder', 'Carpeta'],
   'export.refType.graph-source': ['Graph', 'Grafo'],
   'export.refType.module-view': ['View', 'Vista'],

@@ -5,8 +5,8 @@ export const referenceTexts = {
   'refnav.type.folder': ['Folder', 'Carpeta'],
   'refnav.type.task-project': ['Task project', 'Proyecto de tareas'],
   'refnav.type.flow': ['Flow', 'Flujo'],
-  'refnav.type.vault': ['Vault', 'Bóveda'],
-  'refnav.type.vault-folder': ['Folder of a vault', 'Carpeta de una bóveda'],
+  'refnav.type.vault': ['Vault', 'Vault'],
+  'refnav.type.vault-folder': ['Folder of a vault', 'Carpeta de un vault'],
   'refnav.type.graph-source': ['Graph', 'Grafo'],
   'refnav.type.module-view': ['View', 'Vista'],
   'refnav.type.bookmark': ['Bookmark', 'Marcador'],
@@ -14,7 +14,7 @@ export const referenceTexts = {
   'refnav.broken.missing': ['It no longer exists.', 'Ya no existe.'],
   'refnav.broken.unavailable': [
     'It can’t be shown now: it is in the archive, in a vault that is not connected, or there is no network.',
-    'Ahora no se puede mostrar: está en el archivo, en una bóveda que no está conectada, o no hay red.',
+    'Ahora no se puede mostrar: está en el archivo, en un vault que no está conectado, o no hay red.',
   ],
   'refnav.broken.collision': ['Several folders go by this link.', 'Varias carpetas responden a este enlace.'],
   'refnav.broken.unsupported': [
