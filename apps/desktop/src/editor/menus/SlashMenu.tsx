@@ -121,7 +121,7 @@ interface InsertItemProps {
 function InsertItem({ id, action, label, isMarked, refusal, isFirstOfAi, onPoint, onChoose }: InsertItemProps) {
   return (
     <>
-      {isFirstOfAi && <hr className="qv-menu-line" />}
+      {isFirstOfAi && <hr className="qv-menu-line" aria-hidden="true" />}
       <button
         type="button"
         role="option"

@@ -74,6 +74,8 @@ function calloutView(callout: Node, editor: EditorView, getPos: () => number | u
   const dom = document.createElement('aside');
   dom.className = 'qv-callout qv-callout--live';
   dom.dataset['quenvarlisBlock'] = 'callout';
+  // An aside by itself would stand among the parts of the page.
+  dom.role = 'note';
   const icon = blockButton('qv-callout-toggle', () => {
     const position = getPos();
     if (position === undefined || !editor.editable) return;
@@ -96,7 +98,7 @@ function calloutView(callout: Node, editor: EditorView, getPos: () => number | u
     dom.dataset['calloutTitled'] = String(attrs.titled);
     dom.dataset['hasMore'] = String(node.childCount > 1);
     body.dataset['empty'] = String(node.childCount === 1 && isTypingArea(node.firstChild));
-    body.dataset['calloutLabel'] = type.charAt(0).toUpperCase() + type.slice(1).toLowerCase();
+    dom.ariaLabel = body.dataset['calloutLabel'] = type.charAt(0).toUpperCase() + type.slice(1).toLowerCase();
     dom.dataset['foldable'] = String(attrs.fold !== '');
     foldButton.hidden = attrs.fold === '';
     if (icon.textContent !== calloutIcon(attrs)) showIcon(icon, calloutIcon(attrs));
