@@ -23,6 +23,7 @@ const { useMeetingStore } = await import('./meeting-store');
 const { useLiveStore } = await import('@/recordings/live/live-store');
 const { liveDeliveryEntry } = await import('@/recordings/inline-processing/live-deliveries');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
+const { useDocumentsStore } = await import('@/workspace/notes/documents-store');
 const { useNotesActionsStore } = await import('@/workspace/notes/notes-actions');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { insertCancelledMeeting, recoverOrphanedMeetings } = await import('./recovery/meeting-rescue');
@@ -173,6 +174,21 @@ test('the text comes into a note once the assistant has changed it', async () =>
   isChanged();
   await Promise.all([changing, ending]);
   expect(sectionsIn((await documentsBackend.get(place.id)).content)).toBe(1);
+});
+
+test('the text comes into a new note when another window has moved the open one into a vault', async () => {
+  const place = await open('Plan');
+  await startMeetingIn(place, 'presencial');
+  say('We meet on Friday.');
+  await documentsBackend.update(place.id, { title: 'Garden' });
+  await documentsBackend.archiveWithVaultTransfer(place.id, { relPath: 'Plan.md' });
+  useDocumentsStore.setState({ currentDocument: await documentsBackend.get(place.id) });
+  await finishMeetingAway();
+  await vi.waitFor(async () => {
+    const made = (await documentsBackend.list()).find(({ title }) => title === 'Garden — recovered');
+    expect(sectionsIn((await documentsBackend.get(made?.id ?? '')).content)).toBe(1);
+  });
+  useDocumentsStore.setState({ currentDocument: null });
 });
 
 test('a meeting goes on without its note, and its text comes there', async () => {

@@ -21,6 +21,7 @@ import { translateNow } from '@/recordings/translate';
 import { insertTranscriptTurnsBlock } from '@/text/transcript/insert-block';
 import { meetingShotTimes } from '@/text/transcript/shots/extract';
 import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-actions';
 import { addToOpenEditor } from '@/workspace/open-editors/entity-locks';
 import { type EntityTarget, noteTarget } from '@/workspace/open-editors/open-editors';
@@ -225,9 +226,16 @@ async function insertText(
   noteProgress({ inserted: true });
   await place.saveNow();
   check();
+  if (meeting().insertionProgress?.transcriptSaved && hasMovedAway(id)) return leaveToRescue(recordingId);
   await keepTranscriptRecord(targetType, id, record);
   check();
   meeting().openSummary(record.text, { durationMs, blockId: section.blockId });
+}
+
+/** Another window has moved the open note into a vault. Nobody looks into what that left in the archive. */
+function hasMovedAway(noteId: string): boolean {
+  const { currentDocument: note } = useDocumentsStore.getState();
+  return note?.id === noteId && note.archived_at !== undefined && note.vault_transfer_backup !== null;
 }
 
 const MINUTE_MS = 60_000;

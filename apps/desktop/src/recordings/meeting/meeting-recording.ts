@@ -30,6 +30,7 @@ import { markMicOfferEligible } from '@/recordings/live/live-wiring';
 import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
 import { translateNow } from '@/recordings/translate';
 import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-actions';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { finishMeetingAway, meetingIsClosing, meetingNoVoiceActions, retireFailedMeeting } from './meeting-finish';
@@ -317,4 +318,11 @@ setMeetingRecordingIdProvider(() => (meeting().active ? meeting().recordingId : 
 setMeetingAppProvider(() => {
   const { active, joinLink } = meeting();
   return active && joinLink ? MEETING_APP_NAMES[joinLink.app] : null;
+});
+
+// People often name a note while the meeting in it runs.
+useDocumentsStore.subscribe(({ currentDocument: note }) => {
+  const { targetDocumentId, targetTitle, setTargetDocument } = live();
+  const isNamed = meeting().active && note?.id === targetDocumentId && note.title.trim() !== (targetTitle ?? '');
+  if (note && isNamed) setTargetDocument(note.id, note.title);
 });
