@@ -3,7 +3,7 @@
  * person can do. It takes itself out of the note when its meeting is over, or is another one.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { formatMsClock } from '@/domain/durations';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
@@ -18,6 +18,7 @@ import { useMeetingStore } from '@/recordings/meeting/meeting-store';
 import '@/recordings/translate';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
+import { useFocusBack } from '../use-focus-back';
 import { LiveTurns } from './LiveTurns';
 import { AlertButton, CloseButton, MeetingAlert } from './MeetingAlert';
 import { MeetingInputs, MeetingMeters, MuteButton } from './MeetingInputs';
@@ -109,17 +110,6 @@ function useReveal(place: { readonly current: HTMLElement | null }): void {
   useEffect(() => {
     if (askedAt !== null && Date.now() - askedAt < REVEAL_MS) place.current?.scrollIntoView({ block: 'nearest' });
   }, [askedAt, place]);
-}
-
-/** The note gets the focus of a button that goes away, or that can't be pressed any more because the meeting `isEnding`. */
-function useFocusBack(place: { readonly current: HTMLElement | null }, view: EditorView, isEnding = false): void {
-  useLayoutEffect(() => {
-    const giveBack = () => {
-      if (place.current?.contains(document.activeElement) && !view.isDestroyed) view.focus();
-    };
-    if (isEnding) giveBack();
-    return giveBack;
-  }, [place, view, isEnding]);
 }
 
 function useIsEnding(): boolean {

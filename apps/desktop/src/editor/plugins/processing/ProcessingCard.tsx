@@ -4,7 +4,7 @@
  */
 import type { IconName } from '@quenvarlis/design-tokens';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { useEffect } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import type { LocalProcess, ProcessStatus } from '@/domain/processes/process-record';
 import { reportError } from '@/foundation/failures/report-error';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
@@ -34,6 +34,7 @@ import { processErrorText } from '@/workspace/processes/error-text';
 import { processById } from '@/workspace/processes/processes-state';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { processingProgressText } from '@/workspace/processes/progress-text';
+import { useFocusBack } from '../use-focus-back';
 
 export interface ProcessingCardProps extends Pick<AwaitedResult, 'processId' | 'kind' | 'label'> {
   readonly view: EditorView;
@@ -133,7 +134,7 @@ function Work({ process, processId, kind, label, view }: WorkProps) {
   };
   return (
     <>
-      <div className="qv-processing-actions">
+      <Actions view={view}>
         {toggle && (
           <Button variant="ghost" size="sm" leftIcon={isPaused ? 'play_arrow' : 'pause'} onClick={() => void press()}>
             {t(isPaused ? 'editor.processing.resume' : 'editor.processing.pause')}
@@ -150,7 +151,7 @@ function Work({ process, processId, kind, label, view }: WorkProps) {
         <Button variant="ghost" size="sm" leftIcon="close" onClick={() => cancel(view, [processId])}>
           {t(batch ? 'mediaBatch.cancelOne' : 'editor.processing.cancel')}
         </Button>
-      </div>
+      </Actions>
       <progress aria-label={text} max={100} value={pct ?? 0} />
       <p className="qv-processing-status">{text}</p>
       {batch && <p aria-live="polite">{mediaBatchLine(batch, t)}</p>}
@@ -171,7 +172,7 @@ function Failure({ processId, kind, view, error }: FailureProps) {
       <p className="qv-processing-failure" role="alert">
         {processErrorText(error, t, kind !== 'convert')}
       </p>
-      <div className="qv-processing-actions">
+      <Actions view={view}>
         {retry ? (
           <Button variant="ghost" size="sm" leftIcon="refresh" onClick={() => retry(view)}>
             {t('mediaBatch.retry')}
@@ -184,8 +185,18 @@ function Failure({ processId, kind, view, error }: FailureProps) {
         <Button variant="ghost" size="sm" leftIcon="close" onClick={() => cancel(view, [processId])}>
           {t(retry ? 'mediaBatch.delete' : 'editor.processing.discard')}
         </Button>
-      </div>
+      </Actions>
     </>
+  );
+}
+
+function Actions({ view, children }: { readonly view: EditorView; readonly children: ReactNode }) {
+  const place = useRef<HTMLDivElement>(null);
+  useFocusBack(place, view);
+  return (
+    <div ref={place} className="qv-processing-actions">
+      {children}
+    </div>
   );
 }
 

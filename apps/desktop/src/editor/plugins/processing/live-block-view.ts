@@ -28,10 +28,16 @@ export function liveBlockView(load: () => Promise<MountCard>): NodeViewConstruct
       ignoreMutation: () => true,
       destroy: () => {
         isGone = true;
+        if (dom.contains(document.activeElement)) setTimeout(takeLostFocus, 0, view);
         unmount();
       },
     };
   };
+}
+
+/** For the note, when a text took the place of the button that had the focus. */
+function takeLostFocus(view: EditorView): void {
+  if (document.activeElement === document.body && !view.isDestroyed) view.focus();
 }
 
 function elementOf(node: Node): HTMLElement {

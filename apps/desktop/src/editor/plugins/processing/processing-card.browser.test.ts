@@ -6,6 +6,7 @@ import { keepBlockWithoutSpeech } from '@/recordings/inline-processing/capture-c
 import {
   hasCaptureInProgress,
   insertProcessingBlock,
+  removeProcessingBlock,
   restoreBackgroundProcessingBlock,
 } from '@/recordings/inline-processing/placement';
 import {
@@ -65,6 +66,17 @@ test('a process is paused, resumed, sent away, brought back and cancelled at its
   await button('Cancel').click();
   expect(cancel).toHaveBeenCalledOnce();
   expect([blocks(), hasCaptureInProgress(note.view.state.doc), note.text()]).toEqual([0, false, TEXT]);
+});
+
+test.each<[when: string, (id: string) => unknown]>([
+  ['the process ends', (id) => processes().setStatus(id, 'completed')],
+  ['a text takes its place', (id) => removeProcessingBlock(note.view, id)],
+])('who stands on a button of the block when %s is back in the note', async (_when, end) => {
+  const id = startIn('One');
+  await expect.element(button('Background')).toBeVisible();
+  button('Background').element().focus();
+  end(id);
+  await vi.waitFor(() => expect([blocks(), note.view.hasFocus()]).toEqual([0, true]));
 });
 
 test('work that one call has registered is tried again at its block, also in a note that was opened anew', async () => {
