@@ -10,6 +10,7 @@ vi.mock('./account-record', { spy: true });
 const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
   'quenvarlis-assistant-turns-inflight-v1': { [who]: {} },
   'quenvarlis-avatar': `data:image/${who}`,
+  'quenvarlis-capture-lease': { leaseId: who, windowId: who },
   'quenvarlis-clipboard-history-v1': [{ id: who, text: who, createdAt: '2027-01-01' }],
   'quenvarlis-clipboard-taken-v1': 7,
   'quenvarlis-crm-active-flow': who,
