@@ -2,14 +2,16 @@
  * Texts on what the editor's views draw by hand: the label of a fold button, the hint in an empty callout. They follow the
  * chosen language, also while the note stays open.
  */
-const writers = new WeakMap<Element, (() => void)[]>();
+const writers = new WeakMap<Element, Map<string, () => void>>();
 const MARK = 'data-qv-texts';
 
-/** `write` puts the texts on the element, now and whenever the language changes; it asks `translateNow` for them. */
-export function keepTexts(element: Element, write: () => void): void {
+/**
+ * `write` puts the texts on the element, now and whenever the language changes; it asks `translateNow` for them. Modules that
+ * write on the same element each name their `part` of it.
+ */
+export function keepTexts(element: Element, write: () => void, part = ''): void {
   element.setAttribute(MARK, '');
-  // The note itself has its name from one module, and from another one what its keys do.
-  writers.set(element, [...(writers.get(element) ?? []), write]);
+  writers.set(element, (writers.get(element) ?? new Map<string, () => void>()).set(part, write));
   write();
 }
 

@@ -63,7 +63,7 @@ function followKeys(view: EditorView): PluginView {
   // Said with the name of the note, but not where people have fingers and no such key.
   if (matchMedia('(hover: hover)').matches) {
     const describe = () => describeKeys(view.dom);
-    keepTexts(view.dom, describe);
+    keepTexts(view.dom, describe, 'keys');
     life.signal.addEventListener('abort', useSettingsStore.subscribe(describe));
   }
 
