@@ -161,6 +161,14 @@ test('a meeting isn’t over until its note is saved, and then it is there once'
   expect(listOf(await host.bridge.meetingJournal?.read?.(owner))).toEqual([]);
 });
 
+test('who ends a meeting while it starts is told of no failure', async () => {
+  const place = await open('Plan');
+  const starting = startMeetingIn(place, 'presencial');
+  await vi.waitFor(() => expect(useLiveStore.getState().status).toBe('starting'));
+  await Promise.all([starting, finishMeetingAway()]);
+  expect([meeting().active, useLiveStore.getState().status, told()]).toEqual([false, 'idle', []]);
+});
+
 test('the text comes into a note once the assistant has changed it', async () => {
   const place = await open('Plan');
   await startMeetingIn(place, 'presencial');

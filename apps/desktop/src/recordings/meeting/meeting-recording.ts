@@ -196,8 +196,10 @@ function begin(type: MeetingType, start: MeetingStart, targetId: string): void {
 }
 
 function confirmStart({ joinLink }: MeetingStart): void {
-  const { status, error, startIssue } = live();
-  if (status === 'idle') return meeting().endMeeting();
+  const { status, stopping, error, startIssue } = live();
+  // Who ends it while it starts is told of no failure.
+  if (meetingIsClosing()) return;
+  if (status === 'idle' || stopping) return meeting().endMeeting();
   if (!isRecording({ status })) {
     throw Object.assign(new Error(error ?? translateNow('liveNotice.captureStartFailed')), { startIssue });
   }
