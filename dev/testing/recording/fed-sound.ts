@@ -3,6 +3,7 @@
  * them. Lines are real ones to a cloud in the same process. A test puts `fedCapture` in the place of the capture in "pcm-capture", and
  * `loudnessModel` in that of "voice-model".
  */
+import { setMaxListeners } from 'node:events';
 import { createHash } from 'node:crypto';
 import { onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -61,6 +62,8 @@ export async function feedSound({ isSecondLate = false }: FedSoundOptions = {}):
   const cloud = await startCloud();
   const host = recordingHost();
   const page = Object.assign(new EventTarget(), { quenvarlis: host.bridge });
+  // Each record of the account listens there, and Node warns of more than ten.
+  setMaxListeners(0, page);
   const opening = new Set<WebSocket>();
   let isThere = true;
   class Line extends WebSocket {
