@@ -60,15 +60,20 @@ export function serializeParagraphKeepingEmptyLines(state: SerializerState, node
   if (!context) return false;
 
   state.openNode('paragraph');
-  const keepsLine = node.content.size === 0 && context.keepEmptyLines && !endsSerializedNote(node);
+  const { content } = withoutLastBreak(node);
+  const keepsLine = content.size === 0 && context.keepEmptyLines && !endsSerializedNote(node);
   if (keepsLine) state.addNode('html', undefined, '<br />');
-  else state.next(withoutLastBreak(node).content);
+  else state.next(content);
   state.closeNode();
   return true;
 }
 
-/** Line breaks that end a paragraph can't be written, also with a blank behind them: they would read back as a backslash. */
+/**
+ * Line breaks that end a paragraph can't be written, also with a blank behind them: they would read back as a backslash. Nor can
+ * a line of nothing but blanks, which would come once more with each opening.
+ */
 export function withoutLastBreak(node: Node): Node {
+  if (/^[ \t]+$/.test(node.textContent) && node.children.every((child) => child.isText)) return node.copy();
   const end =
     node.children.findLastIndex((child) => !isBreak(child) && (!child.isText || child.text?.trim() !== '')) + 1;
   const first = node.children.findIndex((child, index) => index >= end && isBreak(child));

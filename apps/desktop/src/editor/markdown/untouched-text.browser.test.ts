@@ -1,14 +1,19 @@
 import { openNote, settled } from '@dev/testing/editor';
 import { noteMarkdown } from '@dev/testing/markdown';
+import type { Node } from '@milkdown/kit/prose/model';
 import { EditorState } from '@milkdown/kit/prose/state';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { rememberLastSourceRecord } from './source-record';
+import { adoptRecordedBlocks, rememberLastSourceRecord } from './source-record';
 
 const { parse, write } = await noteMarkdown();
 
 /** The note's text after a letter typed behind each of these words. */
 function textAfterLetters(text: string, words: readonly string[], letter = 'Q'): string {
+  return write(withLetters(text, words, letter));
+}
+
+function withLetters(text: string, words: readonly string[], letter: string): Node {
   const document = parse(text);
   rememberLastSourceRecord(document);
   const { tr } = EditorState.create({ doc: document });
@@ -21,7 +26,7 @@ function textAfterLetters(text: string, words: readonly string[], letter = 'Q'):
     if (place < 0) throw new Error(`The note doesn't hold "${word}".`);
     tr.insertText(letter, place);
   }
-  return write(tr.doc);
+  return tr.doc;
 }
 
 const lines = (count: number) => 'a line of code\n\n'.repeat(count);
@@ -85,14 +90,17 @@ const block = fc.constantFrom(
   '<!-- hidden -->',
   '<details class="qv-toggle">\n\n@\n\n@\n\n</details>',
 );
-const note = fc
-  .tuple(fc.array(block, { minLength: 1, maxLength: 8 }), fc.constantFrom('\n\n', '\n\n\n', '\r\n\r\n'), fc.nat(1))
-  .map(([blocks, gap, end]) => {
-    let count = 0;
-    const text = blocks.join('\n\n').replace(/@/g, () => `w${(count += 1)}w`);
-    const spaced = (text + '\n'.repeat(end)).replace(/\n\n/g, gap.replace(/\r/g, ''));
-    return { text: gap.startsWith('\r') ? spaced.replace(/\n/g, '\r\n') : spaced, count };
-  });
+const notesOf = (blocks: fc.Arbitrary<string>) =>
+  fc
+    .tuple(fc.array(blocks, { minLength: 1, maxLength: 8 }), fc.constantFrom('\n\n', '\n\n\n', '\r\n\r\n'), fc.nat(1))
+    .map(([blocks, gap, end]) => {
+      let count = 0;
+      const text = blocks.join('\n\n').replace(/@/g, () => `w${(count += 1)}w`);
+      const spaced = (text + '\n'.repeat(end)).replace(/\n\n/g, gap.replace(/\r/g, ''));
+      return { text: gap.startsWith('\r') ? spaced.replace(/\n/g, '\r\n') : spaced, count };
+    });
+
+const note = notesOf(block);
 
 test('letters anywhere change nothing else, whatever the note holds', () => {
   fc.assert(
@@ -105,6 +113,37 @@ test('letters anywhere change nothing else, whatever the note holds', () => {
     { numRuns: 500, seed: 1 },
   );
 }, 60_000);
+
+/** Texts whose lines would look different if one letter had all of them written anew. */
+const spelled = fc.constantFrom(
+  '@  \n@\\\n@ \\- @ &amp;',
+  '- @ [x][ref]\n-   @ ~a~ @  \n    @\n- @',
+  '@|@\n-|-\n@ \\| @|`a\\|b` @',
+);
+
+test('one letter changes nothing else, and what comes back from the journal is written as it was', () => {
+  const typed = fc.constantFrom('Q', ' ', '  ', ' Q ', '\u00A0', ' \t');
+  fc.assert(
+    fc.property(notesOf(fc.oneof(block, spelled)), fc.nat(30), typed, ({ text, count }, place, letters) => {
+      fc.pre(count > 0);
+      const word = `w${(place % count) + 1}w`;
+      const shown = withLetters(text, [word], letters);
+      if (letters === 'Q') expect(write(shown)).toBe(text.replace(word, `${word}Q`));
+      const { schema } = shown.type;
+      const line = schema.node('paragraph', null, schema.text(letters));
+      for (const document of [shown, EditorState.create({ doc: shown }).tr.insert(0, line).doc]) {
+        const saved = write(document);
+        for (const _opening of [1, 2]) {
+          const opened = parse(saved);
+          const back = adoptRecordedBlocks(schema.nodeFromJSON(document.toJSON()), opened);
+          rememberLastSourceRecord(back, opened);
+          expect(write(back)).toBe(saved);
+        }
+      }
+    }),
+    { numRuns: 300, seed: 1 },
+  );
+});
 
 test('a definition outlives the block around it and the end that the note had', () => {
   const document = parse('- one\n- two\n\n  [ref]: /url\n\nSee [x][ref].\n\n[last]: /end\n');
