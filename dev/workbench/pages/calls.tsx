@@ -83,7 +83,7 @@ export default function CallsPage() {
         Let it come in
       </Button>
       <h3>What the person sees</h3>
-      <p aria-label="Shown" style={{ whiteSpace: 'pre-wrap' }}>
+      <p role="status" aria-label="Shown" style={{ whiteSpace: 'pre-wrap' }}>
         {arrived === answer.length
           ? stripToolCallText(rest, isGiven)
           : stripPartialToolCallText(answer.slice(0, arrived), isGiven)}
