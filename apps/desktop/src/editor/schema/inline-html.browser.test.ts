@@ -81,15 +81,15 @@ test('underlines with its key, and hides a tag that shows nothing', async () => 
   expect(note.view.dom.innerText.trim()).toBe('some words');
 });
 
-test('a spoiler shows and hides what it covers', async () => {
-  const note = await openNote('a <span class="tg-spoiler">secret</span>\n');
+test.each([false, true])('a spoiler shows and hides what it covers (readOnly: %s)', async (readOnly) => {
+  const note = await openNote('a <span class="tg-spoiler">secret</span>\n', { readOnly });
   const spoiler = () => note.view.dom.querySelector<HTMLElement>('.qv-spoiler');
   const isRevealed = () => spoiler()?.hasAttribute('data-revealed');
   spoiler()?.click();
   await new Promise(requestAnimationFrame);
-  expect(isRevealed()).toBe(true);
+  expect([isRevealed(), spoiler()?.ariaLabel]).toEqual([true, null]);
   spoiler()?.focus();
   await note.press('Enter');
-  expect(isRevealed()).toBe(false);
+  expect([isRevealed(), spoiler()?.ariaLabel]).toEqual([false, 'Spoiler']);
   expect(note.text()).toBe('a <span class="tg-spoiler">secret</span>\n');
 });

@@ -18,11 +18,12 @@ export const spoilerRevealPlugin = $prose(
             toggleSpoiler(event.target);
             return false;
           },
-        },
-        handleKeyDown: (_view, event) => {
-          if ((event.key !== 'Enter' && event.key !== ' ') || !toggleSpoiler(event.target)) return false;
-          event.preventDefault();
-          return true;
+          // The editor's own way for keys is closed in a note that can only be read.
+          keydown: (_view, event) => {
+            if ((event.key !== 'Enter' && event.key !== ' ') || !toggleSpoiler(event.target)) return false;
+            event.preventDefault();
+            return true;
+          },
         },
       },
     }),
@@ -30,17 +31,19 @@ export const spoilerRevealPlugin = $prose(
 
 function toggleSpoiler(target: EventTarget | null): boolean {
   const spoiler = target instanceof Element ? target.closest('.qv-spoiler') : null;
-  spoiler?.toggleAttribute('data-revealed');
-  return spoiler !== null;
+  if (!spoiler) return false;
+  // With a name of its own its words would stay unheard.
+  spoiler.ariaLabel = spoiler.toggleAttribute('data-revealed') ? null : 'Spoiler';
+  return true;
 }
 
-/** Without a view of its own the editor would take the attribute for a change of the text and draw the spoiler anew. */
+/** Without a view of its own the editor would take the attributes for a change of the text and draw the spoiler anew. */
 const spoilerView: MarkViewConstructor = (mark, _view, inline) => {
   const drawn = mark.type.spec.toDOM?.(mark, inline) ?? ['span'];
   const { dom, contentDOM } = DOMSerializer.renderSpec(document, drawn);
   return {
     dom: dom as HTMLElement,
     contentDOM,
-    ignoreMutation: (mutation) => mutation.type === 'attributes' && mutation.attributeName === 'data-revealed',
+    ignoreMutation: ({ type, target }) => type === 'attributes' && target === dom,
   };
 };
