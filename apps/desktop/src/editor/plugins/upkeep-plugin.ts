@@ -9,6 +9,8 @@ import { Mapping } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { changedRangesOfTransactions, clampRange } from '../document/changed-ranges';
+import { isPersonsEdit } from '../document/edit-origin';
+import { isWordTyped } from '../document/typed-words';
 
 export interface UpkeepChange {
   /** What changed since the rule last ran, in the document of `state`. */
@@ -20,13 +22,21 @@ export interface UpkeepChange {
 /** Answers the repair, or nothing when all is well. */
 export type UpkeepRule = (change: UpkeepChange) => Transaction | null | undefined;
 
-export function upkeepPlugin(key: PluginKey, rule: UpkeepRule): Plugin {
+interface UpkeepOptions {
+  /** Nearly no rule has anything to say to a letter typed into plain words. This one wants to hear of the first, or of all. */
+  readonly words?: 'first' | 'all';
+}
+
+export function upkeepPlugin(key: PluginKey, rule: UpkeepRule, { words }: UpkeepOptions = {}): Plugin {
   let view: EditorView | null = null;
+  /** False while an undo or a text of the host may have left the rule something to mend. */
+  let isSettled = words === undefined;
   let waiting: Pick<UpkeepChange, 'ranges' | 'transactions'> = { ranges: [], transactions: [] };
 
   const run = (changes: readonly Transaction[], state: EditorState): Transaction | null => {
     const ranges = collectRanges(waiting.ranges, changes, state);
     const transactions = [...waiting.transactions, ...changes];
+    isSettled = false;
     if (view?.composing) {
       if (waiting.transactions.length === 0) setTimeout(runWhenComposed, COMPOSITION_CHECK_MS);
       waiting = { ranges, transactions };
@@ -34,7 +44,9 @@ export function upkeepPlugin(key: PluginKey, rule: UpkeepRule): Plugin {
     }
     waiting = { ranges: [], transactions: [] };
     const repair = rule({ ranges, transactions, state });
-    return repair?.docChanged ? repair.setMeta(key, true) : null;
+    if (repair?.docChanged) return repair.setMeta(key, true);
+    isSettled = words !== 'all' && transactions.every(isPersonsEdit);
+    return null;
   };
 
   const runWhenComposed = () => {
@@ -53,9 +65,11 @@ export function upkeepPlugin(key: PluginKey, rule: UpkeepRule): Plugin {
     key,
     view: (editorView) => {
       view = editorView;
+      isSettled = words === undefined;
       return { destroy: () => (view = null) };
     },
     appendTransaction: (transactions, _oldState, newState) => {
+      if (isSettled && isWordTyped(transactions)) return null;
       const changes = transactions.filter((transaction) => transaction.docChanged);
       const onlyRepairs = changes.every((transaction) => transaction.getMeta(key) === true);
       return onlyRepairs ? null : run(changes, newState);

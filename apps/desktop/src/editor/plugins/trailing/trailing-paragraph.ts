@@ -27,14 +27,19 @@ import { upkeepPlugin } from '../upkeep-plugin';
 const KEY = new PluginKey<boolean>('qv-trailing-paragraph');
 
 export const trailingParagraphPlugin = $prose(() => {
-  const upkeep = upkeepPlugin(KEY, ({ transactions, state }) => {
-    if (!transactions.every(isPersonsEdit)) return null;
-    const { doc, tr } = state;
-    if (needsParagraph(state)) appendParagraph(tr);
-    else if (isPlaceDoubled(state, transactions[0]?.before)) tr.delete(doc.content.size - 2, doc.content.size);
-    if (isLiveCaptureBlock(doc.firstChild)) insertParagraph(tr, 0);
-    return tr;
-  });
+  // Who only opens a note changes nothing in it, so its end may wait for the first letter anywhere.
+  const upkeep = upkeepPlugin(
+    KEY,
+    ({ transactions, state }) => {
+      if (!transactions.every(isPersonsEdit)) return null;
+      const { doc, tr } = state;
+      if (needsParagraph(state)) appendParagraph(tr);
+      else if (isPlaceDoubled(state, transactions[0]?.before)) tr.delete(doc.content.size - 2, doc.content.size);
+      if (isLiveCaptureBlock(doc.firstChild)) insertParagraph(tr, 0);
+      return tr;
+    },
+    { words: 'first' },
+  );
   return new Plugin<boolean>({
     ...upkeep.spec,
     state: {

@@ -15,19 +15,23 @@ import { upkeepPlugin } from '../upkeep-plugin';
 const KEY = new PluginKey('qv-transcript-editable-tail');
 
 export const transcriptEditableTailPlugin = $prose(() => {
-  const upkeep = upkeepPlugin(KEY, ({ ranges, transactions, state: { doc, tr } }) => {
-    if (!transactions.every(isPersonsEdit)) return null;
-    const ends = new Set<number>();
-    for (const { from, to } of withNextNode(doc, ranges)) {
-      doc.nodesBetween(from, to, (node, position) => {
-        if (isNode(node, 'transcription_block')) ends.add(position + node.nodeSize);
-        return !node.isTextblock;
-      });
-    }
-    // The last one first, so that the places before it stay where they are.
-    for (const end of [...ends].sort((a, b) => b - a)) ensureParagraph(tr, end);
-    return tr;
-  });
+  const upkeep = upkeepPlugin(
+    KEY,
+    ({ ranges, transactions, state: { doc, tr } }) => {
+      if (!transactions.every(isPersonsEdit)) return null;
+      const ends = new Set<number>();
+      for (const { from, to } of withNextNode(doc, ranges)) {
+        doc.nodesBetween(from, to, (node, position) => {
+          if (isNode(node, 'transcription_block')) ends.add(position + node.nodeSize);
+          return !node.isTextblock;
+        });
+      }
+      // The last one first, so that the places before it stay where they are.
+      for (const end of [...ends].sort((a, b) => b - a)) ensureParagraph(tr, end);
+      return tr;
+    },
+    { words: 'all' },
+  );
   return new Plugin({
     ...upkeep.spec,
     props: {

@@ -61,8 +61,10 @@ export const transcriptLinkRulePlugin = [
       }),
   ),
   $prose(() =>
-    upkeepPlugin(new PluginKey('qv-transcript-link-attribute'), ({ transactions, state }) =>
-      transactions.some(isEditOfText) ? storeVerdicts(state.tr, linksOf(state)) : null,
+    upkeepPlugin(
+      new PluginKey('qv-transcript-link-attribute'),
+      ({ transactions, state }) => (transactions.some(isEditOfText) ? storeVerdicts(state.tr, linksOf(state)) : null),
+      { words: 'all' },
     ),
   ),
 ];

@@ -1,5 +1,8 @@
+import { TextSelection } from '@milkdown/kit/prose/state';
 import { expect, test } from 'vitest';
 import { type OpenNote, openNote } from '@dev/testing/editor';
+import { mixedNotes } from '@dev/testing/mixed-notes';
+import { randomFrom } from '@dev/testing/random';
 
 const labels = (note: OpenNote) => [...note.view.dom.querySelectorAll('li')].map((item) => item.dataset['label']);
 const ids = (note: OpenNote) => [...note.view.dom.querySelectorAll('h1, h2')].map((heading) => heading.id);
@@ -59,4 +62,34 @@ test('every heading has an id of its own while headings come, go and change', as
   expect(ids(note)).toHaveLength(4);
   expect(new Set(ids(note)).size).toBe(4);
   note.close();
+});
+
+test('the rules that a typed letter passes by would have changed nothing', async () => {
+  const random = randomFrom(7);
+  for (const { text } of mixedNotes(60, 7)) {
+    const note = await openNote(text);
+    const { view } = note;
+    const type = (place: number, isPlain: boolean) => {
+      const tr = view.state.tr.insertText('x', place);
+      if (!isPlain) tr.setMeta('asks-every-rule', true);
+      view.dispatch(tr.setSelection(TextSelection.create(tr.doc, place + 1)));
+    };
+    // The first edit of all also looks after the note's end.
+    view.dispatch(view.state.tr.insertText('x', view.state.selection.from));
+    const places: number[] = [];
+    view.state.doc.descendants((node, position) => {
+      if (node.isText) places.push(position + random(node.nodeSize + 1));
+    });
+    for (const place of places) {
+      const before = view.state;
+      type(place, true);
+      const passed = view.state.doc;
+      view.updateState(before);
+      type(place, false);
+      expect(passed.toString(), `${place} in ${text}`).toBe(view.state.doc.toString());
+      expect(passed.eq(view.state.doc), `${place} in ${text}`).toBe(true);
+      view.updateState(before);
+    }
+    note.close();
+  }
 });
