@@ -2,7 +2,7 @@
 import { defaultValueCtx, Editor, rootCtx } from '@milkdown/kit/core';
 import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
-import { noteMarkdown as markdownOf } from '@/editor/markdown/note-markdown';
+import { noteMarkdown as markdownOf, plainFileCtx } from '@/editor/markdown/note-markdown';
 import { notePlugins } from '@/editor/session/plugin-list';
 
 export interface NoteMarkdown {
@@ -18,6 +18,8 @@ export async function noteMarkdown(plugins: MilkdownPlugin[] = notePlugins({})):
     .config((config) => {
       config.set(rootCtx, root);
       config.set(defaultValueCtx, '');
+      // The framework's own plugins don't know of it.
+      config.inject(plainFileCtx);
     })
     .use(plugins)
     .create();
