@@ -15,21 +15,30 @@ export function withTypedWords(old: Node, now: Node, source: string): string[] {
   const text = textOf(before);
   const removed = text.slice(from, end.a + overlap);
   const typed = textOf(after).slice(from, end.b + overlap);
-  if (removed === typed || !PLAIN_WORDS.test(removed + typed)) return [];
+  if (removed === typed || !PLAIN_WORDS.test(typed)) return [];
 
+  const behind = end.a + overlap;
   const head = text.slice(Math.max(0, from - LONGEST_WORD), from);
-  const tail = text.slice(end.a + overlap, end.a + overlap + LONGEST_WORD);
+  const tail = text.slice(behind, behind + LONGEST_WORD);
   const neighbours = [
     [matchOf(LETTERS_BEFORE, head), matchOf(LETTERS_BEHIND, tail)],
     // Signs stand between the two: a star, or the end of a link.
     ['', matchOf(WORD_BEHIND, tail)],
     [matchOf(WORD_BEFORE, head), ''],
   ] as const;
-  const places = neighbours.map(([left, right]) => placeIn(source, text, from, left, removed + right));
+  const places = PLAIN_WORDS.test(removed)
+    ? neighbours.map(([left, right]) => placeIn(source, text, from, left, removed + right))
+    : [];
   if (tail === '' && removed === '' && (head !== '' || source === '')) places.push(source.trimEnd().length);
-  return [...new Set(places)].flatMap((place) =>
+  const written = [...new Set(places)].flatMap((place) =>
     place === null ? [] : source.slice(0, place) + typed + source.slice(place + removed.length),
   );
+
+  // What went may have been written in any way: it lies between the words that stayed.
+  const start = head === '' ? 0 : placeIn(source, text, from, matchOf(WORD_BEFORE, head), '');
+  const next = tail === '' ? source.trimEnd().length : placeIn(source, text, behind, '', matchOf(WORD_BEHIND, tail));
+  const isFound = removed !== '' && start !== null && next !== null && start < next;
+  return isFound ? [...written, source.slice(0, start) + typed + source.slice(next)] : written;
 }
 
 /** Whether both say the same, but for the blanks at the ends of lines. */

@@ -1,4 +1,4 @@
-import { openNote, settled } from '@dev/testing/editor';
+import { openNote, settled, textsAfter } from '@dev/testing/editor';
 import { noteMarkdown } from '@dev/testing/markdown';
 import type { Node } from '@milkdown/kit/prose/model';
 import { EditorState } from '@milkdown/kit/prose/state';
@@ -178,4 +178,9 @@ test.each([
   await settled();
   expect(note.text()).toBe(text);
   note.close();
+});
+
+test('Enter in a long text leaves the lines above as they are', async () => {
+  const texts = await textsAfter('a &amp; b  \nc d| e\\\nf\n', ['Enter', 'Backspace']);
+  expect(texts).toEqual(['a &amp; b  \nc d\n\ne  \nf\n', 'a &amp; b  \nc d e\\\nf\n']);
 });
