@@ -26,9 +26,10 @@ export function withTypedWords(old: Node, now: Node, source: string): string[] {
     ['', matchOf(WORD_BEHIND, tail)],
     [matchOf(WORD_BEFORE, head), ''],
   ] as const;
-  const places = PLAIN_WORDS.test(removed)
-    ? neighbours.map(([left, right]) => placeIn(source, text, from, left, removed + right))
-    : [];
+  const places =
+    removed.length <= LONGEST_SOUGHT && PLAIN_WORDS.test(removed)
+      ? neighbours.map(([left, right]) => placeIn(source, text, from, left, removed + right))
+      : [];
   if (tail === '' && removed === '' && (head !== '' || source === '')) places.push(source.trimEnd().length);
   const written = [...new Set(places)].flatMap((place) =>
     place === null ? [] : source.slice(0, place) + typed + source.slice(place + removed.length),
@@ -66,6 +67,8 @@ const LETTERS_BEHIND = /^[\p{L}\p{M}\p{N}]*/u;
 const WORD_BEFORE = /[\p{L}\p{M}\p{N}]*[ .,;:!?'"()]*$/u;
 const WORD_BEHIND = /^[ .,;:!?'"()]*[\p{L}\p{M}\p{N}]*/u;
 const LONGEST_WORD = 40;
+/** A pattern of many thousand letters can't be searched for. */
+const LONGEST_SOUGHT = 1_000;
 
 function matchOf(pattern: RegExp, text: string): string {
   return pattern.exec(text)?.[0] ?? '';

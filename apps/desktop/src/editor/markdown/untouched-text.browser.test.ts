@@ -184,3 +184,12 @@ test('Enter in a long text leaves the lines above as they are', async () => {
   const texts = await textsAfter('a &amp; b  \nc d| e\\\nf\n', ['Enter', 'Backspace']);
   expect(texts).toEqual(['a &amp; b  \nc d\n\ne  \nf\n', 'a &amp; b  \nc d e\\\nf\n']);
 });
+
+test('a very long stretch can go from a text', () => {
+  const document = parse(`a &amp; b ${'word '.repeat(20_000)}c &amp; d\n`);
+  rememberLastSourceRecord(document);
+  const { tr } = EditorState.create({ doc: document });
+  expect(write(tr.delete('1a & b'.length, document.content.size - ' c & d'.length - 1).doc)).toBe(
+    'a &amp; b c &amp; d\n',
+  );
+});
