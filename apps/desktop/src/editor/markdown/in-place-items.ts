@@ -42,7 +42,9 @@ export function writeItems(
   if (places.length === 1 && /\n[ \t>]*\r?\n/.test(text.slice(first.start, first.end))) return null;
 
   const list: OldList = { node: old, items: places, text, record };
-  const items = alignItems(old.children, now.children).map((index, place): WrittenItem => {
+  const aligned = alignItems(old.children, now.children);
+  if (aligned.filter((index) => index === null).length > MOST_NEW) return null;
+  const items = aligned.map((index, place): WrittenItem => {
     const [item, before] = [now.child(place), index === null ? undefined : old.child(index)];
     const kept = before && changedItem(before, item, text, tools);
     return kept ? { old: index, text: kept } : { old: null, text: newItem(item, place, list, tools) };
@@ -57,6 +59,8 @@ export function writeItems(
 
 /** Longer lists are written anew: comparing them after each pause would take too long. */
 const MOST_ITEMS = 5_000;
+/** Each new item is written by itself, which takes longer than a list at once. */
+const MOST_NEW = 20;
 
 /** Whether a text reads as the block that holds such a list. Of a long list only what is around the change is read. */
 export function readsAsShown(
@@ -109,27 +113,41 @@ function isSameItemKind(one: Node, other: Node): boolean {
   return a.spread === b.spread && a.checked === b.checked;
 }
 
-/** Whether some of as many items stand elsewhere now, since one was added and another one taken away. */
+/** Whether some of as many items stand elsewhere now: they were sorted, or one was added and another one taken away. */
 export function haveMoved(old: readonly Node[], now: readonly Node[]): boolean {
   const changed = old.flatMap((item, index) => {
     const other = now[index];
-    return other && item !== other && !item.eq(other) ? [{ item, other }] : [];
+    return other && item !== other && item.textContent !== other.textContent ? [{ item, other }] : [];
   });
+  const texts = new Set(changed.map(({ other }) => other.textContent));
+  if (changed.some(({ item }) => item.textContent !== '' && texts.has(item.textContent))) return true;
   return (
     changed.length <= MOST_COMPARED &&
     changed.some(({ item, other }) => !areAlike(item, other) && changed.some((each) => areAlike(item, each.other)))
   );
 }
 
+/** Each is compared with each. */
 const MOST_COMPARED = 100;
 
 /** For each item the old one that it is, or was before its words changed; null for a new one. */
 function alignItems(old: readonly Node[], now: readonly Node[]): (number | null)[] {
+  const byText = new Map<string, number[]>();
+  for (const [index, { textContent }] of old.entries()) {
+    const alike = byText.get(textContent);
+    if (alike) alike.push(index);
+    else byText.set(textContent, [index]);
+  }
+  if (old.length === now.length && now.every(({ textContent }) => byText.get(textContent)?.length === 1)) {
+    // They were sorted.
+    return now.map(({ textContent }) => byText.get(textContent)?.[0] ?? null);
+  }
   let next = 0;
   const found = now.map((item) => {
-    const same = old.findIndex((before, index) => index >= next && before.content.eq(item.content));
-    if (same >= 0) next = same + 1;
-    return same >= 0 ? same : null;
+    const alike = byText.get(item.textContent);
+    const same = alike?.find((index) => index >= next && old[index]?.content.eq(item.content)) ?? null;
+    if (same !== null) next = same + 1;
+    return same;
   });
   let [start, first] = [0, 0];
   for (const [end, last] of [...found, old.length].entries()) {
@@ -145,6 +163,7 @@ function alignItems(old: readonly Node[], now: readonly Node[]): (number | null)
 
 /** The same for items that all have other words than before. */
 function pairChanged(old: readonly Node[], now: readonly Node[]): (number | null)[] {
+  if (old.length * now.length > MOST_COMPARED ** 2) return now.map(() => null);
   let next = 0;
   const found = now.map((item) => {
     const index = old.findIndex((before, at) => at >= next && areAlike(before, item));

@@ -26,10 +26,9 @@ export function withTypedWords(old: Node, now: Node, source: string): string[] {
     ['', matchOf(WORD_BEHIND, tail)],
     [matchOf(WORD_BEFORE, head), ''],
   ] as const;
-  const places =
-    removed.length <= LONGEST_SOUGHT && PLAIN_WORDS.test(removed)
-      ? neighbours.map(([left, right]) => placeIn(source, text, from, left, removed + right))
-      : [];
+  const places = PLAIN_WORDS.test(removed)
+    ? neighbours.map(([left, right]) => placeIn(source, text, from, left, removed + right))
+    : [];
   if (tail === '' && removed === '' && (head !== '' || source === '')) places.push(source.trimEnd().length);
   const written = [...new Set(places)].flatMap((place) =>
     place === null ? [] : source.slice(0, place) + typed + source.slice(place + removed.length),
@@ -67,8 +66,6 @@ const LETTERS_BEHIND = /^[\p{L}\p{M}\p{N}]*/u;
 const WORD_BEFORE = /[\p{L}\p{M}\p{N}]*[ .,;:!?'"()]*$/u;
 const WORD_BEHIND = /^[ .,;:!?'"()]*[\p{L}\p{M}\p{N}]*/u;
 const LONGEST_WORD = 40;
-/** A pattern of many thousand letters can't be searched for. */
-const LONGEST_SOUGHT = 1_000;
 
 function matchOf(pattern: RegExp, text: string): string {
   return pattern.exec(text)?.[0] ?? '';
@@ -87,12 +84,19 @@ function placeIn(source: string, text: string, at: number, left: string, right: 
   return place ?? null;
 }
 
+/** Where the two words stand side by side, each of them whole. */
 function placesOf(left: string, right: string, text: string): number[] {
-  const words = [left, right].map((each) => each.replace(/[.?()]/g, '\\$&'));
-  const whole = [
-    /^[\p{L}\p{M}\p{N}]/u.test(left) ? '(?<![\\p{L}\\p{M}\\p{N}])' : '',
-    ...words,
-    /[\p{L}\p{M}\p{N}]$/u.test(right) ? '(?![\\p{L}\\p{M}\\p{N}])' : '',
-  ];
-  return [...text.matchAll(new RegExp(whole.join(''), 'gu'))].map(({ index }) => index + left.length);
+  const words = left + right;
+  const places: number[] = [];
+  for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1)) {
+    const end = at + words.length;
+    const isCutBefore = LETTER_FIRST.test(left) && LETTER_LAST.test(text.slice(Math.max(0, at - 2), at));
+    const isCutBehind =
+      right !== '' && LETTER_LAST.test(right.slice(-2)) && LETTER_FIRST.test(text.slice(end, end + 2));
+    if (!isCutBefore && !isCutBehind) places.push(at + left.length);
+  }
+  return places;
 }
+
+const LETTER_FIRST = /^[\p{L}\p{M}\p{N}]/u;
+const LETTER_LAST = /[\p{L}\p{M}\p{N}]$/u;
