@@ -116,6 +116,8 @@ export async function phoneWithNote(text: string): Promise<PhoneInHand> {
     open: async () => {
       const page = await show();
       await page.locator('.ProseMirror[contenteditable=true]').waitFor();
+      // The page itself hears a moment later that its editor is there.
+      await page.waitForFunction(() => Boolean(window.__quenvarEditor?.handle()));
       return page;
     },
     close: async () => {
