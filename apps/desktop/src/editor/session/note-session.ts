@@ -133,7 +133,14 @@ export function openNoteSession(
     return !readOnly && crashJournalReady !== false && session.note.phase === 'live' && isReadable();
   };
   const isFirstLockSpared = spareFirstLock(root, () => refreshEditable());
-  const editable = () => isEditable() || (!isClosed && session.note.phase !== 'live' && isFirstLockSpared());
+  const isLeftOpen = () => {
+    // A view that is made to be locked looks for the page's selection at once, and the browser lays out for that what the
+    // framework is about to move. `start` asks anew in the same turn.
+    if (!session.view) return !isClosed;
+    const { readOnly, crashJournalReady } = props();
+    return !readOnly && crashJournalReady !== false && session.note.phase === 'arming' && isFirstLockSpared();
+  };
+  const editable = () => isEditable() || isLeftOpen();
   const refreshEditable = () => {
     const { view } = session;
     if (view && view.editable !== editable()) view.setProps({ editable });
