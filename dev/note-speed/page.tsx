@@ -11,10 +11,12 @@ import { NoteEditor } from '@/editor/session/NoteEditor';
 import { type DocumentName, documents } from './documents';
 import { openFrameworkEditor } from './framework/editor';
 
+const shell = createRoot(document.getElementById('root') ?? document.body);
+
 const editors = {
-  ours: (root: HTMLElement, text: string) =>
+  ours: (text: string) =>
     new Promise<EditorView>((resolve) => {
-      createRoot(root).render(
+      shell.render(
         <NoteEditor
           content={text}
           documentFormat={isPlainFile ? 'txt' : 'md'}
@@ -26,8 +28,22 @@ const editors = {
         />,
       );
     }),
-  framework: (root: HTMLElement, text: string) => openFrameworkEditor(root, text, keepText),
+  framework: (text: string) =>
+    openFrameworkEditor(document.body.appendChild(document.createElement('div')), text, keepText),
 };
+
+/** Whoever opens a note has a window before their eyes, in which React has drawn the rest. */
+async function openInWindow(editor: keyof typeof editors, text: string): Promise<void> {
+  shell.render(<div />);
+  await new Promise((resolve) => window.setTimeout(resolve, WINDOW_SHOWS_MS));
+  const start = performance.now();
+  watch(start);
+  const view = await editors[editor](text);
+  measured.canType = performance.now() - start;
+  placeCaret(view);
+}
+
+const WINDOW_SHOWS_MS = 100;
 
 /** A host answers an edit at once, after it has written it. */
 function storeEdit(transaction: unknown): boolean {
@@ -125,12 +141,6 @@ const isHostQuick = wanted.get('host') === 'quick';
 const unusual = documents[(wanted.get('document') ?? '20,000 characters') as DocumentName]();
 const isPlainFile = !wanted.has('prose') && wanted.get('document')?.endsWith('plain text') === true;
 const text = wanted.has('prose') ? longNote(unusual.length) : unusual;
-const root = document.getElementById('root') ?? document.body;
 window.measured = measured;
 watchTimers();
-const start = performance.now();
-watch(start);
-window.ready = editors[wanted.get('editor') === 'framework' ? 'framework' : 'ours'](root, text).then((view) => {
-  measured.canType = performance.now() - start;
-  placeCaret(view);
-});
+window.ready = openInWindow(wanted.get('editor') === 'framework' ? 'framework' : 'ours', text);

@@ -1,7 +1,8 @@
 /**
  * How soon a short note is there, beside the framework's own editor: on the phone's page its first text, from asking for the
- * page on; in a window the moment one can type, and a key. There the clock starts when the editor is called, and the host has
- * stored the note at once: the framework has none to wait for. A key of ours includes the millisecond in which the host writes it.
+ * page on; in a window the moment one can type, and a key. There the clock starts when somebody opens the note, in a window that is
+ * drawn, and the host has stored it at once: the framework has none to wait for. A key of ours includes the millisecond in which the
+ * host writes it.
  * Both are opened in turn, so that a busy machine is as busy for both.
  */
 import { mkdtempSync, rmSync } from 'node:fs';

@@ -93,6 +93,7 @@ setTextAssetResolver(async (file) => {
 const windowPlugins: PluginList = (own) =>
   notePlugins({
     ...own,
+    editing: editing.editingPlugins,
     textOnly: textOnlyPlugin(),
     find: wordSearchPlugin(),
     grammar: grammarMarksPlugin(),

@@ -9,13 +9,15 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import type * as editingPlugins from './editing-plugins';
 
+export type LatePlugins = typeof editingPlugins;
+
 /** Gives a place what its plugin does. */
-type Fill = (plugins: typeof editingPlugins, view: EditorView) => Promise<void>;
+type Fill = (plugins: LatePlugins, view: EditorView) => Promise<void>;
 
 const places = new WeakMap<Plugin, Fill>();
 
 /** Holds the place of a plugin until `fillLatePlugins` is called. */
-export function latePlugin(name: keyof typeof editingPlugins): MilkdownPlugin {
+export function latePlugin(name: keyof LatePlugins): MilkdownPlugin {
   return $prose((ctx) => {
     let late: Plugin | undefined;
     let own: PluginView | undefined;
@@ -45,9 +47,11 @@ export function latePlugin(name: keyof typeof editingPlugins): MilkdownPlugin {
 }
 
 /** Nobody can edit before this is done. */
-export async function fillLatePlugins(view: EditorView, plugins: typeof editingPlugins): Promise<void> {
+export async function fillLatePlugins(view: EditorView, plugins: LatePlugins): Promise<void> {
+  const waiting = view.state.plugins.filter((plugin) => places.has(plugin));
+  if (waiting.length === 0) return;
   // One after the other: the framework doesn't say which plugin it has just made.
-  for (const place of view.state.plugins) {
+  for (const place of waiting) {
     if (!view.isDestroyed) await places.get(place)?.(plugins, view);
   }
   // The editor asks anew to which events its plugins listen.

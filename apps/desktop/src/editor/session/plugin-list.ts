@@ -118,7 +118,7 @@ import {
   noteTableSchema,
 } from '../schema/tables';
 import { wikiLinkNode } from '../schema/wiki-link';
-import { latePlugin } from './late-plugins';
+import { type LatePlugins, latePlugin } from './late-plugins';
 
 /** What a plugin needs of the one editor that it serves. */
 export interface PluginListOptions {
@@ -126,6 +126,8 @@ export interface PluginListOptions {
   readonly caretLists?: readonly Plugin[];
   /** Hears what changed, to tell the host about it. */
   readonly changeEmitter?: Plugin;
+  /** The plugins that only help to edit, where they are at hand. Else they come once the note is on screen. */
+  readonly editing?: LatePlugins;
   /** Keeps notes to letters and lines whose files hold nothing else. */
   readonly textOnly?: Plugin;
   /** The find bar, where no app around the note brings its own. */
@@ -148,6 +150,7 @@ export function notePlugins({
   caretLists = [],
   textOnly,
   changeEmitter,
+  editing,
   find,
   grammar,
   hostPlugins = [],
@@ -156,12 +159,13 @@ export function notePlugins({
   review,
   windowOnly = [],
 }: PluginListOptions): MilkdownPlugin[] {
+  const late = (name: keyof LatePlugins) => editing?.[name] ?? latePlugin(name);
   const plugins = [
     ownPlugin(textOnly),
     // Their keys count only while a list or a suggestion is shown, and then before all others.
     caretLists.map((plugin) => $prose(() => plugin)),
     slashMenuPlugin,
-    latePlugin('ghostTextPlugin'),
+    late('ghostTextPlugin'),
     ghostStatePlugin,
     without(
       commonmark,
@@ -192,7 +196,7 @@ export function notePlugins({
     taskInputRule,
     itemMarkerRule,
     quoteMarkerRule,
-    latePlugin('tablePastePlugin'),
+    late('tablePastePlugin'),
     tableEditingPlugin,
     tableUpkeepPlugin,
     dividerRule,
@@ -219,7 +223,7 @@ export function notePlugins({
     officeAnchorSchemas,
     // Behind the anchors, which it would take for comments.
     storedHtmlReader,
-    latePlugin('columnResizePlugin'),
+    late('columnResizePlugin'),
     calloutMarkdown,
     blockAlignTransform,
     headingCollapsedTransform,
@@ -241,13 +245,13 @@ export function notePlugins({
 
     // Blocks
     // Before all that Enter does beside them.
-    latePlugin('blockControlsPlugin'),
+    late('blockControlsPlugin'),
     noteImageSchema,
     imageInputRule,
     imageViewPlugin,
     imageParagraphsTransform,
     imageBlockPlugin,
-    latePlugin('besideImagePlugin'),
+    late('besideImagePlugin'),
     drawingAnchorPlugin,
     noteTableSchema,
     noteTableHeaderRowSchema,
@@ -260,29 +264,29 @@ export function notePlugins({
     lazyBlocksPlugin,
     noteOrderedListSchema,
     noteListItemSchema,
-    latePlugin('emptyListItemPlugin'),
+    late('emptyListItemPlugin'),
 
     without(history, ...historyKeymap),
-    latePlugin('historyKeysPlugin'),
+    late('historyKeysPlugin'),
     ownPlugin(changeEmitter),
     usageMomentsPlugin,
     // Before the Markdown paste, which takes every paste.
     primaryPasteGuardPlugin,
     officePastePlugin,
-    latePlugin('portableClipboardPlugin'),
-    latePlugin('keptBlocksPlugin'),
-    latePlugin('markdownPastePlugin'),
+    late('portableClipboardPlugin'),
+    late('keptBlocksPlugin'),
+    late('markdownPastePlugin'),
     followedPlacesPlugin,
-    latePlugin('imageDropPlugin'),
+    late('imageDropPlugin'),
     largePastePlugin,
     gapCursorPlugin,
-    latePlugin('dropCursorPlugin'),
+    late('dropCursorPlugin'),
     trailingParagraphPlugin,
     revealSchema,
     storedBlockSchemas,
     officeAnchorIntegrityPlugin,
     transcriptViewPlugin,
-    latePlugin('turnKeysPlugin'),
+    late('turnKeysPlugin'),
     transcriptLinkRulePlugin,
     transcriptEditableTailPlugin,
     calloutViewPlugin,
@@ -294,40 +298,40 @@ export function notePlugins({
     windowOnly,
     ownPlugin(find),
     tableFormulaPlugin,
-    latePlugin('codeBlockExitPlugin'),
+    late('codeBlockExitPlugin'),
     codeBlockHighlightPlugin,
     blockDirectionPlugin,
     selectAllKeymapPlugin,
-    latePlugin('blockHandlePlugin'),
-    latePlugin('deleteLineKeyPlugin'),
+    late('blockHandlePlugin'),
+    late('deleteLineKeyPlugin'),
     blockDragSourcePlugin,
     multiSelectionPlugin,
-    latePlugin('wheelWhileSelectingPlugin'),
+    late('wheelWhileSelectingPlugin'),
     keptSelectionPlugin,
     review ? [review] : [],
     caretScrollPlugin,
     ownPlugin(grammar),
-    latePlugin('linkKeymapPlugin'),
-    latePlugin('correctedAddressPlugin'),
+    late('linkKeymapPlugin'),
+    late('correctedAddressPlugin'),
     wikiLinkPlugin,
-    latePlugin('toggleListKeymapPlugin'),
+    late('toggleListKeymapPlugin'),
     taskItemPlugin,
-    latePlugin('listKeymapPlugin'),
-    latePlugin('headingFoldKeymapPlugin'),
-    latePlugin('boxLinesPlugin'),
+    late('listKeymapPlugin'),
+    late('headingFoldKeymapPlugin'),
+    late('boxLinesPlugin'),
     withoutJoiningKeys,
-    latePlugin('joinKeysPlugin'),
-    latePlugin('screenKeyboardPlugin'),
+    late('joinKeysPlugin'),
+    late('screenKeyboardPlugin'),
     pausedWordPlugin,
-    latePlugin('dividerKeysPlugin'),
+    late('dividerKeysPlugin'),
     tabKeyPlugin,
     formatStatePlugin,
     emptyNotePlaceholderPlugin,
     caretControlsPlugin,
-    latePlugin('composeOverNodesPlugin'),
-    latePlugin('formatWhileComposingPlugin'),
+    late('composeOverNodesPlugin'),
+    late('formatWhileComposingPlugin'),
     typedRulesPlugin,
-    latePlugin('formatKeysPlugin'),
+    late('formatKeysPlugin'),
 
     hostPlugins.map((plugin) => $prose(() => plugin)),
     ownPlugin(lockedTyping),
