@@ -6,6 +6,7 @@ import { show } from '@dev/testing/show';
 
 const cloud = await connectToCloud();
 const { Conversation } = await import('./Conversation');
+const { assistantDraftKey } = await import('@/assistant/conversation/note-chat/storage-keys');
 
 test('a long task shows its plan, and one press begins the next turn, or stops it', async () => {
   await cloud.signIn('ana@example.org');
@@ -24,7 +25,12 @@ test('a long task shows its plan, and one press begins the next turn, or stops i
   await expect.element(answer(1)).toHaveTextContent('I read what I found.');
   await ask(answers.story.request);
   await expect.element(answer(2)).toHaveTextContent('Then came');
+  await ask('With a dragon');
+  await userEvent.fill(page.getByRole('textbox', { name: 'Your request' }), 'and a');
   await userEvent.click(page.getByRole('button', { name: 'Stop' }));
   await expect.element(page.getByRole('alert')).toHaveTextContent('Cancelled.');
   await expect.element(answer(2)).toHaveTextContent('Then came');
+  // What wasn't heard is there for the next request, also after a restart.
+  await expect.element(page.getByRole('textbox', { name: 'Your request' })).toHaveValue('With a dragon and a');
+  expect(localStorage.getItem(assistantDraftKey('workbench'))).toBe('With a dragon and a');
 });

@@ -27,6 +27,7 @@ import { instructionsKey, keepRequest, type KeptTurn } from './keep';
 import { forgetTrace, keepTrace, unfinishedTurn } from './kept-trace';
 import { workOnCopy } from './note-copy';
 import { newTurn, type ShownTurn, withStep } from './shown-turn';
+import { returnToDraft } from './use-draft';
 
 interface Conversation {
   readonly turns: readonly ShownTurn[];
@@ -121,12 +122,24 @@ async function runTurn(request: string, goesOn = ''): Promise<void> {
   // The next account has a conversation of its own.
   if (conversation().running !== running) return;
   useConversation.setState({ running: null });
+  // After a stop it waits for the person to go on.
+  if (signal.aborted) return returnUnheard();
   const { added } = conversation();
-  // What came too late is the next request. After a stop it waits for the person to go on.
-  if (added.length === 0 || signal.aborted) return;
+  // What came too late is the next request.
+  if (added.length === 0) return;
   useConversation.setState({ added: [] });
   say(added.join('\n\n'));
 }
+
+/** What the person added, and the turn hasn't heard, stands in their line again. It is kept there. */
+function returnUnheard(): void {
+  const { added } = conversation();
+  if (added.length === 0) return;
+  useConversation.setState({ added: [] });
+  returnToDraft(added);
+}
+
+window.addEventListener('pagehide', returnUnheard);
 
 /** A long answer comes in thousands of pieces. They show together, with the next picture of the screen. */
 function showTurn(turn: ShownTurn, kept: KeptTurn) {

@@ -18,13 +18,21 @@ function readDraft(key: string): string {
   return drafts.get(key) ?? tryStorage(() => localStorage.getItem(key)) ?? '';
 }
 
+const keyFor = (noteId: string | undefined) => assistantDraftKey(noteId ?? 'workbench');
+
+function writeDraft(key: string, text: string): void {
+  drafts.set(key, text);
+  tryStorage(() => (text === '' ? localStorage.removeItem(key) : localStorage.setItem(key, text)));
+  for (const listener of listeners) listener();
+}
+
 export function useDraft(): readonly [text: string, write: (text: string) => void] {
-  const noteId = useDocumentsStore(({ currentDocument }) => currentDocument?.id);
-  const key = assistantDraftKey(noteId ?? 'workbench');
-  const write = (text: string) => {
-    drafts.set(key, text);
-    tryStorage(() => (text === '' ? localStorage.removeItem(key) : localStorage.setItem(key, text)));
-    for (const listener of listeners) listener();
-  };
-  return [useSyncExternalStore(subscribe, () => readDraft(key)), write];
+  const key = keyFor(useDocumentsStore(({ currentDocument }) => currentDocument?.id));
+  return [useSyncExternalStore(subscribe, () => readDraft(key)), (text) => writeDraft(key, text)];
+}
+
+/** Puts texts that were sent, but that nobody has heard, before what the person is writing now. */
+export function returnToDraft(texts: readonly string[]): void {
+  const key = keyFor(useDocumentsStore.getState().currentDocument?.id);
+  writeDraft(key, [...texts, readDraft(key)].join(' ').trim());
 }
