@@ -10,7 +10,7 @@ import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { type AssistantMessage, createAssistantMessage, newAssistantId } from '../note-chat/assistant-state';
 import {
   clearAssistantLiveReplyFloor,
-  readLiveReplyFloor,
+  readLiveReplyFloors,
   recoverLiveReplyFloor,
   saveAssistantLiveReplyFloor,
 } from '../note-chat/live-reply-floor';
@@ -39,7 +39,7 @@ export async function openWorkspaceChat(chatId: string | null): Promise<void> {
   const messages = [...chat.messages, ...unsent].toSorted((a, b) => a.createdAt - b.createdAt);
   useWorkspaceChat.setState({ chat: unsent.length > 0 ? { ...chat, messages } : chat });
   if (unsent.length > 0) await assistantChatsBackend.saveChat(chatId, { messages: unsent });
-  if (!(await isReplying(chatId))) await addCutReply(chatId);
+  if (!(await isReplying(chatId))) await addCutReplies(chatId);
 }
 
 /** The line may have been cut when they were said. */
@@ -50,16 +50,17 @@ function unsentMessages(chat: AssistantChat, shown: AssistantChat): readonly Ass
 
 const floorOf = (chatId: string) => `chat:${chatId}`;
 
-/** A window ended while this reply came in. */
-async function addCutReply(chatId: string): Promise<void> {
+/** Windows ended while these replies came in. */
+async function addCutReplies(chatId: string): Promise<void> {
   await recoverLiveReplyFloor(floorOf(chatId));
-  const floor = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloor(floorOf(chatId)));
-  if (!floor || floor.text.trim() === '') return;
-  const { messageId, text, speaker, provider } = floor;
-  const reply = createAssistantMessage({ role: 'assistant', speaker, provider, text, incomplete: 'error' });
-  const { chat } = useWorkspaceChat.getState();
-  if (!chat?.messages.some(({ id }) => id === messageId)) await addToChat(chatId, { ...reply, id: messageId });
-  clearAssistantLiveReplyFloor(floorOf(chatId));
+  const floors = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloors(floorOf(chatId))) ?? [];
+  for (const { messageId, text, speaker, provider } of floors) {
+    if (text.trim() === '') continue;
+    const reply = createAssistantMessage({ role: 'assistant', speaker, provider, text, incomplete: 'error' });
+    const { chat } = useWorkspaceChat.getState();
+    if (!chat?.messages.some(({ id }) => id === messageId)) await addToChat(chatId, { ...reply, id: messageId });
+    clearAssistantLiveReplyFloor(floorOf(chatId), messageId);
+  }
 }
 
 /** Shows the message at once. What the cloud refuses stays on the screen, and the caller hears of it. */
@@ -128,7 +129,7 @@ export function beginChatReply(chatId: string, speaker: string): ComingReply {
       const settled = Promise.all([sent, assistantChatsBackend.setGenerating(chatId, false, requestId, status)]);
       const kept = settled.then(() => {
         if (!isOurs()) return;
-        clearAssistantLiveReplyFloor(floorOf(chatId));
+        clearAssistantLiveReplyFloor(floorOf(chatId), messageId);
         useSpacesStore.getState().invalidateChats([chatId]);
       });
       tellOthers(kept.finally(letGo));

@@ -1,10 +1,11 @@
 /**
- * What has come of a reply so far, stored apart from its conversation, because it is written many times a second:
+ * What has come of a reply so far, stored apart from its conversation, because it is written many times a second. Several windows may
+ * answer in one conversation: the floor that was written last carries the others with it.
  *
  *   no floor ── text comes in ──▶ floor ── the conversation is saved with the same text, or the reply is given up ──▶ no floor
  *                                   └──── the window ends ──▶ who opens the note next puts the text into the conversation
  */
-import { fieldsOf, textOrNull } from '@/domain/unknown-value';
+import { fieldsOf, listOf, parseRecord, textOrNull } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import { type AssistantState, createAssistantMessage, updateAssistantMessage } from './assistant-state';
@@ -25,63 +26,81 @@ interface AssistantLiveReplyFloor {
 
 /** Throws when storage refuses it. */
 export function saveAssistantLiveReplyFloor(noteId: string, floor: AssistantLiveReplyFloor): void {
+  if (noteId !== '') writeFloors(noteId, [floor, ...withoutReply(readLiveReplyFloors(noteId), floor.messageId)]);
+}
+
+/** That of one reply. */
+export function clearAssistantLiveReplyFloor(noteId: string, messageId: string): void {
   if (noteId === '') return;
-  const text = JSON.stringify(floor);
-  copyForCrash(liveReplyFloorKey(noteId), text);
-  localStorage.setItem(liveReplyFloorKey(noteId), text);
+  reportingFailure('assistant.liveFloor.clear', () => {
+    const floors = readLiveReplyFloors(noteId);
+    const left = withoutReply(floors, messageId);
+    if (left.length < floors.length) writeFloors(noteId, left);
+  });
 }
 
-export function clearAssistantLiveReplyFloor(noteId: string): void {
-  if (noteId === '') return;
-  reportingFailure('assistant.liveFloor.clear', () => removeFloor(noteId));
+const withoutReply = (floors: readonly AssistantLiveReplyFloor[], id: string) =>
+  floors.filter(({ messageId }) => messageId !== id);
+
+/** More than come in at once. A reply whose conversation is gone would stay for ever. */
+const MOST_FLOORS = 8;
+
+function writeFloors(noteId: string, [latest, ...others]: readonly AssistantLiveReplyFloor[]): void {
+  const key = liveReplyFloorKey(noteId);
+  if (!latest) {
+    copyForCrash(key, null);
+    return localStorage.removeItem(key);
+  }
+  const kept = others.slice(0, MOST_FLOORS - 1);
+  const text = JSON.stringify(kept.length > 0 ? { ...latest, others: kept } : latest);
+  copyForCrash(key, text);
+  localStorage.setItem(key, text);
 }
 
-function removeFloor(noteId: string): void {
-  copyForCrash(liveReplyFloorKey(noteId), null);
-  localStorage.removeItem(liveReplyFloorKey(noteId));
-}
-
-/** Puts back what local storage has lost with the browser. False when it has lost nothing. */
-export async function recoverLiveReplyFloor(noteId: string): Promise<boolean> {
+/** Puts back what local storage has lost with the browser. */
+export async function recoverLiveReplyFloor(noteId: string): Promise<void> {
   const key = liveReplyFloorKey(noteId);
   const copy = await readCrashCopy(key);
-  const stored = localStorage.getItem(key);
-  if (copy === null || (stored?.length ?? 0) >= copy.length) return false;
-  localStorage.setItem(key, copy);
-  return true;
+  // The next account may have signed in meanwhile.
+  if (copy === null || key !== liveReplyFloorKey(noteId)) return;
+  const stored = readLiveReplyFloors(noteId);
+  const isStored = ({ messageId, text }: AssistantLiveReplyFloor) =>
+    stored.some((floor) => floor.messageId === messageId && floor.text.length >= text.length);
+  const lost = floorsFrom(parseRecord(copy)).filter((floor) => !isStored(floor));
+  for (const floor of lost) saveAssistantLiveReplyFloor(noteId, floor);
 }
 
-export function readLiveReplyFloor(noteId: string): AssistantLiveReplyFloor | null {
+/** The one that was written last comes first. */
+export function readLiveReplyFloors(noteId: string): readonly AssistantLiveReplyFloor[] {
   const key = liveReplyFloorKey(noteId);
   const stored = localStorage.getItem(key);
-  if (stored === null) return null;
+  if (stored === null) return [];
   try {
     const value: unknown = JSON.parse(stored);
     if (value === null) throw new Error('The stored reply is empty.');
-    return floorFrom(value);
+    return floorsFrom(value);
   } catch (failure) {
     tryStorage(() => setDamagedAside(key, stored));
     localStorage.removeItem(key);
     reportError('assistant.liveFloor.parse', failure);
-    return null;
+    return [];
   }
 }
 
-function floorFrom(value: unknown): AssistantLiveReplyFloor | null {
+const floorsFrom = (value: unknown) => [value, ...listOf(fieldsOf(value)['others'])].flatMap(floorFrom);
+
+function floorFrom(value: unknown): readonly AssistantLiveReplyFloor[] {
   const { sessionId, messageId, text, speaker, provider } = fieldsOf(value);
-  if (typeof sessionId !== 'string' || typeof messageId !== 'string' || typeof text !== 'string') return null;
-  return {
-    sessionId,
-    messageId,
-    text,
-    speaker: textOrNull(speaker) ?? '',
-    provider: textOrNull(provider) ?? 'internal',
-  };
+  if (typeof sessionId !== 'string' || typeof messageId !== 'string' || typeof text !== 'string') return [];
+  return [
+    { sessionId, messageId, text, speaker: textOrNull(speaker) ?? '', provider: textOrNull(provider) ?? 'internal' },
+  ];
 }
 
 /** Puts back what a window that ended had shown of a reply, marked as unfinished. */
-export function applyLiveReplyFloor(state: AssistantState): AssistantState {
-  const floor = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloor(state.noteId));
+export function applyLiveReplyFloor(state: AssistantState, replyId: string): AssistantState {
+  const floors = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloors(state.noteId));
+  const floor = floors?.find((one) => one.messageId === replyId);
   if (!floor || floor.text.trim() === '') return state;
   const { sessionId, messageId, text, speaker, provider } = floor;
   const session = state.sessions.find(({ id }) => id === sessionId);
@@ -102,9 +121,10 @@ export function applyLiveReplyFloor(state: AssistantState): AssistantState {
 /** To be called once a conversation is saved whole: the text stands there now. */
 export function releaseLiveReplyFloor(state: AssistantState): void {
   reportingFailure('assistant.liveFloor.release', () => {
-    const floor = readLiveReplyFloor(state.noteId);
-    const session = floor && state.sessions.find(({ id }) => id === floor.sessionId);
-    const message = session?.messages.find(({ id }) => id === floor?.messageId);
-    if (floor && message?.text === floor.text) removeFloor(state.noteId);
+    for (const { sessionId, messageId, text } of readLiveReplyFloors(state.noteId)) {
+      const session = state.sessions.find(({ id }) => id === sessionId);
+      const message = session?.messages.find(({ id }) => id === messageId);
+      if (message?.text === text) clearAssistantLiveReplyFloor(state.noteId, messageId);
+    }
   });
 }

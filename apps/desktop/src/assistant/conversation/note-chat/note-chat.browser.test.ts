@@ -81,6 +81,27 @@ test('a reply that a crash has cut is there afterwards, once and as unfinished, 
   await onAnotherDevice(() => expect(shown()).toEqual(['Plan the party', 'First the cake, then', 'Go on']));
 });
 
+test('replies that come into one note at once are all there, though a window ended in the middle of some', async () => {
+  openNoteChat(noteId);
+  say('Plan the party');
+  const other = await openWindow<{ chat: typeof Chat; keys: typeof Keys }>({
+    chat: 'apps/desktop/src/assistant/conversation/note-chat/note-chat.ts',
+    keys: 'apps/desktop/src/assistant/conversation/note-chat/storage-keys.ts',
+  });
+  other.keys.setAssistantStorageUserId(loadAssistantState(noteId).account);
+  for (const text of ['First the cake', 'First the guests']) other.chat.beginNoteReply(noteId, 'Assistant').tell(text);
+  const whole = beginNoteReply(noteId, 'Assistant');
+  whole.tell('First the');
+  whole.tell('First the garden');
+  whole.end({});
+  other.page.frameElement?.remove();
+  openNoteChat(null);
+  openNoteChat(noteId);
+  const all = ['First the cake', 'First the garden', 'First the guests', 'Plan the party'];
+  await vi.waitFor(() => expect(shown().toSorted()).toEqual(all));
+  expect(Object.keys(localStorage).filter((key) => key.includes('live-floor'))).toEqual([]);
+});
+
 test('what local storage loses with a browser that is killed comes back, though it were all of it', async () => {
   const lost = [Object.entries(localStorage)];
   openNoteChat(noteId);

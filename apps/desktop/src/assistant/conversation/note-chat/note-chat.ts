@@ -27,7 +27,7 @@ import { type ComingReply, endedReply } from './coming-reply';
 import {
   applyLiveReplyFloor,
   clearAssistantLiveReplyFloor,
-  readLiveReplyFloor,
+  readLiveReplyFloors,
   recoverLiveReplyFloor,
   saveAssistantLiveReplyFloor,
 } from './live-reply-floor';
@@ -63,23 +63,27 @@ async function recover(noteId: string): Promise<void> {
   const lost = await recoverAssistantState(noteId);
   if (lost && isOurs()) keep(lost);
   await recoverLiveReplyFloor(noteId);
-  if (isOurs()) void addCutReply(noteId);
+  if (isOurs()) addCutReplies(noteId);
 }
 
 /** Replies of which this window waits for the end. */
 const awaited = new Set<string>();
 
-/** Puts a reply into the conversation that a window has left unfinished. While it still comes in, that window does it. */
-async function addCutReply(noteId: string): Promise<void> {
-  const id = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloor(noteId))?.messageId;
-  if (id === undefined || awaited.has(id) || [...replies].some(({ messageId }) => messageId === id)) return;
+/** Puts replies into the conversation that windows have left unfinished. While one still comes in, its window does it. */
+function addCutReplies(noteId: string): void {
+  const floors = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloors(noteId)) ?? [];
+  for (const { messageId } of floors) void addCutReply(noteId, messageId);
+}
+
+async function addCutReply(noteId: string, id: string): Promise<void> {
+  if (awaited.has(id) || [...replies].some(({ messageId }) => messageId === id)) return;
   const isOurs = followAccount();
   const { note, stop } = followNote(noteId);
   awaited.add(id);
   await replyUnlocked(id);
   awaited.delete(id);
   stop();
-  if (isOurs()) changeNoteChat(note.noteId, applyLiveReplyFloor);
+  if (isOurs()) changeNoteChat(note.noteId, (state) => applyLiveReplyFloor(state, id));
 }
 
 const stateOf = (noteId: string) => {
@@ -134,7 +138,7 @@ export function beginNoteReply(noteId: string, speaker: string): ComingReply {
     end({ text = told, ...ending }) {
       if (!replies.delete(reply)) return;
       stop();
-      clearAssistantLiveReplyFloor(note.noteId);
+      clearAssistantLiveReplyFloor(note.noteId, messageId);
       const message = endedReply(messageId, speaker, { text, ...ending });
       if (message) {
         recordAssistantPendingPartial(note.noteId, messageId, message.text, message.incomplete?.reason);
@@ -266,7 +270,7 @@ if (typeof window !== 'undefined') {
   window.addEventListener('focus', () => {
     const state = openState();
     if (!state) return;
-    void addCutReply(state.noteId);
+    addCutReplies(state.noteId);
     void syncNoteChat(state.noteId);
   });
 }
