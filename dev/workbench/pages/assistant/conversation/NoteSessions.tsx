@@ -1,13 +1,10 @@
 /** The sessions of the open note: each is a chat of its own. */
 import { openAssistantInstructions } from '@/assistant/conversation/assistant-instructions';
-import {
-  clearSessionMessages,
-  createNewSession,
-  switchSession,
-} from '@/assistant/conversation/note-chat/assistant-state';
+import { createNewSession, switchSession } from '@/assistant/conversation/note-chat/assistant-state';
 import { changeNoteChat, useNoteChat } from '@/assistant/conversation/note-chat/note-chat';
 import { compactActiveSessionNow } from '@/assistant/conversation/note-chat/session-memory';
 import { Button } from '@/ui/Button';
+import { clearNoteSession } from './conversation';
 
 export function NoteSessions() {
   const { state } = useNoteChat();
@@ -35,7 +32,7 @@ export function NoteSessions() {
       >
         Condense it
       </Button>
-      <Button variant="outline" size="xs" onClick={() => changeNoteChat(noteId, clearSessionMessages)}>
+      <Button variant="outline" size="xs" onClick={() => clearNoteSession(state)}>
         Clear it
       </Button>
       <Button variant="ghost" size="xs" onClick={() => openAssistantInstructions({ level: 'chat' })}>

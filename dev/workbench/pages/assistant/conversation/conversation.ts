@@ -9,6 +9,12 @@ import { beginAssistantTurn } from '@/assistant/actions/content-origin';
 import { UI_ACTIONS_GUIDE } from '@/assistant/activity/screen/ui-actions';
 import { tellTurnNotes } from '@/assistant/approval/turn-notes';
 import { registryWritePolicy } from '@/assistant/approval/write-policy';
+import {
+  type AssistantState,
+  clearSessionMessages,
+  getActiveSession,
+} from '@/assistant/conversation/note-chat/assistant-state';
+import { changeNoteChat } from '@/assistant/conversation/note-chat/note-chat';
 import { holdReplyLock } from '@/assistant/conversation/note-chat/reply-locks';
 import { createAssistantCompletion, preferredAssistantEngine } from '@/assistant/engine/engine-completion';
 import type { AgentMessage, AgentStep, AgentTurnOptions, ProposedAction } from '@/assistant/turn/agent-types';
@@ -56,6 +62,14 @@ export function say(text: string, goesOn?: string): void {
 
 export function stop(): void {
   conversation().running?.abort();
+}
+
+/** Clears the chat that is open in the note. A turn that runs there ends with it. */
+export function clearNoteSession(state: AssistantState): void {
+  const { messages } = getActiveSession(state);
+  const { turns } = conversation();
+  if (turns.some(({ id, isRunning }) => isRunning && messages.some((message) => message.id === id))) stop();
+  changeNoteChat(state.noteId, clearSessionMessages);
 }
 
 /** Leads here, from wherever the person is. The note that is open comes along. */

@@ -201,7 +201,7 @@ function addToNote(noteId: string, request: AssistantMessage): Begun {
     known = { history: historyOf(session), sessionId, ...(runtimeSessionId && { runtimeSessionId }) };
     return appendMessages(state, [request]);
   });
-  return { ...known, reply: beginNoteReply(noteId, 'Assistant') };
+  return { ...known, reply: beginNoteReply(noteId, 'Assistant', request.id) };
 }
 
 async function addToOpenChat(request: AssistantMessage): Promise<Begun> {

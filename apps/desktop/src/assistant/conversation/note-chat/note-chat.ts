@@ -119,8 +119,8 @@ export function deleteNoteMessage(noteId: string, messageId: string): void {
 
 const replies = new Set<ComingReply>();
 
-/** In the session that is active now. */
-export function beginNoteReply(noteId: string, speaker: string): ComingReply {
+/** In the session that is active now. A reply whose request is cleared or taken away meanwhile, wherever that is, goes with it. */
+export function beginNoteReply(noteId: string, speaker: string, requestId?: string): ComingReply {
   const { note, stop } = followNote(noteId);
   const sessionId = getActiveSession(stateOf(noteId)).id;
   const messageId = newAssistantId('debate-msg');
@@ -140,7 +140,8 @@ export function beginNoteReply(noteId: string, speaker: string): ComingReply {
       stop();
       clearAssistantLiveReplyFloor(note.noteId, messageId);
       const message = endedReply(messageId, speaker, { text, ...ending });
-      if (message) {
+      const isUnasked = requestId !== undefined && stateOf(note.noteId).deleted?.includes(requestId);
+      if (message && !isUnasked) {
         recordAssistantPendingPartial(note.noteId, messageId, message.text, message.incomplete?.reason);
         changeNoteChat(note.noteId, (state) => withReply(state, sessionId, message));
       }
