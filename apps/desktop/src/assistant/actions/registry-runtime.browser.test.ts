@@ -12,8 +12,10 @@ const { documentsBackend } = await import('@/workspace/notes/documents-backend')
 const { useDocumentsStore } = await import('@/workspace/notes/documents-store');
 const { noteTarget } = await import('@/workspace/open-editors/open-editors');
 const { useTasksStore } = await import('@/workspace/tasks/tasks-store');
+const { registryActionFacts } = await import('../approval/turn-facts');
 const {
   appendAssistantDocument,
+  findAssistantRegistryAction,
   retryAssistantRegistryReconcile,
   runAssistantRegistryAction: run,
 } = await import('./registry-runtime');
@@ -103,6 +105,30 @@ test('a change whose answer was lost is known again where it landed, and only th
     await cloud.order({ call, cutAfterBytes: 0 });
     expect((await ask('lost')).mayHaveLanded, actionId).toBe(true);
     expect(dataOf(await ask('lost')), actionId).toMatchObject({ verified: true });
+  }
+});
+
+test('an edit whose answer was lost can be taken back once it is known again', async () => {
+  const [note, flow] = [await newNote('One', 'Old'), await newFlow()];
+  const task = fieldsOf(await backendMutation('tasks:create', { title: 'Old', body: '' }))['_id'];
+  const folder = fieldsOf(await backendMutation('folders:create', { name: 'Old' }))['_id'];
+  await run('flow_cards.create', { name: 'Old', flowId: flow?.id });
+  const [card] = useCrmStore.getState().leads;
+  const edits: [actionId: string, call: string, input: UnknownRecord, before: UnknownRecord][] = [
+    ['notes.update', 'documents:update', { id: note.id, title: 'New' }, { title: 'Old' }],
+    ['tasks.update', 'tasks:update', { id: task, title: 'New' }, { title: 'Old' }],
+    ['folders.update', 'folders:update', { id: folder, name: 'New' }, { name: 'Old' }],
+    ['flow_cards.update', 'crm:updateLead', { id: card?.id, name: 'New' }, { name: 'Old' }],
+  ];
+  for (const [actionId, call, edit, set] of edits) {
+    const action = findAssistantRegistryAction(actionId);
+    if (!action) throw new Error(actionId);
+    const input = { ...edit, request_id: `edit-${people}` };
+    await cloud.order({ call, cutAfterBytes: 0 });
+    expect((await run(actionId, input, { aiTurnId: 'turn:1' })).mayHaveLanded, actionId).toBe(true);
+    const { structuredContent, undoBefore: before } = await run(actionId, input, { aiTurnId: 'turn:1' });
+    const { undo } = registryActionFacts({ action, input, structuredContent, before });
+    expect(undo, actionId).toMatchObject({ kind: 'fields', id: edit['id'], set });
   }
 });
 

@@ -15,6 +15,7 @@ import { randomId } from '@quenvarlis/api-client';
 import { mayHaveLanded, parseRegisteredActionInput } from '@quenvarlis/connector-core';
 import type { ToolResult } from '@quenvarlis/connector-core/results/tool-result';
 import { fieldsOf, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { registerAccountSteps } from '@/foundation/account/account-session';
 import { raceAbort, throwIfAborted } from '@/foundation/failures/abort';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import {
@@ -133,10 +134,14 @@ export async function runAssistantRegistryAction(
     throwIfAborted(signal);
     await guard?.();
     const replaced = await textToReplace(actionId, domainInput, backend, reads);
-    const undoBefore = aiTurnId && isUndoableFieldAction(actionId) ? await undoSnapshot(call, backend) : null;
+    const request = `${actionId}\0${requestId}`;
+    const takesBack = aiTurnId && isUndoableFieldAction(actionId);
+    const undoBefore = takesBack ? (beforeLostWrites.get(request) ?? (await undoSnapshot(call, backend))) : null;
     backend.assertOurs();
     const result = await dispatchRegistryCall(call, { ...options, backend, prepared: await preparing, replaced });
     if (result.mayHaveLanded) showWhatLanded(call, backend);
+    if (result.mayHaveLanded && undoBefore && backend.isOurs()) beforeLostWrites.set(request, undoBefore);
+    else if (!result.isError) beforeLostWrites.delete(request);
     return undoBefore && !result.isError ? { ...result, undoBefore } : result;
   };
 
@@ -166,6 +171,10 @@ function locked<Result>(
   const isRename = titleOnlyRename(action, domainInput) !== undefined;
   return (isRename ? serializeEntityWork : withEntityLock)(targets, run);
 }
+
+/** By action and request: the fields as they were before a write whose answer was lost. Its repeat finds them changed already. */
+const beforeLostWrites = new Map<string, UnknownRecord>();
+registerAccountSteps({ reset: () => beforeLostWrites.clear() });
 
 /** A write without it can't be taken back, but happens. */
 async function undoSnapshot(
