@@ -4,7 +4,7 @@
  * framework, `unusual-texts` other texts beside prose of their length, and any other word the files whose name holds it.
  */
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { measureNoteSpeed, measureUnusualTexts } from '../dev/note-speed/measure';
@@ -20,6 +20,9 @@ export default async function bench(names: readonly string[]): Promise<void> {
   if (isWanted('note-speed')) await measureNoteSpeed();
 }
 
+/** What each benchmark took when it ran for the first time, in paces of that machine. New ones are added by themselves. */
+const FIRST_FIGURES = 'scripts/first-figures.json';
+
 /** One line each. What stands in one file has often nothing in common, so nothing is compared. */
 function runBenchmarks(names: readonly string[]): void {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'));
@@ -30,15 +33,45 @@ function runBenchmarks(names: readonly string[]): void {
   });
   process.exitCode = status ?? 1;
   const { files = [] }: Partial<BenchResults> = existsSync(results) ? JSON.parse(readFileSync(results, 'utf8')) : {};
-  for (const { name, median } of files.flatMap(({ groups }) => groups.flatMap(({ benchmarks }) => benchmarks))) {
-    console.log(`${name}: ${median.toPrecision(3)} ms`);
-  }
   rmSync(folder, { recursive: true });
+  const pace = measurePace();
+  const before: Readonly<Record<string, number>> = JSON.parse(readFileSync(FIRST_FIGURES, 'utf8'));
+  const first: Record<string, number> = { ...before };
+  for (const { fullName, benchmarks } of files.flatMap(({ groups }) => groups)) {
+    // The file comes first, and then what its benchmarks have in common.
+    const [, ...titles] = fullName.split(' > ');
+    for (const { name, median } of benchmarks) {
+      const title = [...titles, name].join(': ');
+      const atFirst = (first[title] ??= Number((median / pace).toPrecision(3)));
+      console.log(`${title}: ${shown(median)}, at first ${shown(atFirst * pace)}`);
+    }
+  }
+  if (Object.keys(first).length > Object.keys(before).length) {
+    writeFileSync(FIRST_FIGURES, `${JSON.stringify(first, null, 2)}\n`);
+  }
+}
+
+function shown(milliseconds: number): string {
+  return `${Number(milliseconds.toPrecision(3))} ms`;
+}
+
+/** Milliseconds that this machine takes for a fixed piece of work. */
+function measurePace(): number {
+  const times = Array.from({ length: 15 }, () => {
+    const start = performance.now();
+    const words = Array.from({ length: 20_000 }, (_, index) => `${(index * 7_919) % 20_011} ${index}`);
+    JSON.parse(JSON.stringify(words.sort()));
+    return performance.now() - start;
+  });
+  return times.toSorted((a, b) => a - b)[7] ?? 1;
 }
 
 /** The part of Vitest's results that is shown; times are in milliseconds. */
 interface BenchResults {
   readonly files: readonly {
-    readonly groups: readonly { readonly benchmarks: readonly { readonly name: string; readonly median: number }[] }[];
+    readonly groups: readonly {
+      readonly fullName: string;
+      readonly benchmarks: readonly { readonly name: string; readonly median: number }[];
+    }[];
   }[];
 }

@@ -25,7 +25,7 @@ export interface MeasuredPage {
 }
 
 const SCREEN = { width: 412, height: 800 };
-const LOOKS_AGAIN_MS = 50;
+const LOOKS_AGAIN_MS = 20;
 
 export async function startMeasuredBrowser(): Promise<MeasuredBrowser> {
   const folder = mkdtempSync(join(tmpdir(), 'measured-browser-'));

@@ -29,7 +29,7 @@ const CHARACTERS = 2_000;
 const APP_ANSWERS_AFTER_MS = 50;
 /** A cheap phone is so many times slower. */
 const SLOWED = 6;
-const OPENINGS = 9;
+const OPENINGS = 7;
 const KEYS = 8;
 
 const FIRST_TEXT = "performance.getEntriesByName('first-contentful-paint')[0]?.startTime";
@@ -103,7 +103,7 @@ async function openWindow(browser: MeasuredBrowser, address: string, slowed: num
   const page = await browser.open(address, slowed);
   const canType = Number(await page.value('window.measured?.canType || undefined'));
   // What comes after the opening isn't part of a key.
-  await wait(500);
+  await wait(300);
   for (let key = 1; key <= KEYS; key += 1) {
     await page.press('x');
     await page.value(`window.measured.keys.length >= ${key} || undefined`);
