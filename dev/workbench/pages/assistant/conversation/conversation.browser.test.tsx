@@ -30,6 +30,9 @@ test('a long task shows its plan, and one press begins the next turn, or stops i
   await ask(answers.story.request);
   await expect.element(answer(2)).toHaveTextContent('Then came');
   await ask('With a dragon');
+  window.dispatchEvent(new Event('beforeunload'));
+  await expect.element(page.getByRole('textbox', { name: 'Your request' })).toHaveValue('With a dragon');
+  await userEvent.keyboard('{Enter}');
   await userEvent.fill(page.getByRole('textbox', { name: 'Your request' }), 'and a');
   await userEvent.click(page.getByRole('button', { name: 'Stop' }));
   await expect.element(page.getByRole('alert')).toHaveTextContent('Cancelled.');

@@ -153,7 +153,8 @@ function returnUnheard(): void {
   returnToDraft(added);
 }
 
-window.addEventListener('pagehide', returnUnheard);
+// Leaving the page cuts the turn's line, before the page is told that it goes.
+for (const leaving of ['beforeunload', 'pagehide']) window.addEventListener(leaving, returnUnheard);
 
 /** A long answer comes in thousands of pieces. They show together, with the next picture of the screen. */
 function showTurn(turn: ShownTurn, kept: KeptTurn) {
