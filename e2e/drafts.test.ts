@@ -134,7 +134,7 @@ test('what was written into something that is gone lies in a new one, to which a
   await windows[1].does('remove', id);
   await back(devices[0], windows[0]);
   expect(memosOf(db).all()).toMatchObject([{ title: 'Plans (your unsaved edits)', content: 'Ask about the well.' }]);
-  const told = '“Plans” was deleted elsewhere. What you had written is kept in a new note.';
+  const told = '“Plans” was deleted or moved elsewhere. What you had written is kept in a new note.';
   expect(await windows[0].does('notifications')).toContain(told);
 });
 

@@ -107,6 +107,8 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
       const patch = { content, based_on: basis, save_session_id: sessionId, ...origin };
       if (!(await store().updateDocument(id, patch))) return;
     } catch (failure) {
+      // What is written into a note that is gone lies in another one now.
+      if (isEntityGone(failure, 'note')) isSaved();
       if (!(failure instanceof DocumentSaveConflictError)) return;
       // It is a version now, and whoever went on with it would write versions only.
       isSaved();

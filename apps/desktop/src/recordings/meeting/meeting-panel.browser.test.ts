@@ -188,9 +188,8 @@ test('the text comes into a new note when another window has moved the open one 
   const place = await open('Plan');
   await startMeetingIn(place, 'presencial');
   say('We meet on Friday.');
-  await documentsBackend.update(place.id, { title: 'Garden' });
+  useDocumentsStore.setState({ currentDocument: await documentsBackend.update(place.id, { title: 'Garden' }) });
   await documentsBackend.archiveWithVaultTransfer(place.id, { relPath: 'Plan.md' });
-  useDocumentsStore.setState({ currentDocument: await documentsBackend.get(place.id) });
   await finishMeetingAway();
   await vi.waitFor(async () => {
     const made = (await documentsBackend.list()).find(({ title }) => title === 'Garden — recovered');

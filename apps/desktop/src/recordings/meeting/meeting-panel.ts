@@ -3,8 +3,10 @@
  * their text takes its place. A meeting goes on when that is closed, and its rescue brings the text. Nothing is drawn here.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { isVaultId } from '@host-shared/vault-ids';
 import { parseMeetingLink } from '@/domain/meeting-links';
 import { validateTranscriptionUrl } from '@/domain/transcription-provenance';
+import { within } from '@/foundation/failures/abort';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
@@ -21,8 +23,9 @@ import { translateNow } from '@/recordings/translate';
 import { insertTranscriptTurnsBlock } from '@/text/transcript/insert-block';
 import { meetingShotTimes } from '@/text/transcript/shots/extract';
 import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';
-import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-actions';
+import { hasMovedIntoVault } from '@/workspace/notes/rows/document-row';
 import { addToOpenEditor } from '@/workspace/open-editors/entity-locks';
 import { type EntityTarget, noteTarget } from '@/workspace/open-editors/open-editors';
 import { finishMeetingAway, hasMeetingFailed, leaveToRescue, meetingIsClosing } from './meeting-finish';
@@ -194,6 +197,9 @@ async function finishIn(place: MeetingPlace, recordingId: string): Promise<void>
   const transcriptSaved = await snapshotCurrentMeetingRecovery();
   check();
   noteProgress({ stage: 'inserting', transcriptSaved });
+  const isElsewhere = transcriptSaved && (await hasMovedAway(place));
+  check();
+  if (isElsewhere) return leaveToRescue(recordingId);
   // Behind whatever the assistant is changing there now: that takes the place of what the editor shows meanwhile.
   await addToOpenEditor(entityOf(place), place.view, async () => {
     check();
@@ -226,16 +232,18 @@ async function insertText(
   noteProgress({ inserted: true });
   await place.saveNow();
   check();
-  if (meeting().insertionProgress?.transcriptSaved && hasMovedAway(id)) return leaveToRescue(recordingId);
   await keepTranscriptRecord(targetType, id, record);
   check();
   meeting().openSummary(record.text, { durationMs, blockId: section.blockId });
 }
 
-/** Another window has moved the open note into a vault. Nobody looks into what that left in the archive. */
-function hasMovedAway(noteId: string): boolean {
-  const { currentDocument: note } = useDocumentsStore.getState();
-  return note?.id === noteId && note.archived_at !== undefined && note.vault_transfer_backup !== null;
+/** On a slow line the text doesn't wait longer to be seen. */
+const ASKED_FOR_MS = 3_000;
+
+/** Another window has moved the open note into a vault. Without a line nobody can tell. */
+async function hasMovedAway({ targetType, id }: MeetingPlace): Promise<boolean> {
+  if (targetType !== 'document' || isVaultId(id)) return false;
+  return within(documentsBackend.get(id), ASKED_FOR_MS, 'meeting_note_unknown').then(hasMovedIntoVault, () => false);
 }
 
 const MINUTE_MS = 60_000;

@@ -192,6 +192,19 @@ test('what was written into a note goes with it when it is deleted here, and is 
   expect(new Set(texts)).toEqual(new Set(['Corn and more', 'Leeks and beets']));
 });
 
+test('what is written into a note that another window has moved into a vault lies in one new note', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  await documentsBackend.archiveWithVaultTransfer(id, { relPath: 'Plans.md' });
+  const write = (content: string, basis: string) =>
+    store().updateDocument(id, { content, ...sitting, based_on: basis });
+  await expect(write('Peas and', 'Peas')).rejects.toThrow('not found');
+  await expect(write('Peas and beans', 'Peas and')).rejects.toThrow('not found');
+  expect(await documentsBackend.get(id)).toMatchObject({ content: 'Peas' });
+  expect(await documentsBackend.list()).toMatchObject([
+    { title: 'Plans (your unsaved edits)', content: 'Peas and beans' },
+  ]);
+});
+
 test('nobody writes into a note while it is being deleted, and everybody can again where that fails', async () => {
   const { id } = await openedNote('Peas');
   const held: boolean[] = [];

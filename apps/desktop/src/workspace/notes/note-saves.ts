@@ -14,7 +14,7 @@ import { withEntityDesiredState } from '../entities/drafts/draft-state';
 import { conflictReviewAction } from '../entities/drafts/draft-gone-copy';
 import { DocumentSaveConflictError } from './cloud-documents';
 import { documentsBackend } from './documents-backend';
-import type { DocumentPatch, DocumentRow } from './rows/document-row';
+import { type DocumentPatch, type DocumentRow, hasMovedIntoVault } from './rows/document-row';
 
 export interface NoteSaveOptions {
   /** The note's `updated_at` in milliseconds, as the backend must still have it. */
@@ -52,7 +52,10 @@ export function noteSaves(
       async read(id) {
         // A save costs as much as the note is long, and the draft is on this device by now.
         if ((shownRow(id)?.content.length ?? 0) > LONG_TEXT) await typingPause();
-        return snapshotOf(await documentsBackend.get(id));
+        const row = await documentsBackend.get(id);
+        // Another window, or another device, has moved it. Edits are kept as those of a note that was deleted.
+        if (hasMovedIntoVault(row)) throw new Error('document not found');
+        return snapshotOf(row);
       },
       async acknowledge(id, operationId) {
         const row = await documentsBackend.editReceipt(id, operationId);

@@ -18,7 +18,7 @@ import { EntityRevisionError } from '@/workspace/entities/entity-revision-error'
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { entityEditorBackend } from '@/workspace/notes/entity-editor-backend';
-import type { DocumentRow } from '@/workspace/notes/rows/document-row';
+import { type DocumentRow, hasMovedIntoVault } from '@/workspace/notes/rows/document-row';
 import { openWithUnsent } from '@/workspace/notes/unsent-notes';
 import { isNoteOpen } from '@/workspace/open-editors/note-editors';
 import { editorsOf } from '@/workspace/open-editors/open-editors';
@@ -82,9 +82,7 @@ async function intoItsPlace(rescue: Rescue): Promise<Landing | IsOpen> {
   if (isVaultId(id)) return bodyPersisted ? finishInNote(rescue, id, 'meetingRescue.backInNote') : intoNewNote(rescue);
   const note = await unlessGone('note', () => openWithUnsent(id, undefined, documentsBackend.get));
   rescue.check();
-  // A note that moved into a vault leaves its old self in the archive.
-  const isGone = !note || (note.archived_at !== undefined && note.vault_transfer_backup !== null);
-  return isGone ? intoNewNote(rescue, id) : intoNote(rescue, note);
+  return !note || hasMovedIntoVault(note) ? intoNewNote(rescue, id) : intoNote(rescue, note);
 }
 
 async function unlessGone<Result>(type: string, step: () => Promise<Result>): Promise<Result | undefined> {

@@ -56,12 +56,12 @@ export const draftTexts = {
   'entityEdits.goneUntitled': ['Untitled', 'Sin título'],
   'entityEdits.goneCopy': ['{title} (your unsaved edits)', '{title} (tus cambios sin guardar)'],
   'entityEdits.goneKept': [
-    '“{title}” was deleted elsewhere. What you had written is kept in a new note.',
-    '«{title}» se eliminó en otro lugar. Lo que habías escrito está en una nota nueva.',
+    '“{title}” was deleted or moved elsewhere. What you had written is kept in a new note.',
+    '«{title}» se eliminó o se movió en otro lugar. Lo que habías escrito está en una nota nueva.',
   ],
   'entityEdits.goneDropped': [
-    '“{title}” was deleted elsewhere. Your last changes to it are gone too.',
-    '«{title}» se eliminó en otro lugar, y con ello tus últimos cambios.',
+    '“{title}” was deleted or moved elsewhere. Your last changes to it are gone too.',
+    '«{title}» se eliminó o se movió en otro lugar, y con ello tus últimos cambios.',
   ],
   'entityEdits.conflictKept': [
     '“{title}” was also changed elsewhere. What you had written is kept in a new note.',

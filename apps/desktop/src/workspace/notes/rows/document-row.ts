@@ -91,6 +91,11 @@ export function toDocumentRow(value: unknown): DocumentRow {
   };
 }
 
+/** True for what a move into a vault left in the archive, where nobody looks for what is written into it. */
+export function hasMovedIntoVault({ archived_at, vault_transfer_backup }: DocumentRow): boolean {
+  return archived_at !== undefined && vault_transfer_backup !== null;
+}
+
 export function normalizeContentOrigin(value: unknown): ContentOrigin {
   return oneOf(CONTENT_ORIGINS, value, 'manual');
 }
