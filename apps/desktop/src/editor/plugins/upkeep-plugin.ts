@@ -10,7 +10,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { changedRangesOfTransactions, clampRange } from '../document/changed-ranges';
 import { isPersonsEdit } from '../document/edit-origin';
-import { isWordTyped } from '../document/typed-words';
+import { isWordTyped } from '../document/word-typed';
 
 export interface UpkeepChange {
   /** What changed since the rule last ran, in the document of `state`. */
