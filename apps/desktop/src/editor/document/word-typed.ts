@@ -2,16 +2,17 @@
 import type { Transaction } from '@milkdown/kit/prose/state';
 import { ReplaceStep } from '@milkdown/kit/prose/transform';
 
-let latest: { readonly transactions: readonly Transaction[]; readonly isWord: boolean } | null = null;
+/** A dozen plugins ask about each letter, one after the other. */
+const known = new WeakMap<readonly Transaction[], boolean>();
 
 /**
  * Whether all that happened is that somebody wrote on in plain words: a text without formats or any sign that means something in
  * Markdown. Neither the blocks around it nor what the text says to a rule can have changed.
  */
 export function isWordTyped(transactions: readonly Transaction[]): boolean {
-  // A dozen plugins ask about each letter, one after the other.
-  if (latest?.transactions !== transactions) latest = { transactions, isWord: isWord(transactions) };
-  return latest.isWord;
+  const isKnown = known.get(transactions) ?? isWord(transactions);
+  known.set(transactions, isKnown);
+  return isKnown;
 }
 
 function isWord([typed, ...others]: readonly Transaction[]): boolean {
