@@ -10,9 +10,9 @@ const known = new WeakMap<readonly Transaction[], boolean>();
  * Markdown. Neither the blocks around it nor what the text says to a rule can have changed.
  */
 export function isWordTyped(transactions: readonly Transaction[]): boolean {
-  const isKnown = known.get(transactions) ?? isWord(transactions);
-  known.set(transactions, isKnown);
-  return isKnown;
+  const answer = known.get(transactions) ?? isWord(transactions);
+  known.set(transactions, answer);
+  return answer;
 }
 
 function isWord([typed, ...others]: readonly Transaction[]): boolean {
