@@ -50,6 +50,18 @@ export function isProcessNotification({ context = '' }: Pick<NotificationItem, '
   return context.startsWith('process.') || context.startsWith('processes.');
 }
 
+/** True when `item` says the same as an earlier one that nobody has read. */
+export function isRepeat(earlier: NotificationItem, item: NotificationItem): boolean {
+  return (
+    !earlier.read &&
+    earlier.tone === item.tone &&
+    earlier.message === item.message &&
+    earlier.context === item.context &&
+    earlier.actionId === item.actionId &&
+    !isActivityNotification(earlier)
+  );
+}
+
 /** Keeps the newest of each list, so a busy activity log never drives out what wants attention. */
 export function newestOfEach(items: readonly NotificationItem[], limit: number): NotificationItem[] {
   const kept = { activity: 0, inbox: 0 };
@@ -86,8 +98,15 @@ export function withChangesElsewhere(
   const kept = items.filter((item) => !known.has(textOf(item)) || left.has(textOf(item)));
   const ids = new Set(kept.map(({ id }) => id));
   const added = after.filter((item) => !known.has(textOf(item)) && !ids.has(item.id));
+  // Both windows may have told the same before they heard of each other.
+  const isToldAgain = (item: NotificationItem, others: readonly NotificationItem[], since: number) =>
+    others.some((other) => !other.read && other.timestamp >= since && isRepeat(item, other));
+  const all = [
+    ...kept.filter((item) => !isToldAgain(item, added, item.timestamp + 1)),
+    ...added.filter((item) => !isToldAgain(item, kept, item.timestamp)),
+  ];
   return newestOfEach(
-    [...kept, ...added].toSorted((a, b) => b.timestamp - a.timestamp),
+    all.toSorted((a, b) => b.timestamp - a.timestamp),
     MAX_SHOWN,
   );
 }

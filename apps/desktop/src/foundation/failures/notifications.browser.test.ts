@@ -58,6 +58,15 @@ test('two windows keep what each of them told, and what one dismisses is gone in
   expect(messages()).toEqual(['Not stored yet', 'Kept', 'Told there']);
 });
 
+test.each([-300, 0, 300])('what two windows tell within %i ms of each other is told once', (laterMs) => {
+  store().push('No connection', 'error');
+  const [own] = store().items;
+  const there = { ...own, id: 'n-1-1', timestamp: (own?.timestamp ?? 0) + laterMs };
+  const newValue = JSON.stringify({ state: { items: [there] }, version: 7 });
+  window.dispatchEvent(new StorageEvent('storage', { key: KEY, oldValue: null, newValue }));
+  expect(store().items).toEqual([laterMs > 0 ? there : own]);
+});
+
 test('what needs attention is stored at once, the rest after a pause', () => {
   const stored = () => localStorage.getItem(KEY) ?? '';
   store().pushLog('Quiet');

@@ -15,6 +15,7 @@ import {
   type NotificationTone,
   isActivityNotification,
   isProcessNotification,
+  isRepeat,
   migrateNotificationsState,
   newestOfEach,
   storableItems,
@@ -156,17 +157,6 @@ function makeItem(input: NotificationInput | string, tone: NotificationTone): No
 
 function asInput(input: NotificationInput | string): NotificationInput {
   return typeof input === 'string' ? { message: input } : input;
-}
-
-function isRepeat(earlier: NotificationItem, item: NotificationItem): boolean {
-  return (
-    !earlier.read &&
-    earlier.tone === item.tone &&
-    earlier.message === item.message &&
-    earlier.context === item.context &&
-    earlier.actionId === item.actionId &&
-    !isActivityNotification(earlier)
-  );
 }
 
 function renewed(earlier: NotificationItem, item: NotificationItem, sourceGiven: boolean): NotificationItem {
