@@ -81,9 +81,18 @@ test('a repeated call writes nothing anew, and says what is known of the first',
   const lost = { ...note, request_id: 'lost' };
   expect(textOf(await ana.call('create_document', lost))).toMatch('it is not known whether this was applied');
   const again = await ana.call('create_document', lost);
-  expect(textOf(again)).toMatch('Read the current state before continuing');
-  expect(again.structuredContent?.data).toMatchObject({ code: 'unknown_outcome', applied: null });
+  expect(again.structuredContent?.data).toMatchObject({ content: 'Monday', persisted: true, verified: true });
   expect(notes()).toHaveLength(2);
+
+  // Of a copy the backend doesn't know by which request it was made.
+  cloud.order({ call: 'documents:create', cutAfterBytes: 0 });
+  const { id } = saved.structuredContent?.data as { id: string };
+  const copied = { id, request_id: 'copy' };
+  await ana.call('duplicate_document', copied);
+  const unknown = await ana.call('duplicate_document', copied);
+  expect(textOf(unknown)).toMatch('Read the current state before continuing');
+  expect(unknown.structuredContent?.data).toMatchObject({ code: 'unknown_outcome', applied: null });
+  expect(notes()).toHaveLength(3);
 
   cloud.order({ call: 'documents:create', cutAfterBytes: 0 });
   expect(textOf(await ana.call('create_document', { title: 'Plan', content: '' }))).toMatch('would repeat the action');

@@ -116,7 +116,7 @@ async function walk({ admit, cloud, connect, server }: McpWorld, name: string, s
       expect(isWorkOf(request, changed[0], before), `It wrote something else: ${story}`).toBe(true);
       request.isDone = true;
     }
-    const isThere = request.isDone || answers.some(wasThere);
+    const isThere = request.isDone || answers.some(wasThere) || isAsWanted(request, notes.all());
     if (claims.includes('saved')) expect(isThere, `It isn't there: ${story}`).toBe(true);
     if (claims.includes('unchanged')) expect(request.isDone, `It was changed: ${story}`).toBe(false);
     const isFirst = isNew && step.way === 'once';
@@ -178,6 +178,13 @@ function claimOf({ isError, content, structuredContent, _meta }: ToolResult) {
 /** The note held the words already, from a call with another id. */
 function wasThere({ structuredContent }: ToolResult): boolean {
   return (structuredContent?.data as { unchanged?: boolean } | undefined)?.unchanged === true;
+}
+
+/** An edit whose answer was lost is known again by its words, whoever wrote them. */
+function isAsWanted({ tool, input }: Asked, notes: readonly Row<Note>[]): boolean {
+  return (
+    tool === 'update_document' && notes.some(({ _id, content }) => _id === input['id'] && content === input['content'])
+  );
 }
 
 const wordsOf = ({ title, content }: Note) => `${title}\n${content}`;

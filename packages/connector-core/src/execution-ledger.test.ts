@@ -16,7 +16,7 @@ test.each([
   ['notes.update', { state: 'failed', errorCode: 'unknown_outcome' }, 'still in progress'],
   // The backend knows what the request made
   ['notes.create', { state: 'completed' }, 'runs'],
-  ['notes.create', { state: 'pending' }, 'runs'],
+  ['notes.create', { state: 'pending' }, 'still in progress'],
   ['notes.create', { state: 'failed', errorCode: 'unknown_outcome' }, 'runs'],
   ['notes.create', { state: 'failed', errorCode: 'exception' }, 'previously failed (exception). Use a new'],
   ['notes.create', { state: 'failed' }, 'previously failed. Use a new'],

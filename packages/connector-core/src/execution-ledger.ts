@@ -46,14 +46,22 @@ export async function runOnce(
     throw new ToolRefusal(`${NOT_LOOKED_UP} ${supportReference(messageOf(failure))}`, { cause: failure });
   });
   const known = earlierOutcome(run, fieldsOf(begun));
-  if (known) return (isUnknown(known) && (await findLanded())) || known;
+  // Beside a run that is still under way the backend may refuse a second one.
+  const hasEnded = ['completed', 'failed'].includes(String(fieldsOf(begun)['state']));
+  const isRunAgain = known && hasEnded && isUnknown(known) && MADE_ONCE.has(actionId);
+  if (known && !isRunAgain) return (isUnknown(known) && (await findLanded())) || known;
 
   let result: ToolResult;
   try {
     result = await dispatch();
   } catch (failure) {
-    await fail('exception');
+    await fail(known ? UNKNOWN : 'exception');
     throw failure;
+  }
+  if (known && result.isError) {
+    // What is refused now may have been made by the earlier run.
+    await fail(UNKNOWN);
+    return known;
   }
   const outcome = dispatchOutcome(run, result);
   if (outcome === 'complete') {
@@ -134,12 +142,12 @@ const RESULT_NOT_KEPT =
 function earlierOutcome(run: LedgeredRun, begun: Readonly<Record<string, unknown>>): ToolResult | undefined {
   const { state, resultJson, errorCode } = begun;
   const kept = state === 'replay' ? parseStoredToolResult(String(resultJson)) : undefined;
-  const isUnsettled = state === 'pending' || state === 'completed' || (state === 'failed' && errorCode === UNKNOWN);
-  if ((isUnsettled && MADE_ONCE.has(run.actionId)) || shouldRedispatch(run, state, kept)) return undefined;
+  const isLost = state === 'completed' || (state === 'failed' && errorCode === UNKNOWN);
+  if (shouldRedispatch(run, state, kept)) return undefined;
   const unknown = { code: UNKNOWN, applied: null, persisted: null, verified: false, retry: 'same_operation_only' };
   const unknownResult = (text: string) => ledgerErrorResult(text, { ...unknown, requestId: run.requestId });
   if (state === 'conflict') return ledgerErrorResult(CONFLICT);
-  if (isUnsettled) return unknownResult(state === 'completed' ? RESULT_NOT_KEPT : PENDING);
+  if (isLost || state === 'pending') return unknownResult(state === 'completed' ? RESULT_NOT_KEPT : PENDING);
   if (state !== 'failed') return kept;
   const reason = typeof errorCode === 'string' && errorCode ? ` (${errorCode})` : '';
   return ledgerErrorResult(`This request previously failed${reason}. Use a new request_id to try again.`);
