@@ -1,3 +1,4 @@
+import { fieldsOf } from '@quenvarlis/api-client';
 import type { ToolResult } from '@quenvarlis/connector-core/results/tool-result';
 import { ConvexHttpClient } from 'convex/browser';
 import { makeFunctionReference } from 'convex/server';
@@ -86,8 +87,7 @@ test('a repeated call writes nothing anew, and says what is known of the first',
 
   // Of a copy the backend doesn't know by which request it was made.
   cloud.order({ call: 'documents:create', cutAfterBytes: 0 });
-  const { id } = saved.structuredContent?.data as { id: string };
-  const copied = { id, request_id: 'copy' };
+  const copied = { id: fieldsOf(saved.structuredContent?.data)['id'], request_id: 'copy' };
   await ana.call('duplicate_document', copied);
   const unknown = await ana.call('duplicate_document', copied);
   expect(textOf(unknown)).toMatch('Read the current state before continuing');
