@@ -13,6 +13,7 @@ const { clearMessageIncomplete, clearSessionMessages, createAssistantMessage, de
   await import('./assistant-state');
 const { loadAssistantState, saveAssistantState } = await import('./assistant-storage');
 const { beginNoteReply, changeNoteChat, openNoteChat, syncNoteChat, useNoteChat } = await import('./note-chat');
+const { isReplyLocked } = await import('./reply-locks');
 const { copyForCrash } = await import('./crash-copies');
 const { saveAssistantLiveReplyFloor } = await import('./live-reply-floor');
 const { appendMessages } = await import('./session-memory');
@@ -65,6 +66,8 @@ test('a reply that a crash has cut is there afterwards, once and as unfinished, 
   });
   other.keys.setAssistantStorageUserId(loadAssistantState(noteId).account);
   const reply = other.chat.beginNoteReply(noteId, 'Assistant');
+  // The browser tells the other windows of it in its own time.
+  await vi.waitFor(async () => expect(await isReplyLocked(reply.messageId)).toBe(true));
   reply.tell('First the cake');
   reply.tell('First the cake, then');
   openNoteChat(noteId);
