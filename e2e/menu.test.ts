@@ -7,6 +7,8 @@ const TABLE = `| Item | Price |
 | ---- | ----- |
 | b | 2 |
 | a | 10 |`;
+/** Rows that only change their places keep their spelling. */
+const SORTED = TABLE.replace('| b | 2 |\n| a | 10 |', '| a | 10 |\n| b | 2 |');
 
 const NOTE = `Plain **bold** words here
 
@@ -171,11 +173,11 @@ test.each<[id: string, selected: string, before: string, after: string, fields?:
   ['AND-185', '1|0', TABLE, table('Item | Price    ', 'b    | 2        ', 'a    | 10       ', 'Σ    | =COUNT(B)')],
   ['AND-186', '1|0', TABLE, table('Item | Price   ', 'b    | 2       ', 'a    | =MAX(B1)'), { value: 'B1', fn: 'MAX' }],
   ['AND-187', '1|0', TABLE, table('Item | Price', 'b    | $2,0 ', 'a    | $10,0'), { value: '1', type: 'currency' }],
-  ['AND-188', '1|0', TABLE, table('Item | Price', 'b    | 2,0  ', 'a    | 10,0 '), { value: 1 }],
+  ['AND-188', '1|0', TABLE, TABLE.replace('2 |', '2,0 |').replace('10 |', '10,0 |'), { value: 1 }],
   ['AND-188', 'Bet|ween', 'Between', 'Between', { value: 1 }],
-  ['AND-189', '1|0', TABLE, table('Item | Price', 'a    | 10   ', 'b    | 2    '), { descending: true }],
-  ['AND-190', '1|0', TABLE, table('Item | Price', 'a    | 10   ', 'b    | 2    ')],
-  ['AND-191', '1|0', TABLE, table('Price | Item', '2     | b   ', '10    | a   ')],
+  ['AND-189', '1|0', TABLE, SORTED, { descending: true }],
+  ['AND-190', '1|0', TABLE, SORTED],
+  ['AND-191', '1|0', TABLE, '| Price | Item |\n| ---- | ----- |\n| 2 | b |\n| 10 | a |'],
   ['AND-192', '1|0', `${TABLE}\n\nThe end`, `The end\n\n${TABLE}`, { down: true }],
   ['AND-193', 'Between|', 'Between', 'Between\n\n|    |\n| :- |\n|    |', { rows: 2, cols: 1 }],
   ['AND-1263', '1|0', TABLE, TABLE, { value: 20 }],
