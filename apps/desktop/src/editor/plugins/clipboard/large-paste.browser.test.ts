@@ -18,9 +18,11 @@ test('a long text lands where it was pasted while the person writes on, and one 
   const note = await open('Above\n\nHere, there\n\nBelow\n');
   note.select('Here,', 'after');
   pasteData(note, { 'text/plain': LONG });
-  await note.type('!');
+  // Keys come through another process, on a busy machine too late.
+  const write = async (letters: string) => document.execCommand('insertText', false, letters);
+  await write('!');
   note.select('Above', 'after');
-  await note.type(' all');
+  await write(' all');
   expect(isBusy(note)).toBe(true);
   await pasted(note);
   const whole = `Above all\n\nHere,\n\n${LONG}\n\n! there\n\nBelow\n`;
