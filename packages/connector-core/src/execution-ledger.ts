@@ -142,12 +142,12 @@ const RESULT_NOT_KEPT =
 function earlierOutcome(run: LedgeredRun, begun: Readonly<Record<string, unknown>>): ToolResult | undefined {
   const { state, resultJson, errorCode } = begun;
   const kept = state === 'replay' ? parseStoredToolResult(String(resultJson)) : undefined;
-  const isLost = state === 'completed' || (state === 'failed' && errorCode === UNKNOWN);
   if (shouldRedispatch(run, state, kept)) return undefined;
   const unknown = { code: UNKNOWN, applied: null, persisted: null, verified: false, retry: 'same_operation_only' };
   const unknownResult = (text: string) => ledgerErrorResult(text, { ...unknown, requestId: run.requestId });
   if (state === 'conflict') return ledgerErrorResult(CONFLICT);
-  if (isLost || state === 'pending') return unknownResult(state === 'completed' ? RESULT_NOT_KEPT : PENDING);
+  if (state === 'pending' || (state === 'failed' && errorCode === UNKNOWN)) return unknownResult(PENDING);
+  if (state === 'completed') return unknownResult(RESULT_NOT_KEPT);
   if (state !== 'failed') return kept;
   const reason = typeof errorCode === 'string' && errorCode ? ` (${errorCode})` : '';
   return ledgerErrorResult(`This request previously failed${reason}. Use a new request_id to try again.`);

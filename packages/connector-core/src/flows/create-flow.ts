@@ -2,8 +2,7 @@
 import { fieldsOf } from '@quenvarlis/api-client';
 import type { RequestedInput } from '../entities/action-calls';
 import type { BackendEntities } from '../entities/backend-entities';
-import { recordsOf } from '../entities/entity-rows';
-import { backendRequestId } from './duplicate-card';
+import { backendRequestId, findMade } from './duplicate-card';
 
 export async function createFlow(
   { crm }: Pick<BackendEntities, 'crm'>,
@@ -12,9 +11,6 @@ export async function createFlow(
   const { requestId = request && backendRequestId('new-flow', request) } = input;
   const written = fieldsOf(await crm.createFlow({ ...input, requestId }));
   if (!requestId) return written;
-  const find = (answer: unknown) =>
-    recordsOf(fieldsOf(answer)['flows']).find((flow) => flow['creationRequestId'] === requestId);
-  // The backend only tells what a call changed, and a repeated one changes nothing.
-  const flow = find(written) ?? find(await crm.snapshot().catch(() => undefined));
+  const flow = await findMade({ crm }, written, 'flows', (made) => made['creationRequestId'] === requestId);
   return flow ? { ...written, flows: [flow] } : written;
 }

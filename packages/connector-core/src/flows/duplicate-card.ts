@@ -15,15 +15,19 @@ type Entities = Pick<BackendEntities, 'crm'>;
 export async function createFlowCard(entities: Entities, input: RequestedInput<'flow_cards.create'>) {
   const requestId = backendRequestId('new', input.request_id);
   const { written, card } = await createOnce(entities, { ...withoutRequest(input), requestId });
-  // The backend only tells what a call changed, and a repeated one changes nothing.
   return card ? { ...written, leads: [card] } : written;
 }
 
 async function createOnce({ crm }: Entities, fields: Fields & { readonly requestId: string }) {
   const written = fieldsOf(await crm.createLead(fields));
-  const find = (answer: unknown) =>
-    recordsOf(fieldsOf(answer)['leads']).find((card) => card['requestId'] === fields.requestId);
-  return { written, card: find(written) ?? find(await crm.snapshot().catch(() => undefined)) };
+  const isOurs = (card: Fields) => card['requestId'] === fields.requestId;
+  return { written, card: await findMade({ crm }, written, 'leads', isOurs) };
+}
+
+/** What a request made. The backend only tells what a call changed, and a repeated one changes nothing. */
+export async function findMade({ crm }: Entities, written: Fields, list: string, isOurs: (row: Fields) => boolean) {
+  const find = (answer: unknown) => recordsOf(fieldsOf(answer)[list]).find(isOurs);
+  return find(written) ?? find(await crm.snapshot().catch(() => undefined));
 }
 
 const HALF_DONE = { applied: true, persisted: true, verified: false };
