@@ -12,6 +12,14 @@ import { indentLike, type InPlaceTools, lettersOf, type Replacement } from './in
 import { blockText, type Place, placeOf, type SourceRecord } from './source-record';
 import { haveSameLines, withTypedWords } from './typed-words';
 
+/** The block that is written again, its old text in the record, and who reads and writes texts. */
+interface Site {
+  readonly block: Node;
+  readonly text: string;
+  readonly record: SourceRecord;
+  readonly tools: InPlaceTools;
+}
+
 interface Change {
   readonly old: Node;
   readonly now: Node;
@@ -29,24 +37,18 @@ export function writeInPlace(record: SourceRecord, index: number, now: Node, too
   const hasOtherItems = changes.some((change) => isList(change.old));
   // With an item its definitions would go, which the whole note may need.
   if (hasOtherItems && record.blocks[index]?.definitions.length) return null;
-  const written = withChanges(changes, text, { start: 0, end: text.length }, old, record, tools);
+  const written = withChanges(changes, { start: 0, end: text.length }, { block: old, text, record, tools });
   if (written === null || !hasOtherItems) return written;
   return readsAsShown(old, now, text, written, (stretch) => tools.read(stretch, record)) ? written : null;
 }
 
 /** A stretch of the block's text with the changes in it. */
-function withChanges(
-  changes: readonly Change[],
-  text: string,
-  stretch: Place,
-  block: Node,
-  record: SourceRecord,
-  tools: InPlaceTools,
-): string | null {
+function withChanges(changes: readonly Change[], stretch: Place, site: Site): string | null {
+  const { text } = site;
   let written = '';
   let end = stretch.start;
   for (const change of changes) {
-    const replacement = replacementOf(change, text, block, record, tools);
+    const replacement = replacementOf(change, site);
     if (!replacement || replacement.start < end) return null;
     written += text.slice(end, replacement.start) + replacement.text;
     end = replacement.end;
@@ -88,17 +90,12 @@ function changesOf(old: readonly Node[], now: readonly Node[]): Change[] | null 
 
 const proven = new WeakMap<Node, { readonly old: Node; readonly replacement: Replacement | null }>();
 
-function replacementOf(
-  change: Change,
-  text: string,
-  block: Node,
-  record: SourceRecord,
-  tools: InPlaceTools,
-): Replacement | null {
+function replacementOf(change: Change, site: Site): Replacement | null {
+  const { text, record, tools } = site;
   if (isList(change.old)) {
     const rewrite = (old: Node, now: Node) => {
       const [place, changes] = [placeOf(old), changesOf([old], [now])];
-      return place && changes ? withChanges(changes, text, place, block, record, tools) : null;
+      return place && changes ? withChanges(changes, place, site) : null;
     };
     return writeItems(change.old, change.now, text, record, { ...tools, rewrite });
   }
@@ -106,9 +103,9 @@ function replacementOf(
   if (known?.old === change.old) return known.replacement;
   const inParts = writeInParts(change.old, change.now, text, record, tools);
   if (inParts) return inParts;
-  const typed = writeTyped(change, text, block, record, tools);
+  const typed = writeTyped(change, site);
   // Words mean other things in a cell, where a sum begins with "=": the whole table is written then.
-  const replacement = typed ?? (change.isInCell ? null : writeAnew(change, text, block, record, tools));
+  const replacement = typed ?? (change.isInCell ? null : writeAnew(change, site));
   proven.set(change.now, { old: change.old, replacement });
   return replacement;
 }
@@ -117,21 +114,15 @@ function replacementOf(
 const latest = new WeakMap<Node, { readonly node: Node; readonly text: string }>();
 
 /** The old text with nothing but the new words in it. */
-function writeTyped(
-  change: Change,
-  text: string,
-  block: Node,
-  record: SourceRecord,
-  tools: InPlaceTools,
-): Replacement | null {
+function writeTyped(change: Change, site: Site): Replacement | null {
   const { old, now } = change;
   const place = placeOf(old);
   if (!place || old.type.spec.code || now.textContent.trim() === '') return null;
-  const opened = { node: old, text: text.slice(place.start, place.end) };
+  const opened = { node: old, text: site.text.slice(place.start, place.end) };
   const known = [latest.get(old) ?? opened, opened];
   for (const words of new Set(known.flatMap((each) => withTypedWords(each.node, now, each.text)))) {
     const written = { ...place, text: words };
-    const read = readAgain(change, written, text, block, record, tools);
+    const read = readAgain(change, written, site);
     if (!read || !haveSameLines(read, now)) continue;
     latest.set(old, { node: now, text: words });
     return written;
@@ -140,19 +131,13 @@ function writeTyped(
 }
 
 /** All words of the text in the note's style. */
-function writeAnew(
-  change: Change,
-  text: string,
-  block: Node,
-  record: SourceRecord,
-  tools: InPlaceTools,
-): Replacement | null {
-  const written = writeWords(change, text, record, tools);
-  const read = written && readAgain(change, written, text, block, record, tools);
+function writeAnew(change: Change, site: Site): Replacement | null {
+  const written = writeWords(change, site);
+  const read = written && readAgain(change, written, site);
   return read && lettersOf(read) === lettersOf(change.now) ? written : null;
 }
 
-function writeWords({ old, now }: Change, text: string, record: SourceRecord, tools: InPlaceTools): Replacement | null {
+function writeWords({ old, now }: Change, { text, record, tools }: Site): Replacement | null {
   const place = placeOf(old);
   if (!place || now.textContent.trim() === '') return null;
   if (isNode(old, 'code_block')) return writeCode(old.textContent, now.textContent, text, place, record.eol);
@@ -213,10 +198,7 @@ const PROOF_CHARS = 2_000;
 function readAgain(
   { old }: Change,
   { start, end, text: words }: Replacement,
-  text: string,
-  block: Node,
-  record: SourceRecord,
-  { read }: InPlaceTools,
+  { block, text, record, tools: { read } }: Site,
 ): Node | null {
   const around = stretchAround(start, end, text, block);
   // Rows are a table only below their header.
