@@ -4,6 +4,7 @@
  */
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
 import { accountRecord } from '@/foundation/account/account-record';
+import { holdLock } from '@/foundation/storage/held-lock';
 
 type Owner = string | null;
 
@@ -26,7 +27,7 @@ const lockOf = (windowId: string) => `${KEY}:${windowId}`;
 const locks = globalThis.navigator?.locks as LockManager | undefined;
 
 // For as long as the window lives.
-void locks?.request(lockOf(WINDOW_ID), () => new Promise(() => undefined));
+holdLock(lockOf(WINDOW_ID));
 
 export function rememberLease(leaseId: string, owner: Owner): void {
   if (record.get(owner)?.leaseId !== leaseId) record.set({ leaseId, windowId: WINDOW_ID }, owner);

@@ -2,6 +2,7 @@
  * A microphone that was chosen for one meeting only. The choice from before comes back when the meeting ends; after a crash it does so
  * as soon as the app knows whose settings are here.
  */
+import { holdLock } from '@/foundation/storage/held-lock';
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
 import { MEETING_MIC_HOLD_KEY } from '@/foundation/account/account-local';
 import { accountRecord } from '@/foundation/account/account-record';
@@ -51,9 +52,7 @@ let letGo: (() => void) | undefined;
 
 /** Other windows leave the microphone alone until the meeting is over, or this window is gone. */
 function keepLock(): void {
-  if (letGo) return;
-  const over = new Promise<void>((resolve) => (letGo = resolve));
-  void locks?.request(MEETING_MIC_HOLD_KEY, () => over);
+  letGo ??= holdLock(MEETING_MIC_HOLD_KEY);
 }
 
 function freeLock(): void {

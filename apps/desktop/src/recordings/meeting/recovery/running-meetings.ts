@@ -1,4 +1,5 @@
 /** Which meetings some window records now. Nobody else may take them for broken off. */
+import { holdLock } from '@/foundation/storage/held-lock';
 
 /** The one of this window, if it has any. */
 export interface RunningMeeting {
@@ -16,14 +17,10 @@ const over = new Set<string>();
 
 /** Until the window ends, or the function is called that this gives. */
 export function holdRunningMeeting(recordingId: string): () => void {
-  const held = new AbortController();
-  const { signal } = held;
-  // It may be over before the browser gives the lock.
-  const untilOver = () => signal.aborted || new Promise((end) => signal.addEventListener('abort', end));
-  void locks?.request(PREFIX + recordingId, untilOver);
+  const letGo = holdLock(PREFIX + recordingId);
   return () => {
     over.add(recordingId);
-    held.abort();
+    letGo();
   };
 }
 
