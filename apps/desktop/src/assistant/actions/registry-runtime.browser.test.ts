@@ -108,7 +108,11 @@ test('a change whose answer was lost is known again where it landed, and only th
   }
 });
 
-test('an edit whose answer was lost can be taken back once it is known again', async () => {
+test('an edit whose answer was lost can be taken back once it is known again, also after a restart', async () => {
+  const module = `${import.meta.resolve('./registry-runtime.ts')}?restarted`;
+  const { runAssistantRegistryAction: runLater }: { runAssistantRegistryAction: typeof run } = await import(
+    /* @vite-ignore */ module
+  );
   const [note, flow] = [await newNote('One', 'Old'), await newFlow()];
   const task = fieldsOf(await backendMutation('tasks:create', { title: 'Old', body: '' }))['_id'];
   const folder = fieldsOf(await backendMutation('folders:create', { name: 'Old' }))['_id'];
@@ -126,7 +130,7 @@ test('an edit whose answer was lost can be taken back once it is known again', a
     const input = { ...edit, request_id: `edit-${people}` };
     await cloud.order({ call, cutAfterBytes: 0 });
     expect((await run(actionId, input, { aiTurnId: 'turn:1' })).mayHaveLanded, actionId).toBe(true);
-    const { structuredContent, undoBefore: before } = await run(actionId, input, { aiTurnId: 'turn:1' });
+    const { structuredContent, undoBefore: before } = await runLater(actionId, input, { aiTurnId: 'turn:1' });
     const { undo } = registryActionFacts({ action, input, structuredContent, before });
     expect(undo, actionId).toMatchObject({ kind: 'fields', id: edit['id'], set });
   }

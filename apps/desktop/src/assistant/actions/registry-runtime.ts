@@ -14,8 +14,8 @@ import {
 import { randomId } from '@quenvarlis/api-client';
 import { mayHaveLanded, parseRegisteredActionInput } from '@quenvarlis/connector-core';
 import type { ToolResult } from '@quenvarlis/connector-core/results/tool-result';
-import { fieldsOf, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
-import { registerAccountSteps } from '@/foundation/account/account-session';
+import { fieldsOf, isRecord, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
+import { accountRecord } from '@/foundation/account/account-record';
 import { raceAbort, throwIfAborted } from '@/foundation/failures/abort';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import {
@@ -38,7 +38,7 @@ import { newAssistantTurnId } from './content-origin';
 import { type PageAction, pageActionFor } from './page-actions';
 import { refreshStoresAfterWrite, reloadStoresAfterLostWrite } from './refresh-stores';
 import { noteText, rememberText, textToReplace } from './replaced-text';
-import { captureUndoBefore, isUndoableFieldAction, readUndoEntity } from './write-inverse';
+import { captureUndoBefore, changesFields, isUndoableFieldAction, readUndoEntity } from './write-inverse';
 import { registryWriteTargets, titleOnlyRename } from './write-targets';
 // The actions that run here register themselves.
 import './handlers';
@@ -134,14 +134,11 @@ export async function runAssistantRegistryAction(
     throwIfAborted(signal);
     await guard?.();
     const replaced = await textToReplace(actionId, domainInput, backend, reads);
-    const request = `${actionId}\0${requestId}`;
-    const takesBack = aiTurnId && isUndoableFieldAction(actionId);
-    const undoBefore = takesBack ? (beforeLostWrites.get(request) ?? (await undoSnapshot(call, backend))) : null;
+    const now = aiTurnId && isUndoableFieldAction(actionId) ? await undoSnapshot(call, backend) : null;
     backend.assertOurs();
+    const undoBefore = now && beforeFirstRun(call, now);
     const result = await dispatchRegistryCall(call, { ...options, backend, prepared: await preparing, replaced });
     if (result.mayHaveLanded) showWhatLanded(call, backend);
-    if (result.mayHaveLanded && undoBefore && backend.isOurs()) beforeLostWrites.set(request, undoBefore);
-    else if (!result.isError) beforeLostWrites.delete(request);
     return undoBefore && !result.isError ? { ...result, undoBefore } : result;
   };
 
@@ -172,9 +169,20 @@ function locked<Result>(
   return (isRename ? serializeEntityWork : withEntityLock)(targets, run);
 }
 
-/** By action and request: the fields as they were before a write whose answer was lost. Its repeat finds them changed already. */
-const beforeLostWrites = new Map<string, UnknownRecord>();
-registerAccountSteps({ reset: () => beforeLostWrites.clear() });
+/** By action and request, the latest last: the fields as they were before a write. */
+const beforeWrites = accountRecord<UnknownRecord>({ key: 'quenvarlis.assistantBeforeWrites', read: fieldsOf });
+
+const BEFORE_WRITES_KEPT = 20;
+
+/** A write whose answer was lost, or whose window ended, may be repeated later, and finds its fields changed already. */
+function beforeFirstRun({ action, domainInput, requestId }: PreparedRegistryCall, now: UnknownRecord): UnknownRecord {
+  const request = `${action.id}\0${requestId}`;
+  const { [request]: first, ...others } = beforeWrites.get();
+  if (isRecord(first) && !changesFields(action.id, domainInput, now)) return first;
+  const latest = Object.entries(others).slice(1 - BEFORE_WRITES_KEPT);
+  beforeWrites.set({ ...Object.fromEntries(latest), [request]: now });
+  return now;
+}
 
 /** A write without it can't be taken back, but happens. */
 async function undoSnapshot(

@@ -160,6 +160,11 @@ export function buildWriteInverse(write: LandedWrite): WriteInverse | null {
 
 const MOST_RECORD_CHARS = 1_200;
 
+/** Whether the write would leave its thing otherwise than these fields say it is. */
+export function changesFields(actionId: string, input: UnknownRecord, now: UnknownRecord): boolean {
+  return fieldInverse({ actionId, input, before: now, verified: true }) !== null;
+}
+
 function fieldInverse({ actionId, input, before, row }: LandedWrite): WriteInverse | null {
   const action = UNDO_FIELD_ACTIONS.get(actionId);
   const { id, request_id: _, ...written } = input;

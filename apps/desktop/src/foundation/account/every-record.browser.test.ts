@@ -44,6 +44,7 @@ const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
   'quenvarlis-settings': { dictationVocabulary: who, later: who },
   'quenvarlis-tasks-project': who,
   'quenvarlis-vault-debate-v1': { [who]: {} },
+  'quenvarlis.assistantBeforeWrites': { [who]: { title: who } },
   'quenvarlis.assistantLocalFilesRead': [who],
   'quenvarlis.crm.saved-views.uploaded': who,
   'quenvarlis.transcribedFiles': [
