@@ -205,6 +205,22 @@ test('what is written into a note that another window has moved into a vault lie
   ]);
 });
 
+test('what is written into a note after another window archived it lies in a new one; all else goes to the archive', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  await documentsBackend.archive(id);
+  await store().updateDocument(id, { title: 'Garden' });
+  await expect(store().updateDocument(id, { content: 'Peas and beans', ...sitting })).rejects.toThrow('not found');
+  expect(await documentsBackend.get(id)).toMatchObject({ title: 'Garden', content: 'Peas' });
+  expect(await documentsBackend.list()).toMatchObject([
+    { title: 'Garden (your unsaved edits)', content: 'Peas and beans' },
+  ]);
+
+  // Who opens it in the archive means that one.
+  await store().loadDocument(id);
+  await store().updateDocument(id, { content: 'Peas and corn', ...sitting });
+  expect(await documentsBackend.get(id)).toMatchObject({ content: 'Peas and corn' });
+});
+
 test('nobody writes into a note while it is being deleted, and everybody can again where that fails', async () => {
   const { id } = await openedNote('Peas');
   const held: boolean[] = [];

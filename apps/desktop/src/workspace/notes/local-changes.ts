@@ -32,6 +32,11 @@ export function forgetChanges(): void {
   changes.clear();
 }
 
+/** True for a note that this window has taken out of the lists, is about to, or has opened in the archive. */
+export function hasLeftHere(id: string): boolean {
+  return ['leaving', 'gone'].includes(changes.get(id)?.kind ?? '');
+}
+
 export function withoutLeaving(rows: Rows): Rows {
   return changes.size === 0 ? rows : rows.filter(({ id }) => changes.get(id)?.kind !== 'leaving');
 }

@@ -6,6 +6,7 @@
  */
 import { isRecord, listOf, parseRecord, textsOf } from '@/domain/unknown-value';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
+import { holdLock } from '@/foundation/storage/held-lock';
 import { onDocumentIdAlias } from '../notes/document-id-alias';
 import { vaultFileOf, vaultSourceOf } from './mounted-sources';
 import { isVaultReadOnly, useVaultStore } from './vault-store';
@@ -66,7 +67,7 @@ export function writeTextsOnceBack(writeText: typeof write): () => void {
   const listening = new AbortController();
   const { signal } = listening;
   // For as long as the window lives: the others wait for it.
-  void navigator.locks.request(OWN_ITEM, () => new Promise((end) => signal.addEventListener('abort', end)));
+  signal.addEventListener('abort', holdLock(OWN_ITEM));
   window.addEventListener('storage', ({ key, newValue }) => key && newValue !== null && takeOnceGone(key), { signal });
   const stopWatching = useVaultStore.subscribe(writeWaiting);
   taking = Promise.race([Promise.all(Object.keys(localStorage).map(takeOnceGone)), delay(TAKEN_WITHIN_MS)]);

@@ -9,8 +9,8 @@ import type { DraftChannel, EntityFields, EntitySnapshot, SendingWrite } from '.
 export interface EntityDraftOptions<Args extends readonly unknown[], Result> {
   /** What this window holds of the entity. */
   current(id: string): EntitySnapshot;
-  /** What the server holds. */
-  read(id: string): Promise<EntitySnapshot>;
+  /** What the server holds. `channel` holds the edits that wait for it, where there are any. */
+  read(id: string, channel?: DraftChannel): Promise<EntitySnapshot>;
   /** The entity as the write with this operation id left it; null when the server knows no such write. */
   acknowledge?(id: string, operationId: string): Promise<EntitySnapshot | null>;
   /** The entity after a write, where no receipt can be asked for. */

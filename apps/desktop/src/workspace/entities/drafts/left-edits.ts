@@ -5,6 +5,7 @@
 import { isRecord, listOf, numberFrom, parseRecord, textOrNull } from '@/domain/unknown-value';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
+import { holdLock } from '@/foundation/storage/held-lock';
 import { draftKeyPrefix, entityOfDraftKey } from './draft-key';
 import { type DraftEdit, pendingDraftKeys, pendingEdits, stageEntityDraft, stagingsSettled } from './draft-staging';
 import { retryEntityDrafts } from './draft-state';
@@ -108,11 +109,7 @@ const windowOf = (item: string) => item.slice(item.lastIndexOf('#') + 1);
 /** Held by each window for as long as it lives. */
 const lockOf = (windowId: string) => `quenvarlis:window:${windowId}`;
 
-// Browsers offer no locks to pages that came over an open line.
-void (navigator.locks as LockManager | undefined)?.request(
-  lockOf(DRAFTS_WINDOW_ID),
-  () => new Promise(() => undefined),
-);
+holdLock(lockOf(DRAFTS_WINDOW_ID));
 
 registerAccountSteps({ recall: takeLeftEdits });
 
