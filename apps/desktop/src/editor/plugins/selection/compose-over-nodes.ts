@@ -13,6 +13,7 @@ import {
   TextSelection,
   type Transaction,
 } from '@milkdown/kit/prose/state';
+import { CellSelection } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { isInRuns } from '../lazy/delete-in-runs';
@@ -55,7 +56,8 @@ function selectBefore({ selection: { $from, empty }, tr }: EditorState, letters:
 }
 
 function selectsNodes({ doc, selection }: EditorState): boolean {
-  if (!(selection instanceof TextSelection)) return selection instanceof NodeSelection;
+  if (!(selection instanceof TextSelection))
+    return selection instanceof NodeSelection || selection instanceof CellSelection;
   // Lines of code that come into a text get breaks between them.
   let found = isCode(selection.$to) && !isCode(selection.$from);
   doc.nodesBetween(selection.from, selection.to, (node) => {

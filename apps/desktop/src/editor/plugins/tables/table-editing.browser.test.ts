@@ -59,21 +59,52 @@ test('only Mod+Enter leads out of a table; Enter before its first letter makes r
   note.close();
 });
 
-test.each([
-  ['Backspace', (note: OpenNote) => note.press('Backspace'), ''],
-  ['a letter', (note: OpenNote) => note.type('x'), 'x'],
+type Way = readonly [name: string, act: (note: OpenNote) => Promise<void>, typed: string];
+
+const WAYS_TO_DELETE: readonly Way[] = [
+  ['Backspace', (note) => note.press('Backspace'), ''],
   ['a phone’s Backspace', () => phoneKeyboard.erase(), ''],
+];
+
+const WAYS_TO_WRITE: readonly Way[] = [
+  ['a letter', (note) => note.type('x'), 'x'],
   ['a phone’s word', () => phoneKeyboard.take('word'), 'word'],
-  ['a composed word', (note: OpenNote) => note.compose('w', 'word'), 'word'],
-])('what is selected across cells goes, and the rest stays where it is: %s', async (_name, act, typed) => {
+  ['a composed word', (note) => note.compose('w', 'word'), 'word'],
+];
+
+test.each([...WAYS_TO_DELETE, ...WAYS_TO_WRITE])(
+  'what is selected across cells goes, and the rest stays where it is: %s',
+  async (_name, act, typed) => {
+    const note = await openNote(NOTE);
+    note.selectThrough('ead', 'some');
+    await act(note);
+    expect(written(note).slice(4)).toEqual([`| Br${typed} | |`, '', '```', ' code', '```']);
+    note.handle.undo();
+    note.selectThrough('ead', '2');
+    await act(note);
+    expect(written(note)[4]).toBe(`| Br${typed} | 0 |`);
+    note.close();
+  },
+);
+
+test.each(WAYS_TO_WRITE)(
+  'what is written over several cells stands in the first one: %s',
+  async (_name, act, typed) => {
+    const note = await openNote('| a | b |\n| - | - |\n| c | d |\n| e | f |\n');
+    note.select('c', 'after');
+    for (const key of ['Shift+ArrowRight', 'Shift+ArrowRight', 'Shift+ArrowDown']) await note.press(key);
+    await act(note);
+    expect(written(note).slice(2)).toEqual([`| ${typed} | |`, '| | |']);
+    note.close();
+  },
+);
+
+test('who gives a format to text in several cells can write over it, and each cell stays', async () => {
   const note = await openNote(NOTE);
-  note.selectThrough('ead', 'some');
-  await act(note);
-  expect(written(note).slice(4)).toEqual([`| Br${typed} | |`, '', '```', ' code', '```']);
-  note.handle.undo();
   note.selectThrough('ead', '2');
-  await act(note);
-  expect(written(note)[4]).toBe(`| Br${typed} | 0 |`);
+  await note.press('Control+b');
+  await note.type('x');
+  expect(written(note)[4]).toBe('| Br**x** | 0 |');
   note.close();
 });
 

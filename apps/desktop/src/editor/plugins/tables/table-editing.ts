@@ -13,11 +13,20 @@ import { changedRangesOfTransactions } from '../../document/changed-ranges';
 import { emptyCell } from '../../schema/tables';
 import { handleTableKeys } from './table-keys';
 import { tablesInRanges } from './tables-in-ranges';
-import { crossesTableBorder, isTextAcrossCells, TextAcrossCells } from './text-across-cells';
+import { acrossCells, crossesTableBorder, isTextAcrossCells } from './text-across-cells';
 
 const editingPlugin = $prose(() => {
   const framework = tableEditing({ allowTableNodeSelection: true });
   const { props = {}, appendTransaction } = framework.spec;
+  const repair = (transactions: readonly Transaction[], before: EditorState, state: EditorState) => {
+    // The framework would compare all blocks of the note with those before.
+    if (transactions.every(isFormatAlone)) return null;
+    const filled = fillShortRows(transactions, state);
+    if (filled) return filled;
+    // The framework would take such a selection back into one cell.
+    if (crossesTableBorder(state.selection)) return fixTables(state, before);
+    return appendTransaction?.call(framework, transactions, before, state);
+  };
   return new Plugin({
     ...framework.spec,
     props: {
@@ -32,17 +41,9 @@ const editingPlugin = $prose(() => {
       },
     },
     appendTransaction: (transactions, before, state) => {
-      // The framework would compare all blocks of the note with those before.
-      if (transactions.every(isFormatAlone)) return null;
-      const filled = fillShortRows(transactions, state);
-      if (filled) return filled;
-      const { selection } = state;
-      // The framework would take such a selection back into one cell.
-      const repaired = crossesTableBorder(selection)
-        ? fixTables(state, before)
-        : appendTransaction?.call(framework, transactions, before, state);
-      if (repaired || !isTextAcrossCells(selection) || selection instanceof TextAcrossCells) return repaired;
-      return state.tr.setSelection(new TextAcrossCells(selection.$anchor, selection.$head));
+      const repaired = repair(transactions, before, state);
+      const selection = acrossCells((repaired ?? state).selection);
+      return selection ? (repaired ?? state.tr).setSelection(selection) : repaired;
     },
   });
 });

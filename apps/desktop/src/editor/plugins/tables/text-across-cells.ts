@@ -1,14 +1,33 @@
 /**
- * A selection of text that goes on from one table cell into another, or over the border of the table. What replaces it
- * leaves each cell, and the text behind the table, in its place; otherwise the rest of that text would join the cell.
+ * Selections over several table cells: of whole ones, or of text that goes on from one into another or over the border of the
+ * table. What replaces them stands where they begin and leaves each cell, and the text behind the table, in its place.
  */
 import { type ResolvedPos, Slice } from '@milkdown/kit/prose/model';
-import { type Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
-import { cellAround } from '@milkdown/kit/prose/tables';
+import { Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
+import { cellAround, CellSelection } from '@milkdown/kit/prose/tables';
 import type { TextRange } from '@/domain/text-ranges';
 import { isTableCell } from '@/text/note-schema/note-types';
 
-export class TextAcrossCells extends TextSelection {
+/** The selection with these ways, or null where it has them or needs none. */
+export function acrossCells(selection: Selection): Selection | null {
+  if (selection instanceof CellSelection && !(selection instanceof WholeCells))
+    return new WholeCells(selection.$anchorCell, selection.$headCell);
+  if (!isTextAcrossCells(selection) || selection instanceof TextAcrossCells) return null;
+  return new TextAcrossCells(selection.$anchor, selection.$head);
+}
+
+/** The framework would write into the cell at which the selection ended. */
+class WholeCells extends CellSelection {
+  override replace(tr: Transaction, content = Slice.empty): void {
+    const first = Math.min(...this.ranges.map(({ $from }) => $from.pos));
+    super.replace(tr);
+    tr.setSelection(Selection.near(tr.doc.resolve(first)));
+    if (content.size > 0) tr.replaceSelection(content);
+  }
+}
+
+/** The rest of the last text would join the first cell. */
+class TextAcrossCells extends TextSelection {
   override replace(tr: Transaction, content = Slice.empty): void {
     const { from } = this;
     deleteText(tr, this);
