@@ -34,4 +34,5 @@ export * from './property-queries';
 export { randomId } from './random-id';
 export { utf8Bytes } from './split-body';
 export * from './stage-ids';
+export { reminderAfterEdit } from './task-reminder';
 export { isTimeZone } from './time-zone';

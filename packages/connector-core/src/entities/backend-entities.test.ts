@@ -1,3 +1,4 @@
+import { fieldsOf } from '@quenvarlis/api-client';
 import { expect, test, vi } from 'vitest';
 import { createBackendEntities } from './backend-entities';
 import { duplicateTaskProject } from './duplicate-task-project';
@@ -22,6 +23,22 @@ test('who does not know the day of a person leaves the streak alone, and says so
   expect(await completeAfter(24, 'America/Mexico_City')).toMatchObject({
     sent: ['tasks:update', { metadata: { streak: 5 } }],
   });
+});
+
+test('a reminder goes with the time at which its task is due', async () => {
+  const mutation = vi.fn(async () => ({}));
+  const task = { dueAt: 10 * HOUR, metadata: { reminder: '1h' } };
+  const { tasks } = createBackendEntities({ query: async () => task, mutation }, {});
+  await tasks.create(task);
+  await tasks.update({ id: 'dentist', dueAt: 30 * HOUR });
+  await tasks.update({ id: 'dentist', metadata: {} });
+  await tasks.update({ id: 'dentist', status: 'today' });
+  expect(mutation.mock.calls.map(([, sent]: unknown[]) => fieldsOf(sent)['remindAt'])).toEqual([
+    9 * HOUR,
+    29 * HOUR,
+    null,
+    undefined,
+  ]);
 });
 
 test('when the sign-in ends among many cards, those that were written are named', async () => {

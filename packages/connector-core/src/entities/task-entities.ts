@@ -2,7 +2,14 @@
  * Tasks, as calls of the backend. Finishing a habit checks in for the day, and opening it again takes that back: both by the
  * person's calendar, which only a connection on the person's own device or with the person's time zone can know.
  */
-import { type BackendCaller, fieldsOf, isRecord, type TaskMetadata, toggleHabitCheckIn } from '@quenvarlis/api-client';
+import {
+  type BackendCaller,
+  fieldsOf,
+  isRecord,
+  reminderAfterEdit,
+  type TaskMetadata,
+  toggleHabitCheckIn,
+} from '@quenvarlis/api-client';
 import { messageOf } from '../results/connector-errors';
 import { backendCalls, pageOf } from './backend-calls';
 import { recordsOf } from './entity-rows';
@@ -35,7 +42,7 @@ export function createTaskEntities(caller: BackendCaller, options: CheckinOption
     listArchived: read('tasks:listArchived'),
     listTrashed: read('tasks:listTrashed'),
     get: read('tasks:get', 'id'),
-    create: (fields: object) => create(withTimeZone(fields, timeZone())),
+    create: (fields: object) => create(withTimeZone({ ...fields, ...remindingOf(fields) }, timeZone())),
     update,
     complete: (id: string) => update({ id, status: 'completed' }),
     archive: write('tasks:archive', 'id'),
@@ -79,22 +86,37 @@ function withTimeZone<Fields extends object>(fields: Fields, recurrenceTimeZone:
   return { ...fields, metadata: { ...metadata, recurrenceTimeZone } };
 }
 
-// Habits
-
-interface TaskPatch {
-  readonly id: string;
+interface TaskFields {
   readonly status?: string | undefined;
+  readonly dueAt?: unknown;
   readonly metadata?: unknown;
 }
 
+interface TaskPatch extends TaskFields {
+  readonly id: string;
+}
+
+/** The reminder moves with the time at which the task is due. */
+function remindingOf(edit: TaskFields, task?: TaskFields): { readonly remindAt?: number | null } {
+  const remindAt = reminderAfterEdit(remindable(edit), task && remindable(task));
+  return remindAt === undefined ? {} : { remindAt };
+}
+
+function remindable({ dueAt, metadata }: TaskFields) {
+  const due = typeof dueAt === 'number' || dueAt === null ? dueAt : undefined;
+  return { dueAt: due, metadata: isRecord(metadata) ? metadata : undefined };
+}
+
+// Editing
+
 async function updateTask(caller: BackendCaller, options: CheckinOptions, patch: TaskPatch): Promise<unknown> {
   const { read, write } = backendCalls(caller);
-  const update = write('tasks:update');
-  const { status } = patch;
-  const mayCheckIn = options.habitCheckin || options.timeZone;
-  if (!mayCheckIn || status === undefined || patch.metadata !== undefined) return update(patch);
-  const task = fieldsOf(await read('tasks:get', 'id')(patch.id));
-  if (task['taskType'] !== 'habit') return update(patch);
+  const { status, dueAt, metadata: given } = patch;
+  const mayCheckIn = (options.habitCheckin || options.timeZone) && status !== undefined && given === undefined;
+  const mayRemind = dueAt !== undefined || given !== undefined;
+  const task = mayCheckIn || mayRemind ? fieldsOf(await read('tasks:get', 'id')(patch.id)) : {};
+  const update = (changes: TaskPatch) => write('tasks:update')({ ...changes, ...remindingOf(patch, task) });
+  if (!mayCheckIn || task['taskType'] !== 'habit') return update(patch);
 
   const before: TaskMetadata = fieldsOf(task['metadata']);
   const timeZone = options.habitCheckin ? undefined : validTimeZone(options.timeZone?.());

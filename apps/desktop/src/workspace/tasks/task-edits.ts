@@ -13,7 +13,7 @@ import { EntityRevisionError } from '../entities/entity-revision-error';
 import { type ProjectTracking } from './task-projects-backend';
 import { draftPatch, taskDraftView, taskOfDraft, wantedFields } from './task-draft';
 import { projectCreatesFollowUpTasks, trackingForTask } from './task-projects';
-import { deviceTimeZone, reminderTimeFor } from './task-reminders';
+import { deviceTimeZone, reminderOf } from './task-reminders';
 import type { TaskRow } from './task-rows';
 import { type TaskPatch, type TaskRevision, tasksBackend } from './tasks-backend';
 import { putTask, findTask, takeOut, type TasksPorts } from './tasks-state';
@@ -131,18 +131,6 @@ function withRecurrenceZone(patch: TaskPatch, base: TaskRow): TaskPatch {
   const matters = patch.status === 'completed' || patch.metadata !== undefined;
   if (!isRecurring || !matters || textOrNull(metadata['recurrenceTimeZone'])) return patch;
   return { ...patch, metadata: { ...metadata, recurrenceTimeZone: deviceTimeZone() } };
-}
-
-/** A reminder moves with the time at which its task is due. */
-function reminderOf(patch: TaskPatch, base: TaskRow): Pick<TaskPatch, 'remind_at'> {
-  const metadata = patch.metadata ?? base.metadata;
-  const isNew = patch.metadata !== undefined && metadata['reminder'] !== base.metadata['reminder'];
-  // One that was taken away must not remind any more.
-  const reminder = textOrNull(metadata['reminder']) ?? (isNew ? '' : null);
-  if (reminder === null || !(isNew || patch.due_at !== undefined)) return {};
-  const given = patch.due_at;
-  const due = given === undefined ? base.due_at : given === null ? null : new Date(given).toISOString();
-  return { remind_at: reminderTimeFor({ due_at: due, metadata }, reminder) };
 }
 
 /** What it takes to make the one metadata of the other, for whoever edits a whole object. */

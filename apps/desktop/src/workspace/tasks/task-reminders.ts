@@ -1,33 +1,14 @@
-/** When a task reminds of itself: some time before it is due. */
-import { numberFrom, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
+/** When a task of the list reminds of itself, and in which time zone its days begin. */
+import { reminderAfterEdit } from '@quenvarlis/api-client';
 import { systemTimeZone } from '../crm/time-zone';
+import type { TaskRow } from './task-rows';
 import type { TaskPatch } from './tasks-backend';
 
-const REMINDER_OFFSETS: ReadonlyMap<string, number> = new Map([
-  ['1d', 86_400_000],
-  ['1h', 3_600_000],
-  ['0', 0],
-]);
-
-interface Remindable {
-  readonly due_at: string | null;
-  readonly metadata: UnknownRecord;
-}
-
-/** In milliseconds. Null for a reminder that isn't known, and for a task without a time. */
-export function reminderTimeFor({ due_at: due, metadata }: Remindable, reminder: string): number | null {
-  const offset = REMINDER_OFFSETS.get(reminder.trim());
-  const anchor = due === null ? numberFrom(metadata['startedAt']) : Date.parse(due);
-  return offset === undefined || anchor === undefined || Number.isNaN(anchor) ? null : anchor - offset;
-}
-
-/** When a task that is about to be made reminds; nothing where it has no reminder. */
-export function reminderOfNew({ due_at: due = null, metadata = {} }: Pick<TaskPatch, 'due_at' | 'metadata'>) {
-  const reminder = textOrNull(metadata['reminder']);
-  if (reminder === null) return {};
-  return {
-    remind_at: reminderTimeFor({ due_at: due === null ? null : new Date(due).toISOString(), metadata }, reminder),
-  };
+/** Of a task that is edited, or made. Nothing where its reminder stays as it is. */
+export function reminderOf({ due_at: dueAt, metadata }: TaskPatch, base?: TaskRow): Pick<TaskPatch, 'remind_at'> {
+  const before = base && { dueAt: base.due_at === null ? null : Date.parse(base.due_at), metadata: base.metadata };
+  const remindAt = reminderAfterEdit({ dueAt, metadata }, before);
+  return remindAt === undefined ? {} : { remind_at: remindAt };
 }
 
 export function deviceTimeZone(): string {

@@ -15,7 +15,7 @@ import { pullRuleFollowUpTasks } from './task-follow-ups';
 import { taskLeads } from './task-leads';
 import { taskLists } from './task-lists';
 import { projectCreatesFollowUpTasks, registerProjectTasks } from './task-projects';
-import { deviceTimeZone, reminderOfNew } from './task-reminders';
+import { deviceTimeZone, reminderOf } from './task-reminders';
 import { taskOrder } from './task-order';
 import type { TaskRow } from './task-rows';
 import { taskSessions } from './task-sessions';
@@ -102,7 +102,7 @@ function tasksActions(store: TasksPorts) {
       const isOurs = followAccount();
       set({ saving: true, error: null });
       try {
-        const task = await tasksBackend.create({ ...reminderOfNew(input), ...input });
+        const task = await tasksBackend.create({ ...reminderOf(input), ...input });
         countUsageEvent('task_created', task.task_type);
         if (!isOurs()) return task;
         putTask(ports, task);
