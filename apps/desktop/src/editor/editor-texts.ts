@@ -78,8 +78,8 @@ export const editorTexts = {
   'editor.tg.pasted': ['Pasted from Telegram', 'Pegado desde Telegram'],
 
   'editor.controls.keys': [
-    '{shortcut} leads to the buttons of a block, the arrows to the next one, Escape back to the text.',
-    '{shortcut} lleva a los botones de un bloque, las flechas al siguiente y Escape de vuelta al texto.',
+    '{shortcut} leads to the buttons of a block, the arrows to the next one, Escape back to the text. Escape and then Tab lead out of the note.',
+    '{shortcut} lleva a los botones de un bloque, las flechas al siguiente y Escape de vuelta al texto. Escape y después Tab llevan fuera de la nota.',
   ],
 
   // Moving blocks

@@ -1,22 +1,33 @@
 /**
  * Tab never leads out of a note by accident: the next letters would press the buttons there. It indents lists and code, goes
- * through tables, is a sign like others in a file of plain text, and does nothing elsewhere. Right behind Escape it leaves the note.
+ * through tables, is a sign like others in a file of plain text, and does nothing elsewhere. Right behind Escape it leaves the
+ * note, wherever the caret is.
  */
 import { chainCommands } from '@milkdown/kit/prose/commands';
-import type { Command, EditorState } from '@milkdown/kit/prose/state';
+import { type Command, type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { $shortcut } from '@milkdown/kit/utils';
+import { $prose, $shortcut } from '@milkdown/kit/utils';
 import { noteFormatOf } from '../../document/note-format';
 import { indentCode } from '../code/code-indent';
 
 /** Everybody else who uses the key comes first, the framework's lists and tables, too. */
 const priority = 0;
 
-export const tabKeyPlugin = $shortcut(() => ({
-  Escape: { key: 'Escape', priority, onRun: () => prepareToLeave },
-  Tab: { key: 'Tab', priority, onRun: () => chainCommands(indentCode('in'), leaveOr(typeTab)) },
-  'Shift-Tab': { key: 'Shift-Tab', priority, onRun: () => chainCommands(indentCode('out'), leaveOr(stay)) },
-}));
+export const tabKeyPlugin = [
+  $prose(
+    () =>
+      new Plugin({
+        key: new PluginKey('qv-tab-key'),
+        // Before the keys of lists and tables.
+        props: { handleDOMEvents: { keydown: leaveBehindEscape } },
+      }),
+  ),
+  $shortcut(() => ({
+    Escape: { key: 'Escape', priority, onRun: () => prepareToLeave },
+    Tab: { key: 'Tab', priority, onRun: () => chainCommands(indentCode('in'), typeTab) },
+    'Shift-Tab': { key: 'Shift-Tab', priority, onRun: () => chainCommands(indentCode('out'), stay) },
+  })),
+];
 
 /** What the note was when Escape was pressed for nothing else. Whoever goes on writing, or moves the caret, stays. */
 const escaped = new WeakMap<EditorView, EditorState>();
@@ -26,20 +37,19 @@ const prepareToLeave: Command = (state, _dispatch, view) => {
   return false;
 };
 
-const leaveOr =
-  (command: Command): Command =>
-  (state, dispatch, view) => {
-    const before = view && escaped.get(view);
-    // What comes by itself meanwhile, as marks of the spelling do, keeps nobody in.
-    if (!before || before.doc !== state.doc || !before.selection.eq(state.selection)) {
-      return command(state, dispatch, view);
-    }
-    escaped.delete(view);
-    // The note's own buttons are passed over.
-    view.dom.inert = true;
-    setTimeout(() => (view.dom.inert = false));
-    return false;
-  };
+/** Answers whether the key is the browser's alone. */
+function leaveBehindEscape(view: EditorView, { key }: KeyboardEvent): boolean {
+  const before = escaped.get(view);
+  if (!before || key === 'Shift') return false;
+  escaped.delete(view);
+  const { doc, selection } = view.state;
+  // What comes by itself meanwhile, as marks of the spelling do, keeps nobody in.
+  if (key !== 'Tab' || before.doc !== doc || !before.selection.eq(selection)) return false;
+  // The note's own buttons are passed over.
+  view.dom.inert = true;
+  setTimeout(() => (view.dom.inert = false));
+  return true;
+}
 
 const stay: Command = () => true;
 

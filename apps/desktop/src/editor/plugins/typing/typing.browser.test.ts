@@ -173,3 +173,19 @@ test('Tab stays in the note, and leaves it behind Escape', async () => {
   elsewhere.remove();
   note.close();
 });
+
+test('Escape and Tab lead out of lists and tables, too', async () => {
+  const text = '- one\n- two\n\n| three |\n| --- |\n| four |\n';
+  const note = await openNote(text);
+  const elsewhere = document.body.appendChild(document.createElement('button'));
+  for (const words of ['two', 'three']) {
+    note.view.focus();
+    note.select(words, 'after');
+    await note.press('Escape');
+    await note.press('Tab');
+    expect(document.activeElement).toBe(elsewhere);
+  }
+  expect(note.text()).toBe(text);
+  elsewhere.remove();
+  note.close();
+});
