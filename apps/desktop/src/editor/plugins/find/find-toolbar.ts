@@ -112,6 +112,13 @@ export function positionFindToolbar({ element }: FindToolbar, view: EditorView):
   element.style.visibility = isInSight ? 'visible' : 'hidden';
 }
 
+/** Brings a note back that was scrolled away, for its bar is hidden then and can't take the focus. */
+export function showFindToolbar(toolbar: FindToolbar, view: EditorView): void {
+  if (toolbar.element.style.visibility !== 'hidden') return;
+  view.dom.scrollIntoView({ block: 'nearest' });
+  positionFindToolbar(toolbar, view);
+}
+
 function isQueryPending({ element }: FindToolbar): boolean {
   return element.dataset['pendingQuery'] === 'true';
 }

@@ -39,6 +39,30 @@ test('keys find, step and lead back into the note', async () => {
   expect(count()).toBe('1/2');
 });
 
+test('the key finds in a note that can only be read, too, and the focus goes back where it was', async () => {
+  note = await openNote('One ab\n\nTwo ab\n', { readOnly: true });
+  const button = document.body.appendChild(document.createElement('button'));
+  button.focus();
+  await note.press('Control+f');
+  await note.type('ab');
+  await note.press('Enter');
+  expect([count(), current()]).toEqual(['2/2', 'Two ab']);
+  await note.press('Escape');
+  expect(document.activeElement).toBe(button);
+  button.remove();
+});
+
+test('what is looked for is never written into a note that was scrolled away', async () => {
+  const above = document.body.appendChild(document.createElement('div'));
+  above.style.height = '5000px';
+  note = await openNote('One ab\n');
+  note.view.dom.focus({ preventScroll: true });
+  await note.press('Control+f');
+  await note.type('ab');
+  expect([count(), note.text()]).toEqual(['1/1', 'One ab\n']);
+  above.remove();
+});
+
 test('what another device writes leaves the person at their match', async () => {
   await find('One ab\n\nTwo ab\n\nThree ab\n', 'ab');
   await note.press('Enter');

@@ -7,6 +7,7 @@ import { Plugin, type PluginView } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { subscribeGeneratedDictionaries } from '@/foundation/i18n/locale-files';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { focusedElement, returnFocus } from '@/ui/focus';
 import { rewriteTexts } from '../../document/control-texts';
 import { isSameSight, visibleDocRange, watchSight } from '../../scroll/visible-range';
 import { reviewStateOf } from '../review/review-model';
@@ -24,7 +25,14 @@ import {
   openFind,
   revealCurrentMatch,
 } from './find-state';
-import { buildFindToolbar, closeFind, focusSearch, positionFindToolbar, syncFindToolbar } from './find-toolbar';
+import {
+  buildFindToolbar,
+  closeFind,
+  focusSearch,
+  positionFindToolbar,
+  showFindToolbar,
+  syncFindToolbar,
+} from './find-toolbar';
 import type { FindToolbar } from './find-toolbar-parts';
 
 export function wordSearchPlugin(): Plugin<FindState> {
@@ -33,9 +41,11 @@ export function wordSearchPlugin(): Plugin<FindState> {
     'editor.find': (_state, _dispatch, view) => {
       if (!view) return false;
       openFind(view);
+      if (!toolbar) return false;
       // At once, or the next letter would be written into the note.
-      if (toolbar) focusSearch(toolbar);
-      return toolbar !== null;
+      showFindToolbar(toolbar, view);
+      focusSearch(toolbar);
+      return true;
     },
   });
   return new Plugin<FindState>({
@@ -47,25 +57,43 @@ export function wordSearchPlugin(): Plugin<FindState> {
     },
     view: (view) => {
       let shown: PluginView | null = null;
+      let reader: HTMLElement | null = null;
+      const findWhileReading = (event: KeyboardEvent) => {
+        if (view.editable || event.defaultPrevented || !isMeantFor(view, event)) return;
+        const focused = focusedElement();
+        if (!handleShortcuts(view, event)) return;
+        event.preventDefault();
+        reader = focused;
+      };
+      view.dom.ownerDocument.addEventListener('keydown', findWhileReading);
       /** Most notes are never searched. */
       const showOnceOpen = () => {
         if (shown || !findStateOf(view.state).open) return;
         toolbar = buildFindToolbar(view);
-        shown = showFindToolbar(view, toolbar);
+        shown = followFindToolbar(view, toolbar);
       };
       showOnceOpen();
       return {
         update: (_view, before) => {
           showOnceOpen();
           shown?.update?.(view, before);
+          const isClosed = findStateOf(before).open && !findStateOf(view.state).open;
+          if (isClosed && toolbar && !view.editable) returnFocus(toolbar.element, reader);
         },
         destroy: () => {
+          view.dom.ownerDocument.removeEventListener('keydown', findWhileReading);
           shown?.destroy?.();
           toolbar = null;
         },
       };
     },
   });
+}
+
+/** What can only be read has no caret: the key counts from everywhere but another note, or a layer above this one. */
+function isMeantFor({ dom }: EditorView, { target }: KeyboardEvent): boolean {
+  const place = target instanceof Element ? target.closest('.ProseMirror, [role="dialog"], [role="menu"]') : null;
+  return place === null || place.contains(dom);
 }
 
 const handleEscape = keydownHandler({
@@ -76,7 +104,7 @@ const handleEscape = keydownHandler({
   },
 });
 
-function showFindToolbar(view: EditorView, toolbar: FindToolbar): PluginView {
+function followFindToolbar(view: EditorView, toolbar: FindToolbar): PluginView {
   const { element } = toolbar;
   const place = () => {
     // A second click must meet the same button.
