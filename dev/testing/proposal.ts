@@ -10,7 +10,7 @@ import { sizeOfChildren } from '@/editor/document/changed-ranges';
 import { readNote } from '@/editor/document/note-head';
 import { isTypingArea } from '@/editor/markdown/empty-lines';
 import { applyTextMinimally } from '@/editor/plugins/review/landing/minimal-text-apply';
-import { DEFAULT_REVIEW_LABELS } from '@/editor/plugins/review/view/review-labels';
+import { translatedReviewLabels } from '@/editor/plugins/review/view/translated-labels';
 import {
   type ReviewHunk,
   type ReviewMeta,
@@ -45,7 +45,7 @@ export function propose(
     concurrent: false,
     excludedHunks: 0,
   };
-  const set: Set = { kind: 'set', hunks: hunksBetween(doc, next), review, labels: DEFAULT_REVIEW_LABELS };
+  const set: Set = { kind: 'set', hunks: hunksBetween(doc, next), review, labels: translatedReviewLabels() };
   view.dispatch(withReviewMeta(tr, adapt(set)));
   return reviewStateOf(view.state)?.hunks ?? [];
 }

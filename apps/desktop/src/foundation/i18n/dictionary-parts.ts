@@ -10,6 +10,7 @@ import type { menuTexts } from '@/editor/menus/menu-texts';
 import type { drawingTexts } from '@/editor/plugins/drawing/screen/drawing-texts';
 import { findTexts } from '@/editor/plugins/find/find-texts';
 import { imageTexts } from '@/editor/plugins/images/image-texts';
+import type { reviewTexts } from '@/editor/plugins/review/view/review-texts';
 import { accountTexts } from '@/foundation/account/account-texts';
 import { backendTexts } from '@/foundation/cloud/backend/backend-texts';
 import { failureTexts } from '@/foundation/failures/failure-texts';
@@ -53,6 +54,7 @@ type Parts = typeof DICTIONARY_PARTS &
     readonly drawing: typeof drawingTexts;
     readonly export: typeof exportTexts;
     readonly menus: typeof menuTexts;
+    readonly review: typeof reviewTexts;
     readonly serverCodes: typeof serverCodeTexts;
   };
 

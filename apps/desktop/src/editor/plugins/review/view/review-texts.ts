@@ -1,0 +1,21 @@
+/** What a review says beside the texts that notes have for passages changed by two. Its labels bring these with them. */
+import type { TextTable } from '@/foundation/i18n/text-table';
+import { DEFAULT_REVIEW_LABELS as ENGLISH } from './review-labels';
+
+export const reviewTexts = {
+  'editor.review.noText': [ENGLISH.noText, 'Sin texto'],
+  'editor.review.expandProposed': [ENGLISH.expandProposed, 'Haz clic para ver entero el texto propuesto'],
+  'editor.review.acceptChange': [ENGLISH.acceptChange, 'Aceptar y aplicar este cambio'],
+  'editor.review.rejectChange': [ENGLISH.rejectChange, 'Rechazar y descartar este cambio'],
+  'editor.review.editorialChange': [ENGLISH.editorialChange, 'Cambio editorial'],
+  'editor.review.details': [ENGLISH.details, 'Ver el antes, el después y la trazabilidad'],
+  'editor.review.before': [ENGLISH.before, 'Antes'],
+  'editor.review.after': [ENGLISH.after, 'Después'],
+  'editor.review.previousText': [ENGLISH.previousText, 'Texto anterior'],
+  'editor.review.proposedText': [ENGLISH.proposedText, 'Texto propuesto'],
+  'editor.review.reducedText': [ENGLISH.reducedText, 'Texto reducido de {before} a {after} caracteres.'],
+  'editor.review.preserved': [ENGLISH.preserved, 'Se conserva'],
+  'editor.review.removed': [ENGLISH.removed, 'Contenido que no está en la propuesta'],
+  'editor.review.originalDocument': [ENGLISH.originalDocument, 'Documento original'],
+  'editor.review.proposedDocument': [ENGLISH.proposedDocument, 'Documento propuesto'],
+} as const satisfies TextTable;
