@@ -133,7 +133,7 @@ test('a pasted picture lies in the vault, and is shown from there', async () => 
   await expect.poll(() => editor().getByAltText('Our house').evaluate(widthOf), SOON).toBe(30);
 });
 
-test('a note whose file is gone stays on screen, saving says why it fails, and the text goes on in a new file', async () => {
+test('a note whose file is gone stays on screen, and who writes there hears that their text goes on in a new file', async () => {
   await open('Plan', 'Beans');
   rmSync(file('Plan.md'));
   await page.waitForTimeout(1_000);
@@ -142,7 +142,7 @@ test('a note whose file is gone stays on screen, saving says why it fails, and t
   await page.keyboard.type('x');
   await page
     .getByRole('list', { name: 'Notices' })
-    .getByText('The file of “Plan” isn’t there any more')
+    .getByText('“Plan” was deleted or moved elsewhere')
     .first()
     .waitFor();
   expect(await editor().textContent()).toContain('x');

@@ -45,7 +45,7 @@ export function reportError(
 
   const shown = sink === showInInbox && !classified.cancelled && shownItem(context, message, failure, classified);
   if (shown) {
-    remember(failure, shown);
+    rememberItem(failure, shown);
     if (actionId) useNotificationsStore.getState().attachAction(shown, actionId);
     if (options.mustSee) useNotificationsStore.getState().markMustSee(shown);
     return;
@@ -61,7 +61,7 @@ export function reportError(
     cancelled: classified.cancelled,
   });
   if (!id) return;
-  remember(failure, id);
+  rememberItem(failure, id);
   if (classified.code === 'NETWORK') rememberNetwork(context, message, id);
 }
 
@@ -105,7 +105,8 @@ function shownItem(
   return outage && Date.now() - outage.time < SAME_OUTAGE_MS && isUnread(outage.id) ? outage.id : undefined;
 }
 
-function remember(failure: unknown, id: string): void {
+/** For an item that tells of the failure in words of its own: reports of it join that one. */
+export function rememberItem(failure: unknown, id: string): void {
   if (isObject(failure)) itemOfFailure.set(failure, id);
 }
 

@@ -119,7 +119,10 @@ test('what is written into a note whose file another program took away goes on i
   const { id } = await documentsBackend.create({ title: 'Lost', content, folder_id: 'vaultdir:Trips' });
   await documentsBackend.get(id);
   await vault.remove('Trips/Lost.md');
-  await expect(documentsBackend.update(id, { content: `${content} two` })).rejects.toThrow('isn’t there any more');
+  const save = useDocumentsStore.getState().updateDocument(id, { content: `${content} two` });
+  await expect(save).rejects.toThrow('isn’t there any more');
+  const told = messages().filter((message) => message.includes('Lost'));
+  expect(told).toEqual([expect.stringContaining('kept in a new note')]);
   const kept = 'Trips/Lost (your unsaved edits).md';
   expect(await vault.read(kept)).toMatch(/^---\nquenvarlis-id: (?!qn_2\n).*\n---\nOne two$/);
   const theirs = `${await vault.read(kept)}\nA line of another program`;
@@ -128,7 +131,6 @@ test('what is written into a note whose file another program took away goes on i
   expect(await vault.read(kept)).toMatch(/^---\nquenvarlis-id: (?!qn_2\n).*\n---\nOne two three$/);
   const other = kept.replace('.md', ' (other version).md');
   expect(await vault.read(other)).toBe(theirs);
-  expect(messages().join('\n')).toContain('kept in a new note');
   useNotificationsStore.getState().clear();
   await documentsBackend.delete(await noteAt(kept));
   await vault.remove(other);

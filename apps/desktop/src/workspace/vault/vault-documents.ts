@@ -299,7 +299,7 @@ function saveNote(
       const isOutOfReach = failure instanceof VaultReadOnlyError || isVaultUnmounted(failure);
       const waits = isGone || isOutOfReach;
       if (!text || !(waits || isTyped)) throw failure;
-      const isKept = isGone && (await keepTextBeside(idNow, patch.title, text.content));
+      const isKept = isGone && (await keepTextBeside(idNow, patch.title, text.content, failure));
       if (isKept) endWriting(text);
       else setAside(text, waits ? 'waits-for-vault' : 'failed');
       throw failure;
@@ -311,7 +311,12 @@ function saveNote(
  * Another program took the file away while somebody wrote in its note. What they write goes on in a new file. False when there
  * can't be one.
  */
-async function keepTextBeside(id: string, newTitle: string | undefined, content: string): Promise<boolean> {
+async function keepTextBeside(
+  id: string,
+  newTitle: string | undefined,
+  content: string,
+  failure: unknown,
+): Promise<boolean> {
   const { relPath, vaultId } = vaultPlaceOf(id);
   const title = newTitle ?? fileStemOf(relPath);
   const fileFormat = plainFormatOf(relPath);
@@ -325,14 +330,15 @@ async function keepTextBeside(id: string, newTitle: string | undefined, content:
       requestId: `vault-text:${id}`,
       message: translateNow('entityEdits.goneKept', { title }),
       context: 'vault.fileGone',
+      failure,
     });
     if (keptId === null) return true;
     changeDocumentRecord(keptId, { held: { text: content, contentHash: knownHash(keptId) } });
     rememberDocumentIdAlias(id, keptId);
     return true;
-  } catch (failure) {
+  } catch (notKept) {
     // The save that failed is told of in any case.
-    logErrorOnly('vault.keepText', failure);
+    logErrorOnly('vault.keepText', notKept);
     return false;
   }
 }

@@ -4,6 +4,7 @@
  */
 import { trimmedText } from '@/domain/unknown-value';
 import { registerNotificationActions, useNotificationsStore } from '@/foundation/failures/notifications';
+import { rememberItem } from '@/foundation/failures/report-error';
 import { plainText } from '@/foundation/failures/technical-text';
 import { translateNow } from '@/workspace/translate';
 import { openNoteOnNotesPage } from '@/foundation/screens/open-on-page';
@@ -160,13 +161,15 @@ interface UndeliveredText {
   readonly requestId: string;
   readonly message: string;
   readonly context: string;
+  /** Why the text isn't where it was written. The notification tells of it, too. */
+  readonly failure?: unknown;
   /** False once another account has signed in. */
   readonly stillOwner?: () => boolean;
 }
 
 /** Gives the note's id, or null when the text belongs to another account. */
 export async function keepTextInNewNote(text: UndeliveredText): Promise<string | null> {
-  const { title, content, folderId, fileFormat, requestId, message, context, stillOwner = () => true } = text;
+  const { title, content, folderId, fileFormat, requestId, message, context, failure, stillOwner = () => true } = text;
   if (!stillOwner()) return null;
   const { id } = await keptNotes().create({
     title,
@@ -176,7 +179,8 @@ export async function keepTextInNewNote(text: UndeliveredText): Promise<string |
     file_format: fileFormat,
   });
   if (stillOwner()) {
-    useNotificationsStore.getState().push({ message, context, actionId: OPEN_KEPT + id }, 'warning');
+    const item = useNotificationsStore.getState().push({ message, context, actionId: OPEN_KEPT + id }, 'warning');
+    rememberItem(failure, item);
   }
   return id;
 }
