@@ -20,7 +20,7 @@ export function beginLiveProcessRow(
 ): string {
   const { id } = registerProcess({
     type: 'live_recording',
-    title: targetTitle?.trim() || translateNow('live.title'),
+    title: titleOf(targetTitle),
     stageLabelKey: STAGE,
     documentId: targetDocumentId,
     dockKind: 'live',
@@ -28,6 +28,13 @@ export function beginLiveProcessRow(
     actions: { pause, resume, cancel: stop },
   });
   return id;
+}
+
+const titleOf = (noteTitle: string | null) => noteTitle?.trim() || translateNow('live.title');
+
+/** Its note has another name now. */
+export function renameLiveProcess(id: string, noteTitle: string | null): void {
+  useProcessesStore.getState().setTitle(id, titleOf(noteTitle));
 }
 
 /** Nobody knows how many segments are still to come. */

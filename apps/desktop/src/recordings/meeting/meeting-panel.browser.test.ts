@@ -24,6 +24,7 @@ const { useLiveStore } = await import('@/recordings/live/live-store');
 const { liveDeliveryEntry } = await import('@/recordings/inline-processing/live-deliveries');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { useDocumentsStore } = await import('@/workspace/notes/documents-store');
+const { useProcessesStore } = await import('@/workspace/processes/processes-store');
 const { useNotesActionsStore } = await import('@/workspace/notes/notes-actions');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { insertCancelledMeeting, recoverOrphanedMeetings } = await import('./recovery/meeting-rescue');
@@ -189,6 +190,7 @@ test('the text comes into a new note when another window has moved the open one 
   await startMeetingIn(place, 'presencial');
   say('We meet on Friday.');
   useDocumentsStore.setState({ currentDocument: await documentsBackend.update(place.id, { title: 'Garden' }) });
+  expect(useProcessesStore.getState().localProcesses[0]?.title).toBe('Garden');
   await documentsBackend.archiveWithVaultTransfer(place.id, { relPath: 'Plan.md' });
   await finishMeetingAway();
   await vi.waitFor(async () => {

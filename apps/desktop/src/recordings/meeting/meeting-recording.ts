@@ -23,6 +23,7 @@ import { setNoticeActionResolver } from '@/recordings/audio/meeting-notices';
 import { setMeetingAppProvider, setMeetingRecordingIdProvider } from '@/recordings/inputs/meeting-input-health';
 import { resetLiveBackupSessions } from '@/recordings/live/backup/live-audio-backup';
 import { setLiveCloseHook, setLiveGuardStopHook } from '@/recordings/live/live-hooks';
+import { renameLiveProcess } from '@/recordings/live/live-process-row';
 import { abandonGapRecovery, type CaptureRun, currentCaptureRun } from '@/recordings/live/live-run';
 import { isOver, isRecording, type LiveSource } from '@/recordings/live/live-state';
 import { useLiveStore } from '@/recordings/live/live-store';
@@ -326,5 +327,8 @@ setMeetingAppProvider(() => {
 useDocumentsStore.subscribe(({ currentDocument: note }) => {
   const { targetDocumentId, targetTitle, setTargetDocument } = live();
   const isNamed = meeting().active && note?.id === targetDocumentId && note.title.trim() !== (targetTitle ?? '');
-  if (note && isNamed) setTargetDocument(note.id, note.title);
+  if (!note || !isNamed) return;
+  setTargetDocument(note.id, note.title);
+  const run = currentCaptureRun();
+  if (run) renameLiveProcess(run.processId, note.title);
 });

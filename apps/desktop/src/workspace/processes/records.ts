@@ -125,6 +125,14 @@ export function processRecords({ get, set }: ProcessesPorts) {
       return id;
     },
 
+    setTitle(id: string, title: string): void {
+      const process = find(id);
+      if (!process || process.title === title) return;
+      const changed = changedProcess(process, { title }, Date.now());
+      keepStep(changed);
+      pushProcessToRemote(changed);
+    },
+
     setOwner(id: string, documentId: string | null = null): void {
       const process = find(id);
       if (!process || process.documentId === documentId) return;
