@@ -29,6 +29,7 @@ export { fieldsOf, isRecord, parseJson } from './json';
 export * from './large-document-transport';
 export * from './multi-values';
 export * from './properties';
+export { isCalendarDate, isInstant } from './property-canonical';
 export * from './property-fields';
 export * from './property-queries';
 export { randomId } from './random-id';

@@ -64,10 +64,13 @@ export const flowTools: ToolFamily = toolsOf({
   'flow_cards.move': (input, { crm }) => crm.moveLead(withoutRequest(input)),
   'flow_cards.duplicate': (input, entities) => duplicateFlowCard(entities, input),
   'flow_cards.reorder': (input, { crm }) => crm.reorderCards(withoutRequest(input)),
-  'flow_cards.import': ({ cards }, { crm }) => {
-    for (const { nextActivity, ...card } of cards) [card, nextActivity ?? {}].forEach(requireIsoDates);
-    return crm.importCards(cards);
-  },
+  'flow_cards.import': ({ cards }, { crm }) =>
+    crm.importCards(
+      cards.map(({ nextActivity, ...card }) => ({
+        ...requireIsoDates(card),
+        ...(nextActivity && { nextActivity: requireIsoDates(nextActivity) }),
+      })),
+    ),
   'flow_cards.bulk_archive': ({ ids }, { crm }) => crm.bulkArchiveCards(ids),
   'flow_cards.list_archived': (_, { crm }) => crm.listArchivedCards(),
   'flow_cards.archive': ({ id }, { crm }) => crm.archiveCard(id),
