@@ -29,4 +29,4 @@ function isWord([typed, ...others]: readonly Transaction[]): boolean {
   return isBehindText && ($head.parentOffset < offset + node.nodeSize || $head.parent.lastChild === node);
 }
 
-const SIGNS = /[\n!#$&*/:<=>@[\\\]^_`{|}~]/;
+const SIGNS = /[\n!#$&*/:<=>@[\\\]^_`{|}~]|www\./i;

@@ -5,6 +5,7 @@
 import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
+import type { TextRange } from '@/domain/text-ranges';
 import { isAutolink } from './conventions';
 import { type SyntaxNode, TEXT_BLOCKS, textOf } from './syntax-tree';
 
@@ -47,6 +48,24 @@ function addressOf({ url, title, children = [] }: SyntaxNode): string | null {
   return !title && isAutolink(url, text) && !/[\\|]/.test(text) ? text : null;
 }
 
+interface BareAddress extends TextRange {
+  readonly href: string;
+}
+
+/** Where plain words are read as addresses, and what these lead to: "www.example.org" names no scheme. */
+export function addressesIn(words: string): readonly BareAddress[] {
+  return Array.from(words.matchAll(MAYBE_ADDRESS)).flatMap(({ 0: word, index }) => {
+    const [paragraph] = reader.parse(`x ${word}`).children;
+    const link = paragraph ? firstLink(paragraph as SyntaxNode) : null;
+    const address = link && addressOf(link);
+    if (!address || !word.includes(address)) return [];
+    const from = index + word.indexOf(address);
+    return [{ from, to: from + address.length, href: String(link['url']) }];
+  });
+}
+
+const MAYBE_ADDRESS = /(?<!\S)\S*?(?:https?:\/\/|www\.|@)\S+/gi;
+
 /** Longer text without a blank behind an address is no sentence, and not worth reading for each address in it. */
 const LONGEST_TAIL = 100;
 
@@ -58,7 +77,8 @@ const MOST_REMEMBERED = 10_000;
 
 function readsBare(link: SyntaxNode, line: string, start: number): boolean {
   const text = addressOf(link) ?? '';
-  const before = start > 0 ? `x ${line.charAt(start - 1)}` : '';
+  const signs = line.charAt(start - 2) === '\\' ? 2 : 1;
+  const before = start > 0 ? `x ${line.slice(start - signs, start)}` : '';
   const end = start + text.length;
   const after = /^\S*/.exec(line.slice(end, end + LONGEST_TAIL))?.[0] ?? '';
   if (after.length === LONGEST_TAIL) return false;

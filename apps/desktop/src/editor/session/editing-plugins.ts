@@ -14,6 +14,7 @@ export { dropCursorPlugin } from '../plugins/drop-cursor';
 export { headingFoldKeymapPlugin } from '../plugins/fold/heading-fold-keymap';
 export { correctedAddressPlugin } from '../plugins/formats/corrected-address';
 export { formatWhileComposingPlugin } from '../plugins/formats/format-while-composing';
+export { typedAddressPlugin } from '../plugins/formats/typed-address';
 export { linkKeymapPlugin } from '../plugins/formats/link-keymap';
 export { historyKeysPlugin } from '../plugins/history-keys';
 export { besideImagePlugin } from '../plugins/images/beside-image';

@@ -313,6 +313,7 @@ export function notePlugins({
     ownPlugin(grammar),
     late('linkKeymapPlugin'),
     late('correctedAddressPlugin'),
+    late('typedAddressPlugin'),
     wikiLinkPlugin,
     late('toggleListKeymapPlugin'),
     taskItemPlugin,

@@ -7,6 +7,7 @@ import { isNode, noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
 import { findWikiLinks } from '@/text/note-text/wiki-links';
 import { depthAround } from '../../document/depth-around';
+import { addressesIn } from '../../markdown/bare-addresses';
 import { cutMarkdown } from '../../markdown/cut-markdown';
 import type { NoteMarkdown } from '../../markdown/note-markdown';
 import { exceedsParserLimits } from '@/text/note-text/parser-limits';
@@ -77,9 +78,6 @@ function blocksOfLines(text: string, schema: Schema): readonly Node[] {
   });
 }
 
-/** Up to what ends the sentence around it, or the bracket. */
-const ADDRESS = /https?:\/\/(?:\([^\s()<>]*\)|[^\s()<>])+(?<![?!.,:;'"*_~])/gi;
-
 function nodesOfLine(line: string, schema: Schema): Node[] {
   const { wiki_link: wikiLink } = noteTypes({ schema });
   const { link } = noteMarks({ schema });
@@ -89,10 +87,10 @@ function nodesOfLine(line: string, schema: Schema): Node[] {
       to,
       node: wikiLink.create({ source: line.slice(from, to), target, label }),
     })),
-    ...Array.from(line.matchAll(ADDRESS), ({ 0: href, index }) => ({
-      from: index,
-      to: index + href.length,
-      node: schema.text(href, [link.create({ href })]),
+    ...addressesIn(line).map(({ from, to, href }) => ({
+      from,
+      to,
+      node: schema.text(line.slice(from, to), [link.create({ href })]),
     })),
   ].toSorted((a, b) => a.from - b.from);
 
