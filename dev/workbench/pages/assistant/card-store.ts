@@ -56,7 +56,7 @@ export const askOnCards: ApprovalPrompt = (signal, proposals) => {
 export function tellCards(step: AgentStep): void {
   if (step.type !== 'action_decided' || step.phase === 'denied') return;
   const { callId, phase, code, facts, message } = step;
-  if (phase === 'ok') change(callId, { state: 'done', inverse: facts?.undo });
+  if (phase === 'ok') change(callId, { state: 'done', message: undefined, inverse: facts?.undo });
   else fail(callId, message, code === NOT_VERIFIED_CODE);
 }
 
@@ -81,7 +81,12 @@ export async function accept(...ids: readonly string[]): Promise<void> {
     const failure = failures.find(({ action }) => action === proposal);
     const result = results.find(({ action }) => action === proposal);
     if (failure) fail(id, failure.message, failure.unverified !== undefined);
-    else change(id, { state: 'done', inverse: result && registryDecisionFacts(proposal, result)?.undo });
+    else
+      change(id, {
+        state: 'done',
+        message: undefined,
+        inverse: result && registryDecisionFacts(proposal, result)?.undo,
+      });
   }
 }
 

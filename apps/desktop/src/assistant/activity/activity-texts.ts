@@ -407,4 +407,6 @@ export const activityTexts = {
 
   // A change that found everything as it was wanted
   'assistant.act.unchanged': ['It was like that already', 'Ya estaba así'],
+  // One whose answer was lost
+  'assistant.act.uncertain': ['It isn’t certain whether this was done', 'No se sabe con certeza si esto se hizo'],
 } as const satisfies TextTable & Readonly<Record<ActivityTextKey, unknown>>;

@@ -72,6 +72,12 @@ test.each<[string, Call]>([
   expect(doneLine(call)).toBe(line);
 });
 
+test('a change whose answer was lost isn’t said to have failed', () => {
+  const { labels } = describe({ actionId: 'notes.update', input: { title: 'New' } });
+  expect(statusLine(labels, 'fail')).toBe('Could not rename the note · New');
+  expect(statusLine(labels, 'fail', { code: 'write_not_verified' })).toMatch(/^It isn’t certain .* · New$/);
+});
+
 test.each([
   ['Authorization: Basic YW5hOnNlY3JldA==', 'Authorization: …'],
   ['{"password": "two words"}', '{"password": …}'],

@@ -78,11 +78,11 @@ const SHOWN_WHILE_COMING = 4_000;
 const STATES = { run: 'run', done: 'done', fail: 'fail', awaiting: 'run', denied: 'fail', undone: 'done' } as const;
 
 function Call({ call, replyId }: { readonly call: ShownCall; readonly replyId: string | undefined }) {
-  const { tool, actionId, input, facts, state, why } = call;
+  const { tool, actionId, input, facts, code, state, why } = call;
   const labels = call.kept?.labels ?? describeToolAction({ tool, actionId, input, facts }).labels;
   return (
     <li title={why || undefined}>
-      <Icon name={labels.icon} /> {statusLine(labels, STATES[state], facts)}
+      <Icon name={labels.icon} /> {statusLine(labels, STATES[state], { ...facts, code })}
       {state === 'awaiting' && ' · waits for you'}
       {state === 'denied' && ' · declined'}
       {state === 'undone' && ' · taken back'}

@@ -88,6 +88,7 @@ function callFrom({
   count,
   receipt,
   undo,
+  code,
 }: TurnAction): ShownCall {
   const facts = { targets, receipt, ...(count !== undefined && { count }) };
   return {
@@ -98,6 +99,7 @@ function callFrom({
     why: why ?? '',
     state: STATES[phase],
     facts,
+    code,
     kept: { seq, labels, undo },
   };
 }

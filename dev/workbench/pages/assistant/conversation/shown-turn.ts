@@ -13,6 +13,8 @@ export interface ShownCall {
   readonly why: string;
   readonly state: 'run' | 'done' | 'fail' | 'awaiting' | 'denied' | 'undone';
   readonly facts?: TurnFacts | undefined;
+  /** Why it failed. */
+  readonly code?: string | undefined;
   /** Once the turn has ended. */
   readonly kept?: Pick<TurnAction, 'seq' | 'labels' | 'undo'>;
 }
@@ -86,10 +88,10 @@ export function withStep(turn: ShownTurn, step: AgentStep): ShownTurn {
     }
     case 'action_finished':
     case 'action_decided': {
-      const { callId, phase, facts } = step;
+      const { callId, phase, facts, code } = step;
       const state: ShownCall['state'] = phase === 'ok' ? 'done' : phase === 'failed' ? 'fail' : phase;
       const calls = turn.calls.map((call) =>
-        call.callId === callId ? { ...call, state, facts: facts ?? call.facts } : call,
+        call.callId === callId ? { ...call, state, code, facts: facts ?? call.facts } : call,
       );
       return { ...turn, calls };
     }

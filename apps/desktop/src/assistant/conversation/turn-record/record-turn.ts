@@ -3,6 +3,7 @@ import { redactActivityText } from '@quenvarlis/connector-core/activity-text';
 import { mergeAppActions, normalizeFollowups, normalizePlanSteps } from '../../activity/client-tool-items';
 import { describeToolAction } from '../../activity/tool-status';
 import { TURN_RECORD_LIMITS } from '../../activity/turn-record-limits';
+import { NOT_VERIFIED_CODE } from '../../approval/unverified-write';
 import type { AgentStep } from '../../turn/agent-types';
 import { mergeFoundEntities } from '../found-entities';
 import { keptTarget, plainReceipt, applyTurnDecision } from './turn-decisions';
@@ -48,7 +49,7 @@ export function recordTurnStep(turn: TurnRecord, step: AgentStep, now = Date.now
   }
 }
 
-/** What still ran when the turn ended has failed as far as anybody knows. */
+/** What still ran when the turn ended has failed as far as anybody knows. A change may be there all the same. */
 export function endTurnRecord(
   turn: TurnRecord,
   status: Exclude<TurnRecord['status'], 'running'>,
@@ -56,7 +57,13 @@ export function endTurnRecord(
 ): TurnRecord {
   const end = (action: TurnAction): TurnAction =>
     action.phase === 'running'
-      ? { ...action, phase: 'failed', endedAt: now, group: turnActionGroupKey(action) }
+      ? {
+          ...action,
+          phase: 'failed',
+          ...(action.risk !== null && action.risk !== 'read' && { code: NOT_VERIFIED_CODE }),
+          endedAt: now,
+          group: turnActionGroupKey(action),
+        }
       : action;
   return { ...turn, status, actions: turn.actions.map(end), endedAt: now, updatedAt: now };
 }
