@@ -6,6 +6,10 @@ export const conversationTexts = {
     'This device has no room left for conversations. Free some, so that they stay here, too.',
     'En este dispositivo ya no queda espacio para las conversaciones. Libera un poco para que también sigan aquí.',
   ],
+  'assistant.turnCut': [
+    'The window closed before the assistant had answered.',
+    'La ventana se cerró antes de que el asistente respondiera.',
+  ],
   'teacher.note.title': ['Teacher review', 'Revisión del profesor'],
   'teacher.debate.intro': ['My dictated text was corrected.', 'Se corrigió el texto que dicté.'],
   'teacher.debate.original': ['What I said: {text}', 'Lo que dije: {text}'],

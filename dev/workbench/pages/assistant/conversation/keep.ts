@@ -2,7 +2,6 @@
  * Keeps what is said, with the note that is open or else in a chat of the workspace. Both go on after a restart and on other devices.
  */
 import {
-  ASSISTANT_FAILURE_NOTICE_PROVIDER,
   type AssistantMessage,
   type AssistantSession,
   clearMessageIncomplete,
@@ -10,7 +9,7 @@ import {
   getActiveSession,
   setActiveRuntimeSessionId,
 } from '@/assistant/conversation/note-chat/assistant-state';
-import type { ComingReply } from '@/assistant/conversation/note-chat/coming-reply';
+import { type ComingReply, failureNotice } from '@/assistant/conversation/note-chat/coming-reply';
 import {
   beginNoteReply,
   changeNoteChat,
@@ -35,7 +34,7 @@ import {
 } from '@/assistant/conversation/chats/workspace-chat';
 import { useSpacesStore } from '@/assistant/conversation/spaces-store';
 import { endTurnRecord, recordTurnStep } from '@/assistant/conversation/turn-record/record-turn';
-import { newTurnRecord, type TurnRecord } from '@/assistant/conversation/turn-record/turn-record';
+import { newTurnRecord } from '@/assistant/conversation/turn-record/turn-record';
 import type { AgentStep } from '@/assistant/turn/agent-types';
 import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { reportError } from '@/foundation/failures/report-error';
@@ -138,6 +137,7 @@ export async function keepRequest(text: string): Promise<KeptTurn> {
     },
     tell(step) {
       turn = recordTurnStep(turn, step);
+      reply?.tell(shown, turn);
       const started = step.type === 'action_started' && turn.actions.at(-1);
       if (reply && started) followChange(started.callId, { note, messageId: reply.messageId, seq: started.seq });
     },
@@ -148,22 +148,15 @@ export async function keepRequest(text: string): Promise<KeptTurn> {
     },
     show(answer) {
       shown = answer;
-      reply?.tell(answer);
+      reply?.tell(answer, turn);
     },
     end({ text = shown, files, stopped, message = '' }) {
       const ended = endTurnRecord(turn, stopped === undefined ? 'done' : stopped === 'error' ? 'error' : 'interrupted');
       // What the turn did is kept, though it said nothing.
-      const notice = text.trim() === '' && message !== '' ? noticeOf(message, ended) : undefined;
+      const notice = text.trim() === '' && message !== '' ? failureNotice(message, ended) : undefined;
       reply?.end({ text, files, turn: ended, ...(stopped && { incomplete: { reason: stopped } }), ...notice });
     },
   };
-}
-
-function noticeOf(message: string, { actions }: TurnRecord): Partial<AssistantMessage> {
-  const writesVerified = actions.filter(({ receipt }) => receipt?.verified).length;
-  const writesPending = actions.filter(({ phase }) => phase === 'awaiting').length;
-  const failure = { detail: message, notice: true, writesVerified, writesPending };
-  return { text: message, provider: ASSISTANT_FAILURE_NOTICE_PROVIDER, failure };
 }
 
 interface Begun {

@@ -7,9 +7,10 @@ import { randomId } from '@quenvarlis/api-client';
 import { followAccount } from '@/foundation/account/account-action';
 import { beforeAccountChange, registerAccountSteps } from '@/foundation/account/account-session';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
-import { type AssistantMessage, createAssistantMessage, newAssistantId } from '../note-chat/assistant-state';
+import { type AssistantMessage, newAssistantId } from '../note-chat/assistant-state';
 import {
   clearAssistantLiveReplyFloor,
+  cutReply,
   readLiveReplyFloors,
   recoverLiveReplyFloor,
   saveAssistantLiveReplyFloor,
@@ -19,6 +20,7 @@ import { holdReplyLock, isReplyLocked } from '../note-chat/reply-locks';
 import { reportingFailure } from '../note-chat/storage-failures';
 import { liveReplyFloorKey } from '../note-chat/storage-keys';
 import { useSpacesStore } from '../spaces-store';
+import type { TurnRecord } from '../turn-record/turn-record';
 import { assistantChatsBackend } from './assistant-chats-backend';
 import type { AssistantChat } from './chat-records';
 
@@ -54,12 +56,11 @@ const floorOf = (chatId: string) => `chat:${chatId}`;
 async function addCutReplies(chatId: string): Promise<void> {
   await recoverLiveReplyFloor(floorOf(chatId));
   const floors = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloors(floorOf(chatId))) ?? [];
-  for (const { messageId, text, speaker, provider } of floors) {
-    if (text.trim() === '') continue;
-    const reply = createAssistantMessage({ role: 'assistant', speaker, provider, text, incomplete: 'error' });
+  for (const floor of floors) {
+    const reply = cutReply(floor);
     const { chat } = useWorkspaceChat.getState();
-    if (!chat?.messages.some(({ id }) => id === messageId)) await addToChat(chatId, { ...reply, id: messageId });
-    clearAssistantLiveReplyFloor(floorOf(chatId), messageId);
+    if (reply && !chat?.messages.some(({ id }) => id === reply.id)) await addToChat(chatId, reply);
+    clearAssistantLiveReplyFloor(floorOf(chatId), floor.messageId);
   }
 }
 
@@ -110,13 +111,14 @@ export function beginChatReply(chatId: string, speaker: string): ComingReply {
   const beat = setInterval(() => tellOthers(assistantChatsBackend.beatGenerating(chatId, requestId)), BEAT_MS);
   const letGo = holdReplyLock(chatId);
   let told = '';
+  let done: TurnRecord | undefined;
   const reply: ChatReply = {
     chatId,
     messageId,
-    tell(text) {
-      if (!replies.has(reply) || text === told) return;
-      told = text;
-      const floor = { sessionId: chatId, messageId, text, speaker, provider: 'internal' };
+    tell(text, turn) {
+      if (!replies.has(reply) || (text === told && turn === done)) return;
+      [told, done] = [text, turn];
+      const floor = { sessionId: chatId, messageId, text, speaker, provider: 'internal', turn };
       reportingFailure('assistant.liveFloor.save', () => saveAssistantLiveReplyFloor(floorOf(chatId), floor));
     },
     end({ text = told, ...ending }) {

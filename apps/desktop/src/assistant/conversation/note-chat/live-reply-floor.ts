@@ -8,11 +8,17 @@
 import { fieldsOf, listOf, parseRecord, textOrNull } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { tryStorage } from '@/foundation/storage/try-storage';
-import { type AssistantState, createAssistantMessage, updateAssistantMessage } from './assistant-state';
+import { translateNow } from '../../translate';
+import { readMessageTurn } from '../turn-record/expand-turn-record';
+import { endTurnRecord } from '../turn-record/record-turn';
+import type { TurnRecord } from '../turn-record/turn-record';
+import { type AssistantMessage, type AssistantState, updateAssistantMessage } from './assistant-state';
+import { endedReply, failureNotice } from './coming-reply';
 import { copyForCrash, readCrashCopy } from './crash-copies';
 import { appendMessagesToSession, shortId } from './session-memory';
 import { reportingFailure, setDamagedAside } from './storage-failures';
 import { liveReplyFloorKey } from './storage-keys';
+import { withCompactTurns } from './stored-state';
 import { loadAssistantSyncGuard } from './sync-guard';
 
 interface AssistantLiveReplyFloor {
@@ -22,12 +28,19 @@ interface AssistantLiveReplyFloor {
   readonly text: string;
   readonly speaker: string;
   readonly provider: string;
+  /** What was done for it so far. */
+  readonly turn?: TurnRecord | undefined;
 }
 
 /** Throws when storage refuses it. */
 export function saveAssistantLiveReplyFloor(noteId: string, floor: AssistantLiveReplyFloor): void {
-  if (noteId !== '') writeFloors(noteId, [floor, ...withoutReply(readLiveReplyFloors(noteId), floor.messageId)]);
+  if (noteId === '') return;
+  const others = withoutReply(readLiveReplyFloors(noteId), floor.messageId);
+  writeFloors(noteId, hasCome(floor) ? [floor, ...others] : others);
 }
+
+/** Whether something was said or done. */
+const hasCome = ({ text, turn }: AssistantLiveReplyFloor) => text.trim() !== '' || (turn?.actions.length ?? 0) > 0;
 
 /** That of one reply. */
 export function clearAssistantLiveReplyFloor(noteId: string, messageId: string): void {
@@ -52,7 +65,7 @@ function writeFloors(noteId: string, [latest, ...others]: readonly AssistantLive
     return localStorage.removeItem(key);
   }
   const kept = others.slice(0, MOST_FLOORS - 1);
-  const text = JSON.stringify(kept.length > 0 ? { ...latest, others: kept } : latest);
+  const text = JSON.stringify(kept.length > 0 ? { ...latest, others: kept } : latest, withCompactTurns);
   copyForCrash(key, text);
   localStorage.setItem(key, text);
 }
@@ -90,32 +103,48 @@ export function readLiveReplyFloors(noteId: string): readonly AssistantLiveReply
 const floorsFrom = (value: unknown) => [value, ...listOf(fieldsOf(value)['others'])].flatMap(floorFrom);
 
 function floorFrom(value: unknown): readonly AssistantLiveReplyFloor[] {
-  const { sessionId, messageId, text, speaker, provider } = fieldsOf(value);
+  const { sessionId, messageId, text, speaker, provider, turn: stored } = fieldsOf(value);
   if (typeof sessionId !== 'string' || typeof messageId !== 'string' || typeof text !== 'string') return [];
-  return [
-    { sessionId, messageId, text, speaker: textOrNull(speaker) ?? '', provider: textOrNull(provider) ?? 'internal' },
-  ];
+  const turn = readMessageTurn(stored);
+  const from = { speaker: textOrNull(speaker) ?? '', provider: textOrNull(provider) ?? 'internal' };
+  return [{ sessionId, messageId, text, ...from, ...(turn && { turn }) }];
+}
+
+/** The message that is left of a reply whose window ended. */
+export function cutReply(
+  { messageId, speaker, text, provider, turn: begun }: AssistantLiveReplyFloor,
+  reason: NonNullable<AssistantMessage['incomplete']>['reason'] = 'error',
+): AssistantMessage | undefined {
+  // What waited for the person may have been done just before: its card went with the window.
+  const left = begun?.actions.map((action) => ({
+    ...action,
+    phase: action.phase === 'awaiting' ? 'running' : action.phase,
+  }));
+  const turn = begun && left && endTurnRecord({ ...begun, actions: left }, 'error');
+  const notice = text.trim() === '' && turn && failureNotice(translateNow('assistant.turnCut'), turn);
+  return endedReply(messageId, speaker, { text, provider, turn, ...notice, incomplete: { reason } });
 }
 
 /** Puts back what a window that ended had shown of a reply, marked as unfinished. */
 export function applyLiveReplyFloor(state: AssistantState, replyId: string): AssistantState {
   const floors = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloors(state.noteId));
   const floor = floors?.find((one) => one.messageId === replyId);
-  if (!floor || floor.text.trim() === '') return state;
-  const { sessionId, messageId, text, speaker, provider } = floor;
+  if (!floor) return state;
+  const { sessionId, messageId, text } = floor;
   const session = state.sessions.find(({ id }) => id === sessionId);
   if (!session) return state;
   const { pending, tombstones } = loadAssistantSyncGuard(state.noteId);
   const incomplete = pending[messageId]?.reason ?? 'error';
   const message = session.messages.find(({ id }) => id === messageId);
   if (message) {
-    const isSettled = message.turn || message.incomplete || message.failure || message.text === text;
+    const isSettled =
+      text.trim() === '' || message.turn || message.incomplete || message.failure || message.text === text;
     return (!isSettled && updateAssistantMessage(state, sessionId, messageId, { text, incomplete })) || state;
   }
   const isGone = tombstones.includes(messageId) || state.deleted?.includes(messageId);
   if (isGone || session.condensed?.includes(shortId({ id: messageId }))) return state;
-  const reply = createAssistantMessage({ role: 'assistant', speaker, provider, text, incomplete });
-  return appendMessagesToSession(state, sessionId, [{ ...reply, id: messageId }]);
+  const reply = cutReply(floor, incomplete);
+  return reply ? appendMessagesToSession(state, sessionId, [reply]) : state;
 }
 
 /** To be called once a conversation is saved whole: the text stands there now. */
@@ -124,7 +153,8 @@ export function releaseLiveReplyFloor(state: AssistantState): void {
     for (const { sessionId, messageId, text } of readLiveReplyFloors(state.noteId)) {
       const session = state.sessions.find(({ id }) => id === sessionId);
       const message = session?.messages.find(({ id }) => id === messageId);
-      if (message?.text === text) clearAssistantLiveReplyFloor(state.noteId, messageId);
+      if (message && (text.trim() === '' || message.text === text))
+        clearAssistantLiveReplyFloor(state.noteId, messageId);
     }
   });
 }

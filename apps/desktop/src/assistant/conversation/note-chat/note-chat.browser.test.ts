@@ -2,6 +2,7 @@ import { openWindow } from '@dev/testing/window';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
+import type { AgentStep } from '../../turn/agent-types';
 import type * as States from './assistant-state';
 import type * as Stored from './assistant-storage';
 import type * as Chat from './note-chat';
@@ -18,6 +19,7 @@ const { copyForCrash } = await import('./crash-copies');
 const { saveAssistantLiveReplyFloor } = await import('./live-reply-floor');
 const { appendMessages } = await import('./session-memory');
 const { storageKey } = await import('./storage-keys');
+const { recordTurnStep } = await import('../turn-record/record-turn');
 const { newTurnRecord } = await import('../turn-record/turn-record');
 
 type State = States.AssistantState;
@@ -102,6 +104,28 @@ test('replies that come into one note at once are all there, though a window end
   openNoteChat(noteId);
   const all = ['First the cake', 'First the garden', 'First the guests', 'Plan the party'];
   await vi.waitFor(() => expect(shown().toSorted()).toEqual(all));
+  expect(Object.keys(localStorage).filter((key) => key.includes('live-floor'))).toEqual([]);
+});
+
+test('what a turn did is there with its reply, though its window ended before anything was said', async () => {
+  openNoteChat(noteId);
+  say('Plan the party');
+  const { id: sessionId } = getActiveSession(loadAssistantState(noteId));
+  const call = (callId: string) => ({ callId, tool: 'run_registry_action', actionId: 'tasks.complete', input: {} });
+  const undo = { kind: 'inverse', a: 'tasks.restore', id: 'cake', archived: true } as const;
+  const turn = [
+    { type: 'action_started', ...call('cake') },
+    { type: 'action_finished', ...call('cake'), phase: 'ok', facts: { undo } },
+    { type: 'action_started', ...call('guests') },
+  ].reduce((before, step) => recordTurnStep(before, step as AgentStep), newTurnRecord());
+  const reply = { sessionId, messageId: 'cut', text: '', speaker: 'Assistant', provider: 'internal', turn };
+  saveAssistantLiveReplyFloor(noteId, reply);
+  openNoteChat(null);
+  openNoteChat(noteId);
+  await vi.waitFor(() => expect(shown()).toHaveLength(2));
+  const [, cut] = getActiveSession(loadAssistantState(noteId)).messages;
+  expect(cut).toMatchObject({ failure: { notice: true }, turn: { status: 'error', actions: [{ undo }, {}] } });
+  expect(cut?.turn?.actions[1]).toMatchObject({ phase: 'failed', code: 'write_not_verified' });
   expect(Object.keys(localStorage).filter((key) => key.includes('live-floor'))).toEqual([]);
 });
 

@@ -14,6 +14,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { registerFilesMessages } from '../../attachments/generated-files';
+import type { TurnRecord } from '../turn-record/turn-record';
 import {
   type AssistantMessage,
   type AssistantState,
@@ -126,14 +127,14 @@ export function beginNoteReply(noteId: string, speaker: string, requestId?: stri
   const messageId = newAssistantId('debate-msg');
   const letGo = holdReplyLock(messageId);
   let told = '';
+  let done: TurnRecord | undefined;
   const reply: ComingReply = {
     messageId,
-    tell(text) {
-      if (!replies.has(reply) || text === told) return;
-      told = text;
-      reportingFailure('assistant.liveFloor.save', () =>
-        saveAssistantLiveReplyFloor(note.noteId, { sessionId, messageId, text, speaker, provider: 'internal' }),
-      );
+    tell(text, turn) {
+      if (!replies.has(reply) || (text === told && turn === done)) return;
+      [told, done] = [text, turn];
+      const floor = { sessionId, messageId, text, speaker, provider: 'internal', turn };
+      reportingFailure('assistant.liveFloor.save', () => saveAssistantLiveReplyFloor(note.noteId, floor));
     },
     end({ text = told, ...ending }) {
       if (!replies.delete(reply)) return;

@@ -40,7 +40,8 @@ export function assistantMessageText(message: AssistantMessage | undefined): str
   return message && JSON.stringify(message, withCompactTurns);
 }
 
-function withCompactTurns(name: string, value: unknown): unknown {
+/** For `JSON.stringify`. */
+export function withCompactTurns(name: string, value: unknown): unknown {
   const isTurn = name === 'turn' && isRecord(value) && 'actions' in value;
   return isTurn ? compactTurnRecord(value as unknown as TurnRecord) : value;
 }
