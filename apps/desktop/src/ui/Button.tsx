@@ -1,8 +1,10 @@
 /** The kit's button. One that shows only an icon still needs a name: an `aria-label` or a `title`. */
 import type { IconName } from '@quenvarlis/design-tokens';
 import type { ComponentProps } from 'react';
+import { useSharedRef } from './floating/assign-ref';
 import { Icon } from './Icon';
 import { Spinner } from './Spinner';
+import { useKeptFocus } from './use-kept-focus';
 
 export interface ButtonProps extends ComponentProps<'button'> {
   readonly variant?: 'primary' | 'pill' | 'outline' | 'ghost' | 'subtle' | 'danger' | 'chip' | 'ai';
@@ -24,8 +26,11 @@ export function Button({
   disabled = false,
   className = '',
   children,
+  ref,
   ...attributes
 }: ButtonProps) {
+  const [button, setButton] = useSharedRef(ref);
+  useKeptFocus(button, disabled || loading);
   const iconOnly = size.startsWith('icon') && (children == null || children === false);
   if (import.meta.env.DEV && iconOnly && !hasName(attributes)) {
     const icon = leftIcon ?? rightIcon ?? '?';
@@ -33,6 +38,7 @@ export function Button({
   }
   return (
     <button
+      ref={setButton}
       type="button"
       className={`qv-button ${className}`.trim()}
       data-variant={variant}

@@ -19,6 +19,7 @@ import { Popover } from './floating/Popover';
 import { focusedElement, indexAfterKey } from './focus';
 import { Icon } from './Icon';
 import { Spinner } from './Spinner';
+import { useKeptFocus } from './use-kept-focus';
 
 export interface SelectOption<Value extends string = string> {
   readonly value: Value;
@@ -79,6 +80,7 @@ export function Select<Value extends string>({
   const trigger = useRef<HTMLButtonElement>(null);
   const menu = useRef<HTMLDivElement>(null);
   const search = useRef<HTMLInputElement>(null);
+  useKeptFocus(trigger, attributes.disabled === true);
   useLayoutEffect(() => {
     if (!open || !menu.current) return;
     const items = enabledItems(menu.current);
@@ -96,6 +98,8 @@ export function Select<Value extends string>({
       onChange(value.includes(choice) ? value.filter((each) => each !== choice) : [...value, choice]);
       return;
     }
+    // Before the choice, which may disable it for a while.
+    trigger.current?.focus({ preventScroll: true });
     if (choice !== value) onChange(choice);
     close();
   };

@@ -7,7 +7,10 @@ import { Button, type ButtonProps } from './Button';
 import { Checkbox, Radio } from './Choice';
 import { NumberField } from './NumberField';
 import { SegmentedControl } from './SegmentedControl';
+import { Select } from './Select';
 import { Slider, sliderFillPercent } from './Slider';
+
+const INPUTS = ['Desk', 'Headset'].map((value) => ({ value, label: value }));
 
 function showNow(piece: ReactNode): void {
   document.body.replaceChildren();
@@ -27,6 +30,35 @@ test('a busy button can’t be pressed and shows a spinner in place of its first
     true,
     'true',
   ]);
+});
+
+test('who presses a button that then works for a while stands on it again, and so behind a choice', async () => {
+  function Working() {
+    const [isBusy, setBusy] = useState(false);
+    const work = () => {
+      setBusy(true);
+      setTimeout(setBusy, 50, false);
+    };
+    return (
+      <>
+        <Button disabled={isBusy} onClick={work}>
+          Try
+        </Button>
+        <Select aria-label="Input" disabled={isBusy} options={INPUTS} value="Desk" onChange={work} />
+      </>
+    );
+  }
+  showNow(<Working />);
+  const stands = async (at: number) => {
+    const pressed = document.querySelectorAll('button')[at];
+    await expect.poll(() => pressed?.disabled).toBe(true);
+    await expect.poll(() => [pressed?.disabled, document.activeElement === pressed]).toEqual([false, true]);
+  };
+  await userEvent.keyboard('{Tab}{Enter}');
+  await stands(0);
+  await userEvent.keyboard('{Tab}{Enter}');
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await stands(1);
 });
 
 test('a button with only an icon is named by its title, and one without a name is reported', () => {

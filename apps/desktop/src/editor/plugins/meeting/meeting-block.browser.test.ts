@@ -202,6 +202,16 @@ test.each([
   await expect.poll(() => note.view.hasFocus()).toBe(true);
 });
 
+test('who closes a notice by keyboard goes on in the note', async () => {
+  showMeetingNotice({ kind: 'noVoice', tone: 'warning', icon: 'voice_over_off', message: 'Nobody speaks.' });
+  const close = page.getByTestId('meeting-notice-close-noVoice');
+  await expect.element(close).toBeVisible();
+  (close.element() as HTMLElement).focus();
+  await note.press('Enter');
+  await expect.element(close).not.toBeInTheDocument();
+  expect(note.view.hasFocus()).toBe(true);
+});
+
 test('a meeting is cancelled only after a question', async () => {
   await button('More options').click();
   await page.getByRole('menuitem', { name: 'Cancel meeting' }).click();

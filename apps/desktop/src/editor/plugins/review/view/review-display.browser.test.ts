@@ -95,6 +95,9 @@ test('the keyboard decides, too: Tab leads to the next change, and each decision
   await note.type('s');
   expect(note.text()).toBe('One a.\n\nTwos y.\n\nThree c.\n');
   await note.press('Tab');
+  await note.press('Escape');
+  expect([pending(), note.view.hasFocus()]).toEqual([2, true]);
+  await note.press('Tab');
   await note.press('Tab');
   await note.press('Enter');
   await note.press('Enter');
