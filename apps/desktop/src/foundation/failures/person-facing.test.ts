@@ -71,6 +71,7 @@ test('a failure gets its code, and its words in both languages', () => {
     [new Error('The snapshot folder is gone'), 'GENERIC', 'settings.snapshots.issue.generic'],
 
     [hostCall(t('main.media.noAudio', 'es')), 'INVALID_FILE', 'main.media.noAudio'],
+    [new Error('transcribe.notMedia: Log of 401 calls.txt'), 'INVALID_FILE', 'main.media.noAudio'],
     [new Error('document-pdf-corrupt: no trailer'), 'INVALID_FILE', 'errors.invalidFile'],
     [new Error("Cannot read properties of undefined (reading 'id')"), 'GENERIC', 'errors.genericRetry'],
     [new Error('Deepgram is unhappy'), 'GENERIC', 'errors.genericRetry'],

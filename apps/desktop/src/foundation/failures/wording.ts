@@ -13,6 +13,8 @@ interface WordingRule {
 
 /** In this order, the first that matches wins. The last one keeps from people what only engineers can read. */
 export const WORDING_RULES: readonly WordingRule[] = [
+  // The name of the file follows, with whatever words and numbers it has.
+  { code: 'INVALID_FILE', key: 'main.media.noAudio', words: [/^transcribe\.notMedia:/] },
   {
     code: 'ASSISTANT_TRUSTED_DIR',
     key: 'errors.assistantTrustedDir',

@@ -5,6 +5,7 @@ import { lostWords, openRecorder, type Recorder } from '@dev/testing/recording/l
 import { pretendedRoute } from '@dev/testing/recording/recorded-life';
 import { walkedSeeds, walkedSteps } from '@dev/walk/settings';
 import { fieldsOf } from '@/domain/unknown-value';
+import { translateNow } from '@/recordings/translate';
 import { isOver } from './live-state';
 
 vi.mock('@/recordings/audio/pcm-capture', async (original) => ({ ...(await original<object>()), ...fedCapture }));
@@ -61,6 +62,18 @@ test('what was said without a line stands in its place after the end, and is lis
   await through(store().stop());
   expect(ended[1]?.gaps).toHaveLength(1);
   expect(lostWords(recorder)).toEqual([]);
+});
+
+test('who ends a recording without a line and gets all its words is told of none that are missing', async () => {
+  const { through, sound, store, speak, ended } = await recordFor(6);
+  sound.cloud.order({ call: '/v1/live/stream', status: 503, times: 10 });
+  sound.cloud.liveSound.order({ kind: 'cut' });
+  await speak(6);
+  await through(store().stop());
+  expect(ended).toMatchObject([{ words: { length: 12 }, gaps: [] }]);
+  const { useNotificationsStore } = await import('@/foundation/failures/notifications');
+  const told = useNotificationsStore.getState().items.map(({ message }) => message);
+  expect(told).not.toContain(translateNow('liveNotice.savedLocallyUnconfirmed'));
 });
 
 test('a host and a server that say nothing hold neither the microphone nor the next recording', async () => {

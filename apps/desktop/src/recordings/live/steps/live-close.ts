@@ -51,8 +51,11 @@ async function close(machine: LiveMachine, run: LiveRun, kind: CloseKind, end: L
   set({ meterStream: null });
   await run.routing?.drainTranslations();
   run.routing?.keepInterims(!isWhole);
+  const wasTextMissing = run.gaps.snapshot().length > 0;
   if (kind === 'cancel') run.gaps.takeAll();
   else if (!isPause) await recoverLiveGaps(run, machine);
+  // What a line that was gone at the end didn't bring may have come from the sound.
+  const isFilled = wasTextMissing && get().untranscribedGaps.length === 0;
   set({ segments: dropChannelSpeakers(get().segments) });
   runLiveCloseHook();
   nextLiveRunId();
@@ -62,7 +65,7 @@ async function close(machine: LiveMachine, run: LiveRun, kind: CloseKind, end: L
   if (isPause) return showPaused(machine, run, isWhole);
   resetMeetingMicState();
   const hasFailed = kind === 'failed' || failure !== undefined;
-  if (!isWhole && !hasFailed) {
+  if (!isWhole && !isFilled && !hasFailed) {
     tellUnconfirmed('live.stopUndrained', STOP_UNCONFIRMED, translateNow('liveNotice.savedLocallyUnconfirmed'));
   }
   showEnd(machine, run, kind, hasFailed ? end.error || translateNow('liveNotice.sessionEndedUnconfirmed') : null);
