@@ -20,10 +20,12 @@ export function classifyAttachmentKind({ name: written, mime: type, bytes }: Nam
   if (mime.startsWith('image/svg+xml')) return 'text';
   if (mime.startsWith('image/')) return 'image';
   if (mime.startsWith('audio/') || AUDIO_NAME.test(name)) return 'audio';
-  if (mime.startsWith('video/') || VIDEO_NAME.test(name)) return 'video';
+  const isText = looksLikeText(bytes);
+  // macOS takes code in TypeScript for film.
+  const isFilm = mime.startsWith('video/') && !(isText && TEXT_NAME.test(name));
+  if (isFilm || VIDEO_NAME.test(name)) return 'video';
   if (TEXT_TYPE.test(mime) || TEXT_NAME.test(name)) return 'text';
   const route = attachmentFormatRoute(name, mime)?.route;
-  const isText = looksLikeText(bytes);
   if (route && !(route === 'unreadable' && isText)) return 'document';
   return isText ? 'text' : 'other';
 }

@@ -61,6 +61,8 @@ test('names and types that mislead give way to what is in the file', () => {
     ['x.webm', 'audio/webm', binary, 'audio'],
     ['x.webm', '', binary, 'video'],
     ['x.ogg', 'video/ogg', binary, 'audio'],
+    ['code.ts', 'video/mp2t', text, 'text'],
+    ['film.ts', 'video/mp2t', binary, 'video'],
     ['slides.key', '', text, 'text'],
     ['slides.key', '', binary, 'document'],
     ['x.svg', 'image/svg+xml', text, 'text'],
