@@ -140,6 +140,15 @@ test('a text that was kept as a version is not sent again until it changes', asy
   expect((await documentsBackend.get(id)).content).toBe('Leeks');
 });
 
+test('what couldn’t be sent goes out by itself, also where the backend answers only seconds after the network is back', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  await cloud.order({ call: 'documents:get', status: 503, times: 2 });
+  await expect(store().updateDocument(id, { content: 'Peas and beans', ...sitting })).rejects.toThrow();
+  window.dispatchEvent(new Event('online'));
+  const stored = () => documentsBackend.list();
+  await vi.waitFor(async () => expect(await stored()).toMatchObject([{ content: 'Peas and beans' }]), 5_000);
+});
+
 test('a save changes the rows that show it, and a title of spaces is none', async () => {
   const { id } = await store().createDocument({ title: 'Plans', content: 'Peas' });
   await store().fetchTreeDocuments();

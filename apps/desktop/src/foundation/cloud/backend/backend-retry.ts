@@ -5,6 +5,7 @@
 import { ConvexError } from 'convex/values';
 import { forceSessionRefresh } from '@/foundation/cloud/api/session-renewal';
 import { plainText } from '@/foundation/failures/technical-text';
+import { BackendUnavailableError } from './inactivity-fetch';
 
 const WAITS_MS = [800, 2_000];
 const REFUSED_FOR_NOW = /InternalServerError|Try again later|not authenticated/i;
@@ -15,6 +16,11 @@ const CONNECTION_LOST = /Failed to fetch|NetworkError|fetch failed|^network erro
 
 export function isConnectionLost(message: string): boolean {
   return CONNECTION_LOST.test(message);
+}
+
+/** True when no function has looked at the call, as far as anybody knows. A little later one may. */
+export function isUnansweredCall(failure: unknown): boolean {
+  return failure instanceof BackendUnavailableError || isConnectionLost(plainText(failure));
 }
 
 /** True when a function has looked at the call and said no. Sent again as it is, it would get the same answer. */
@@ -35,15 +41,20 @@ export function repeatLostCall<Result>(call: () => Promise<Result>): Promise<Res
 }
 
 async function repeat<Result>(call: () => Promise<Result>, isPassing: (text: string) => boolean): Promise<Result> {
-  for (const wait of WAITS_MS) {
+  const waits = [...WAITS_MS];
+  let isRenewed = false;
+  for (;;) {
     try {
       return await call();
     } catch (failure) {
       const text = plainText(failure);
-      if (SIGN_IN_RAN_OUT.test(text)) await forceSessionRefresh().catch(() => undefined);
-      else if (!isPassing(text)) throw failure;
+      const hasRunOut = SIGN_IN_RAN_OUT.test(text);
+      // The first renewal costs no try: the others may have gone while the network came back.
+      const wait = hasRunOut && !isRenewed ? WAITS_MS[0] : waits.shift();
+      if (wait === undefined || !(hasRunOut || isPassing(text))) throw failure;
+      if (hasRunOut) await forceSessionRefresh().catch(() => undefined);
+      isRenewed ||= hasRunOut;
+      await new Promise((resolve) => setTimeout(resolve, wait));
     }
-    await new Promise((resolve) => setTimeout(resolve, wait));
   }
-  return call();
 }

@@ -16,6 +16,18 @@ export function getLiveBackendClient(): ConvexReactClient | null {
   return liveClient;
 }
 
+/** Calls back whenever the line is there again after it broke. Gives the function that ends it. */
+export function onLiveLineBack(run: () => void): () => void {
+  const client = getLiveBackendClient();
+  if (!client) return () => undefined;
+  let { isWebSocketConnected: isThere } = client.connectionState();
+  return client.subscribeToConnectionState(({ isWebSocketConnected }) => {
+    const isBack = isWebSocketConnected && !isThere;
+    isThere = isWebSocketConnected;
+    if (isBack) run();
+  });
+}
+
 /** For what is told before anybody signs in: no token ever goes with it. Without a backend nothing is sent. */
 export async function signedOutMutation(name: string, args: BackendArguments): Promise<void> {
   const url = backendDeploymentUrl();

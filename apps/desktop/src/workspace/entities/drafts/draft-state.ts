@@ -5,8 +5,11 @@
  */
 import { fieldsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { registerAccountSteps } from '@/foundation/account/account-session';
+import { isUnansweredCall } from '@/foundation/cloud/backend/backend-retry';
+import { onLiveLineBack } from '@/foundation/cloud/backend/live-client';
 import { registerNotificationActions } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
+import { transientRetry } from '@/foundation/failures/transient-retry';
 import {
   type EntityDraftAdapter,
   draftAdapterOf,
@@ -147,18 +150,26 @@ async function resume(entity: EntityRef): Promise<void> {
   await syncEntityDraft(entity);
 }
 
-function sendAgain(): void {
-  retryEntityDrafts().catch((error: unknown) => reportError('entity.desired.retry', error));
+/** A network that has just come back often takes a few more seconds, and nobody else tries later. */
+function sendAgain(signal?: AbortSignal): void {
+  transientRetry(() => retryEntityDrafts(), { signal, alsoRepeat: isUnansweredCall }).catch((error: unknown) => {
+    if (!signal?.aborted) reportError('entity.desired.retry', error);
+  });
 }
 
 registerAccountSteps({
   start() {
-    window.addEventListener('online', sendAgain);
-    return () => window.removeEventListener('online', sendAgain);
+    const end = new AbortController();
+    const { signal } = end;
+    const send = () => sendAgain(signal);
+    window.addEventListener('online', send, { signal });
+    // The cloud may have been out of reach with the network there all the time.
+    signal.addEventListener('abort', onLiveLineBack(send));
+    return () => end.abort();
   },
 });
 
 // The notifications that tell what couldn't be saved offer it.
 registerNotificationActions((actionId) =>
-  actionId === RETRY_ACTION ? { labelKey: 'draftState.retry', run: sendAgain } : undefined,
+  actionId === RETRY_ACTION ? { labelKey: 'draftState.retry', run: () => sendAgain() } : undefined,
 );
