@@ -1,5 +1,6 @@
 import { ApiError, ApiNetworkError, abortError } from '@quenvarlis/api-client';
 import { expect, test } from 'vitest';
+import { BackendUnavailableError } from '@/foundation/cloud/backend/inactivity-fetch';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { t } from '@/foundation/i18n/translate';
 import {
@@ -26,6 +27,8 @@ test('a failure gets its code, and its words in both languages', () => {
     [new ApiError(429, 'slow down'), 'RATE_LIMIT', 'errors.rateLimit'],
     [new ApiError(500, ''), 'SERVER', 'errors.server'],
     [new ApiError(502, '<html><h1>Bad gateway</h1></html>'), 'SERVER', 'errors.server'],
+    [new BackendUnavailableError(''), 'SERVER', 'errors.server'],
+    [new BackendUnavailableError('no healthy upstream'), 'SERVER', 'errors.server'],
     [new ApiError(503, 'busy'), 'SERVER', 'errors.server'],
     [new ApiError(503, 'upstream: Failed to fetch'), 'NETWORK', 'errors.network'],
     [new Error('Saving failed', { cause: new ApiError(403, 'no scope') }), 'FORBIDDEN', 'errors.forbidden'],

@@ -5,6 +5,7 @@
  */
 import { type ApiError, ApiNetworkError } from '@quenvarlis/api-client';
 import { causeChain, fieldsOf } from '@/domain/unknown-value';
+import { BackendUnavailableError } from '@/foundation/cloud/backend/inactivity-fetch';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { currentUiLocale, t } from '@/foundation/i18n/translate';
 import { isCancellation, isCancellationText } from './abort';
@@ -114,6 +115,8 @@ function byWording(failure: unknown, technical: string, language: string): Verdi
 
   const rule = WORDING_RULES.find((candidate) => candidate.words.some((pattern) => pattern.test(words)));
   if (rule) return say(rule.code, rule.key);
+  // Whatever stands before the backend answers in words of its own, or in none.
+  if (failure instanceof BackendUnavailableError) return say('SERVER', 'errors.server');
   if (words.length > LONGEST_PLAIN_SENTENCE || apiErrorOf(failure)) return say('GENERIC', 'errors.genericRetry');
   return { code: 'GENERIC', message: redactSecrets(words) };
 }
