@@ -218,16 +218,13 @@ test('what is written into a note after another window archived it lies in a new
   const { id, sitting } = await openedNote('Peas');
   await documentsBackend.archive(id);
   await store().updateDocument(id, { title: 'Garden' });
+  // A list that was shown before may still lead there.
+  await store().loadDocument(id);
   await expect(store().updateDocument(id, { content: 'Peas and beans', ...sitting })).rejects.toThrow('not found');
   expect(await documentsBackend.get(id)).toMatchObject({ title: 'Garden', content: 'Peas' });
   expect(await documentsBackend.list()).toMatchObject([
     { title: 'Garden (your unsaved edits)', content: 'Peas and beans' },
   ]);
-
-  // Who opens it in the archive means that one.
-  await store().loadDocument(id);
-  await store().updateDocument(id, { content: 'Peas and corn', ...sitting });
-  expect(await documentsBackend.get(id)).toMatchObject({ content: 'Peas and corn' });
 });
 
 test('nobody writes into a note while it is being deleted, and everybody can again where that fails', async () => {

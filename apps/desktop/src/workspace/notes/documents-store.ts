@@ -157,10 +157,7 @@ function documentsActions(ports: DocumentsPorts) {
         try {
           const listed = shownRow(id) ?? get().treeDocuments.find((row) => row.id === id);
           const note = await openWithUnsent(id, listed, documentsBackend.get);
-          if (!isWanted()) return;
-          // From now on this window knows that it is archived.
-          if (note.archived_at) noteChanged(id, 'gone');
-          showNote(note);
+          if (isWanted()) showNote(note);
         } finally {
           if (isWanted()) showNote(get().currentDocument);
         }

@@ -32,7 +32,7 @@ export function forgetChanges(): void {
   changes.clear();
 }
 
-/** True for a note that this window has taken out of the lists, is about to, or has opened in the archive. */
+/** True for a note that this window has taken out of the lists, or is about to. */
 export function hasLeftHere(id: string): boolean {
   return ['leaving', 'gone'].includes(changes.get(id)?.kind ?? '');
 }
