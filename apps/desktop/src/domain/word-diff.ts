@@ -39,6 +39,11 @@ export function longTextDiff(before: string, after: string): WordDiffSegment[] {
   return joined(parts);
 }
 
+/** Compares signs by themselves: in "**word**" the word is the one that stood there without them. */
+export function markdownDiff(before: string, after: string, cap: number): WordDiffSegment[] {
+  return joined(diffTokens(signsOf(before), signsOf(after), cap));
+}
+
 function diffTokens(old: readonly string[], other: readonly string[], cap: number): DiffPart[] {
   const { start, end } = commonEdges(old, other);
   const removed = old.slice(start, old.length - end);
@@ -58,6 +63,10 @@ function diffTokens(old: readonly string[], other: readonly string[], cap: numbe
 /** Words and the blanks between them. */
 function tokensOf(text: string): string[] {
   return text.match(/\s+|\S+/g) ?? [];
+}
+
+function signsOf(text: string): string[] {
+  return text.match(/\s+|[\p{L}\p{M}\p{N}]+|[^]/gu) ?? [];
 }
 
 /** Each with the empty lines behind it. */

@@ -9,6 +9,7 @@ import { isList, isNode, isTableCell, type KnownNodeName } from '@/text/note-sch
 import { haveMoved, readsAsShown, writeItems } from './in-place-items';
 import { writeInParts } from './in-place-parts';
 import { indentLike, type InPlaceTools, lettersOf, type Replacement } from './in-place-words';
+import { withSpelling } from './kept-spelling';
 import { blockText, type Place, placeOf, type SourceRecord } from './source-record';
 import { haveSameLines, withTypedWords } from './typed-words';
 
@@ -76,6 +77,7 @@ function changesOf(old: readonly Node[], now: readonly Node[]): Change[] | null 
     if (before.eq(after)) continue;
     if (ALWAYS_WHOLE.has(before.type.name)) return null;
     if (before.isTextblock) {
+      if (isDoubled(before, old)) return null;
       changes.push({ old: before, now: after });
       continue;
     }
@@ -86,6 +88,14 @@ function changesOf(old: readonly Node[], now: readonly Node[]): Change[] | null 
     changes.push(...(isTableCell(before) ? own.map((change) => ({ ...change, isInCell: true })) : own));
   }
   return changes;
+}
+
+/** Texts around a picture come from one stretch. Where they say the same, reading it doesn't show which of them changed. */
+function isDoubled(text: Node, siblings: readonly Node[]): boolean {
+  const start = placeOf(text)?.start;
+  const isSame = (other: Node) =>
+    other !== text && placeOf(other)?.start === start && lettersOf(other) === lettersOf(text);
+  return start !== undefined && siblings.some(isSame);
 }
 
 const proven = new WeakMap<Node, { readonly old: Node; readonly replacement: Replacement | null }>();
@@ -103,7 +113,7 @@ function replacementOf(change: Change, site: Site): Replacement | null {
   if (known?.old === change.old) return known.replacement;
   const inParts = writeInParts(change.old, change.now, text, record, tools);
   if (inParts) return inParts;
-  const typed = writeTyped(change, site);
+  const typed = writeTyped(change, site) ?? writeChanged(change, site);
   // Words mean other things in a cell, where a sum begins with "=": the whole table is written then.
   const replacement = typed ?? (change.isInCell ? null : writeAnew(change, site));
   proven.set(change.now, { old: change.old, replacement });
@@ -128,6 +138,23 @@ function writeTyped(change: Change, site: Site): Replacement | null {
     return written;
   }
   return null;
+}
+
+/** The old text with what changed in it written anew: a format, or words in several places. */
+function writeChanged(change: Change, site: Site): Replacement | null {
+  const { old, now } = change;
+  const place = placeOf(old);
+  if (!place || old.type.spec.code) return null;
+  const { node, text } = latest.get(old) ?? { node: old, text: site.text.slice(place.start, place.end) };
+  const [before, after] = [writeWords({ old, now: node }, site), writeWords(change, site)];
+  if (!before || !after) return null;
+  const [start, end] = [after.start - place.start, text.length - (place.end - after.end)];
+  const words = withSpelling(before.text, text.slice(start, end), after.text);
+  const written = { ...place, text: text.slice(0, start) + words + text.slice(end) };
+  const read = readAgain(change, written, site);
+  if (!read || !haveSameLines(read, now)) return null;
+  latest.set(old, { node: now, text: written.text });
+  return written;
 }
 
 /** All words of the text in the note's style. */

@@ -4,6 +4,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { EditorState } from '@milkdown/kit/prose/state';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { noteMarks } from '@/text/note-schema/note-types';
 import { adoptRecordedBlocks, rememberLastSourceRecord } from './source-record';
 
 const { parse, write } = await noteMarkdown();
@@ -143,6 +144,34 @@ test('one letter changes nothing else, and what comes back from the journal is w
     }),
     { numRuns: 300, seed: 1 },
   );
+});
+
+test('a format given to two words changes nothing else', () => {
+  fc.assert(
+    fc.property(notesOf(fc.oneof(block, spelled)), fc.nat(30), fc.nat(30), ({ text, count }, one, other) => {
+      fc.pre(count > 0);
+      const document = parse(text);
+      rememberLastSourceRecord(document);
+      const { tr } = EditorState.create({ doc: document });
+      const strong = noteMarks(document.type).strong.create();
+      const words = new Set([one, other].map((place) => `w${(place % count) + 1}w`));
+      let expected = text;
+      document.descendants((node, position, parent) => {
+        for (const word of parent?.type.allowsMarkType(strong.type) ? words : []) {
+          const from = position + (node.text?.indexOf(word) ?? -1);
+          if (from < position) continue;
+          tr.addMark(from, from + word.length, strong);
+          expected = expected.replace(word, `**${word}**`);
+        }
+      });
+      expect(write(tr.doc)).toBe(expected);
+    }),
+    { numRuns: 200, seed: 1 },
+  );
+});
+
+test('words before a picture stay there, although the same ones stand behind it', () => {
+  expect(textAfterLetters('> so ![](x.png) so\n', ['so'])).toBe('> soQ\n>\n> ![](x.png)\n>\n> so\n');
 });
 
 test('a definition outlives the block around it and the end that the note had', () => {
