@@ -4,7 +4,7 @@
  */
 import { fieldsOf, isRecord } from '@/domain/unknown-value';
 import { accountScopedKey, getAccountLocalOwner } from '@/foundation/account/account-local';
-import { reportError } from '@/foundation/failures/report-error';
+import { logErrorOnly } from '@/foundation/failures/report-error';
 import { withoutLeaving } from './local-changes';
 import type { DocumentRow } from './rows/document-row';
 import { folderOfScope } from './scope-cache';
@@ -46,7 +46,7 @@ export function readHomeRows(scopeKey: string): Rows | undefined {
     stored = { key, scopeKey, rows: known };
     return known;
   } catch (failure) {
-    reportError('documents.homeRows', failure);
+    logErrorOnly('documents.homeRows', failure);
     return undefined;
   }
 }
@@ -87,7 +87,7 @@ function write(): void {
     stored = { ...next, rows };
   } catch (failure) {
     isRefused = true;
-    reportError('documents.homeRows', failure);
+    logErrorOnly('documents.homeRows', failure);
   }
 }
 

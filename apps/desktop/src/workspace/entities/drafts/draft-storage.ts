@@ -109,6 +109,7 @@ function writeRecord<Result>(
       if (outcome && 'result' in outcome) resolve(outcome);
     };
     transaction.onabort = () => {
+      if (transaction.error?.name === 'QuotaExceededError') return reject(new Error(translateNow('draftState.noRoom')));
       const failure = outcome && 'failure' in outcome ? outcome.failure : transaction.error;
       reject(failure ?? new Error(translateNow('draftState.keepFailed')));
     };

@@ -22,6 +22,10 @@ export const draftTexts = {
     'The edits kept on this device can’t be listed.',
     'No se pueden consultar los cambios guardados en este dispositivo.',
   ],
+  'draftState.noRoom': [
+    'There is no room left on this device, so what you write isn’t saved. Leave the window open, free some space and write on.',
+    'No queda espacio en este dispositivo, así que lo que escribes no se guarda. Deja la ventana abierta, libera espacio y sigue escribiendo.',
+  ],
   'draftState.keepFailed': [
     'Your edit couldn’t be kept on this device. Leave the window open and try again.',
     'No se pudo guardar tu cambio en este dispositivo. Deja la ventana abierta e inténtalo de nuevo.',
