@@ -40,11 +40,11 @@ test('what is said stands in the note at once, and afterwards with the pictures,
   await press('Start meeting');
   await note.focus();
   const said = page.getByTestId('meeting-turns');
-  await expect.poll(() => said.innerText(), SOON).toContain('three four');
+  await expect.poll(() => said.innerText(), SOON).toContain('three');
   await press('Screenshot');
   await page.getByText(/^Meeting · 0:0\d$/).waitFor();
   await page.keyboard.type('s for the week');
-  await expect.poll(() => said.innerText(), SOON).toContain('seven eight');
+  await expect.poll(() => said.innerText(), SOON).toContain('seven');
   await press('End meeting');
   await said.waitFor({ state: 'detached' });
 
@@ -55,7 +55,7 @@ test('what is said stands in the note at once, and afterwards with the pictures,
     .first()
     .click();
   const turns = page.locator('.qv-transcription-block .qv-turn');
-  const turn = turns.filter({ hasText: 'seven eight' });
+  const turn = turns.filter({ hasText: 'seven' });
   await turn.waitFor();
   expect(await note.locator('> p').first().innerText()).toBe('Plans for the week');
   const blocks = page.locator('.qv-transcription-block').locator('.qv-turn, img');

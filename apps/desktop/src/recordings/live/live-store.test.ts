@@ -42,6 +42,16 @@ test('what is said stands in the text and on the disk, before a pause and after 
   expect(lostWords(recorder)).toEqual([]);
 });
 
+test('a recording writes down what is said a moment after the press', async () => {
+  const { sound, store, speak, files } = await openRecorder();
+  void store().start();
+  await sound.until(() => store().status === 'recording');
+  const recordsAt = performance.now();
+  await speak(1);
+  const [startedAt = 0] = files.values();
+  expect(recordsAt - startedAt).toBeLessThan(500);
+});
+
 test('what was said without a line stands in its place after the end, and is listed where that can’t be had', async () => {
   const recorder = await recordFor(6);
   const { through, sound, store, speak, ended } = recorder;

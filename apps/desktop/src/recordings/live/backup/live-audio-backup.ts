@@ -49,6 +49,8 @@ interface Take extends LiveBackupTake {
 }
 
 const SLICE_MS = 1000;
+/** Whoever starts waits for the first slice, and the text begins after that: a whole one would cost it the first words. */
+const FIRST_SLICE_MS = 100;
 const NO_AUDIO_MS = 5000;
 const NEXT_FILE_MS = 5000;
 
@@ -147,6 +149,9 @@ function record(stream: MediaStream, sessionId: string): Promise<BackupStart> {
   const isStereo = stream.getAudioTracks().some((track) => (track.getSettings().channelCount ?? 1) > 1);
   const audioBitsPerSecond = isStereo ? 32_000 : 24_000;
   const recorder = startChunkedRecorder(stream, writer.add, SLICE_MS, { audioBitsPerSecond });
+  setTimeout(() => {
+    if (recorder.state === 'recording') recorder.requestData();
+  }, FIRST_SLICE_MS);
   const startedAt = performance.now();
   const stopped = new Promise<void>((resolve) => {
     recorder.addEventListener('stop', () => resolve(), { once: true });
