@@ -1,4 +1,5 @@
 /** How a meeting ends whose note isn't open, and what the notices of a meeting offer. */
+import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import {
@@ -9,12 +10,13 @@ import {
 import { forgetLiveDeliveryEntry, liveDeliveryEntry } from '@/recordings/inline-processing/live-deliveries';
 import { snoozeNoVoice } from '@/recordings/inputs/meeting-input-health';
 import { reopenMeetingCapture } from '@/recordings/inputs/meeting-input-store';
+import { liveBackupSessions } from '@/recordings/live/backup/live-audio-backup';
 import { isOver } from '@/recordings/live/live-state';
 import { useLiveStore } from '@/recordings/live/live-store';
 import { translateNow } from '@/recordings/translate';
 import { meetingLeftNothing, meetingOwnsLiveCapture, snapshotCurrentMeetingRecovery } from './meeting-snapshot';
 import { type MeetingState, useMeetingStore } from './meeting-store';
-import { openMeetingNoteActionId } from './recovery/meeting-rescue-actions';
+import { OPEN_MEETING_RECORDINGS_ACTION, openMeetingNoteActionId } from './recovery/meeting-rescue-actions';
 import { scheduleMeetingRescue } from './recovery/meeting-rescue-schedule';
 
 const meeting = useMeetingStore.getState;
@@ -43,6 +45,16 @@ export function leaveToRescue(recordingId: string): void {
   scheduleMeetingRescue();
 }
 
+/** Its note gets nothing, so the person is told where its sound is. */
+export function endMeetingWithoutText(): void {
+  const { startedAt } = meeting();
+  meeting().endMeeting();
+  if (startedAt === null || liveBackupSessions().length === 0) return;
+  const message = translateNow('meetingRescue.keptNoText');
+  const { push } = useNotificationsStore.getState();
+  push({ message, context: 'meeting.noText', actionId: OPEN_MEETING_RECORDINGS_ACTION }, 'warning');
+}
+
 /** False when its text can't be kept: then the meeting isn't over. */
 export async function handOffMeetingToItsNote(recordingId: string): Promise<boolean> {
   const state = meeting();
@@ -56,7 +68,7 @@ export async function handOffMeetingToItsNote(recordingId: string): Promise<bool
   }
   if (meetingLeftNothing()) {
     forgetLiveDeliveryEntry(recordingId);
-    meeting().endMeeting();
+    endMeetingWithoutText();
     return true;
   }
   const { targetType, ownerDocumentId } = state;

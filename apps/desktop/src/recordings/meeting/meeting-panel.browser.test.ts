@@ -213,6 +213,16 @@ test('a meeting goes on without its note, and its text comes there', async () =>
   expect(meeting().active).toBe(false);
 });
 
+test('who ends a meeting in which nobody was heard is told where its sound is', async () => {
+  const { note } = await open('Plan');
+  microphones.all()[0]?.give({ frequency: 300 });
+  useNotesActionsStore.getState().requestMeeting('presencial');
+  await whenRecording();
+  await finishMeetingAway();
+  expect([meeting().active, note.text()]).toEqual([false, 'Plan begins']);
+  expect(told()).toEqual([expect.stringContaining('Its sound is kept')]);
+});
+
 test('a cancelled meeting leaves nothing in its note, and can be brought back', async () => {
   const place = await open('Plan');
   await startMeetingIn(place, 'presencial');

@@ -28,7 +28,13 @@ import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-
 import { hasMovedIntoVault } from '@/workspace/notes/rows/document-row';
 import { addToOpenEditor } from '@/workspace/open-editors/entity-locks';
 import { type EntityTarget, noteTarget } from '@/workspace/open-editors/open-editors';
-import { finishMeetingAway, hasMeetingFailed, leaveToRescue, meetingIsClosing } from './meeting-finish';
+import {
+  endMeetingWithoutText,
+  finishMeetingAway,
+  hasMeetingFailed,
+  leaveToRescue,
+  meetingIsClosing,
+} from './meeting-finish';
 import { startMeeting } from './meeting-recording';
 import {
   cancelCurrentMeetingRecovery,
@@ -192,7 +198,7 @@ async function finishIn(place: MeetingPlace, recordingId: string): Promise<void>
   const state = meeting();
   // Another recording has begun since the last try, and its words are those on the screen.
   if (!meetingOwnsLiveCapture(state)) return leaveToRescue(recordingId);
-  if (meetingLeftNothing()) return meeting().endMeeting();
+  if (meetingLeftNothing()) return endMeetingWithoutText();
   const snapshot = meetingSnapshotOf(state);
   const transcriptSaved = await snapshotCurrentMeetingRecovery();
   check();
