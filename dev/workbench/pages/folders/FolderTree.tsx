@@ -1,5 +1,5 @@
 /** The tree of folders, and the favourites above it. */
-import { useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '@/ui/Button';
 import type { ContextMenuItem } from '@/ui/context-menu-items';
 import { ContextMenu } from '@/ui/ContextMenu';
@@ -59,6 +59,12 @@ function Folder({ node, above, below }: FolderProps) {
   const isNamed = useFoldersStore(({ focusFolderId }) => focusFolderId === id);
   const isFavorite = useFoldersStore(({ favoriteIds }) => favoriteIds.includes(id));
   const menu = useContextMenu();
+  const button = useRef<HTMLButtonElement>(null);
+  useLayoutEffect(() => {
+    if (!isNamed) return undefined;
+    // Whoever named it by keyboard goes on there.
+    return () => void setTimeout(() => document.activeElement === document.body && button.current?.focus());
+  }, [isNamed]);
   const item = (label: string, onSelect: () => void, disabled = false): ContextMenuItem => ({
     id: label,
     label,
@@ -82,6 +88,7 @@ function Folder({ node, above, below }: FolderProps) {
           <FolderName id={id} name={name} />
         ) : (
           <button
+            ref={button}
             type="button"
             draggable
             aria-current={isSelected || undefined}
