@@ -104,7 +104,8 @@ export function positionFindToolbar({ element }: FindToolbar, view: EditorView):
   const top = Math.max(ceiling, editor.top) + INSET;
 
   // The first lines of a note can't be scrolled out from under the bar.
-  const match = scroller?.scrollTop === 0 ? view.dom.querySelector(`.${CURRENT_MATCH}`)?.getBoundingClientRect() : null;
+  const isAtStart = editor.top >= ceiling;
+  const match = isAtStart ? view.dom.querySelector(`.${CURRENT_MATCH}`)?.getBoundingClientRect() : null;
   const isHidden = match && match.right > left && match.bottom > top && match.top < top + element.offsetHeight;
   element.style.top = `${isHidden ? match.bottom + INSET : top}px`;
   element.style.left = `${left}px`;

@@ -1,5 +1,6 @@
 import { type OpenNote, openNote, phoneKeyboard } from '@dev/testing/editor';
 import { afterEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 
 let note: OpenNote;
 afterEach(() => note.close());
@@ -60,6 +61,22 @@ test('what is looked for is never written into a note that was scrolled away', a
   await note.press('Control+f');
   await note.type('ab');
   expect([count(), note.text()]).toEqual(['1/1', 'One ab\n']);
+  above.remove();
+});
+
+test('in a low window, too, the bar leaves the match in the first line in sight', async () => {
+  await page.viewport(480, 320);
+  const above = document.body.appendChild(document.createElement('div'));
+  above.style.height = '400px';
+  await find(`${'One '.repeat(12)}ab\n\n${'Two\n\n'.repeat(30)}`, 'ab');
+  await expect.poll(() => scrollY).toBeGreaterThan(0);
+  await expect
+    .poll(() => {
+      const match = note.view.dom.querySelector('.qv-ws-current')?.getBoundingClientRect();
+      const { top = 0, bottom = 0 } = bar()?.getBoundingClientRect() ?? {};
+      return match && (match.bottom <= top || match.top >= bottom);
+    })
+    .toBe(true);
   above.remove();
 });
 
