@@ -60,10 +60,11 @@ function Folder({ node, above, below }: FolderProps) {
   const isFavorite = useFoldersStore(({ favoriteIds }) => favoriteIds.includes(id));
   const menu = useContextMenu();
   const button = useRef<HTMLButtonElement>(null);
+  const wasNamed = useRef(false);
   useLayoutEffect(() => {
-    if (!isNamed) return undefined;
     // Whoever named it by keyboard goes on there.
-    return () => void setTimeout(() => document.activeElement === document.body && button.current?.focus());
+    if (wasNamed.current && document.activeElement === document.body) button.current?.focus();
+    wasNamed.current = isNamed;
   }, [isNamed]);
   const item = (label: string, onSelect: () => void, disabled = false): ContextMenuItem => ({
     id: label,
