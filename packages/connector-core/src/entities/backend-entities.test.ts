@@ -31,7 +31,7 @@ test('a reminder goes with the time at which its task is due', async () => {
   const { tasks } = createBackendEntities({ query: async () => task, mutation }, {});
   await tasks.create(task);
   await tasks.update({ id: 'dentist', dueAt: 30 * HOUR });
-  await tasks.update({ id: 'dentist', metadata: {} });
+  await tasks.update({ id: 'dentist', metadata: { reminder: '' } });
   await tasks.update({ id: 'dentist', status: 'today' });
   expect(mutation.mock.calls.map(([, sent]: unknown[]) => fieldsOf(sent)['remindAt'])).toEqual([
     9 * HOUR,
@@ -39,6 +39,26 @@ test('a reminder goes with the time at which its task is due', async () => {
     null,
     undefined,
   ]);
+});
+
+test('a change of a few fields of a task leaves the others as they are', async () => {
+  const mutation = vi.fn(async () => ({}));
+  const task = {
+    metadata: { streak: 40, target: 3, period: 'week', goal: '3/sem', recurrenceTimeZone: 'Europe/Madrid' },
+    customFields: [
+      { key: 'place', value: 'Park' },
+      { key: 'with', value: 'Ben' },
+    ],
+  };
+  const { tasks } = createBackendEntities({ query: async () => task, mutation }, { timeZone: () => 'UTC' });
+  const fields = [{ key: 'with', value: 'Ana' }];
+  await tasks.update({ id: 'run', taskType: 'recurring', metadata: { target: 5 }, customFields: fields });
+  expect(mutation).toHaveBeenCalledWith('tasks:update', {
+    id: 'run',
+    taskType: 'recurring',
+    metadata: { ...task.metadata, target: 5, goal: '5/sem' },
+    customFields: [{ key: 'place', value: 'Park' }, ...fields],
+  });
 });
 
 test('when the sign-in ends among many cards, those that were written are named', async () => {

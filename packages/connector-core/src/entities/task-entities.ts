@@ -13,6 +13,7 @@ import {
 import { messageOf } from '../results/connector-errors';
 import { backendCalls, pageOf } from './backend-calls';
 import { recordsOf } from './entity-rows';
+import { withHabitGoal } from './task-kinds';
 import { validTimeZone } from './time-zones';
 
 export interface CheckinOptions {
@@ -35,7 +36,7 @@ export function createTaskEntities(caller: BackendCaller, options: CheckinOption
   const { read, write } = backendCalls(caller);
   const create = write('tasks:create');
   const timeZone = () => validTimeZone(options.timeZone?.());
-  const update = (patch: TaskPatch) => updateTask(caller, options, withTimeZone(patch, timeZone()));
+  const update = (patch: TaskPatch) => updateTask(caller, options, patch);
   return {
     list: read('tasks:list', 'status', 'limit'),
     listPage: (request: TaskPageRequest) => listTaskPage(read('taskPages:listForConnector'), request),
@@ -87,13 +88,27 @@ function withTimeZone<Fields extends object>(fields: Fields, recurrenceTimeZone:
 }
 
 interface TaskFields {
+  readonly taskType?: unknown;
   readonly status?: string | undefined;
   readonly dueAt?: unknown;
   readonly metadata?: unknown;
+  readonly customFields?: unknown;
 }
 
 interface TaskPatch extends TaskFields {
   readonly id: string;
+}
+
+/** The backend replaces metadata and custom fields as a whole. What wasn't sent stays: the streak of a habit that gets a new goal. */
+function withKept<Patch extends TaskFields>(patch: Patch, task: TaskFields): Patch {
+  const { metadata, customFields } = patch;
+  const sent = recordsOf(customFields);
+  const kept = recordsOf(task.customFields).filter(({ key }) => sent.every((field) => field['key'] !== key));
+  return {
+    ...patch,
+    ...(isRecord(metadata) && { metadata: withHabitGoal({ ...fieldsOf(task.metadata), ...metadata }, metadata) }),
+    ...(Array.isArray(customFields) && { customFields: [...kept, ...sent] }),
+  };
 }
 
 /** The reminder moves with the time at which the task is due. */
@@ -109,17 +124,19 @@ function remindable({ dueAt, metadata }: TaskFields) {
 
 // Editing
 
-async function updateTask(caller: BackendCaller, options: CheckinOptions, patch: TaskPatch): Promise<unknown> {
+async function updateTask(caller: BackendCaller, options: CheckinOptions, sent: TaskPatch): Promise<unknown> {
   const { read, write } = backendCalls(caller);
-  const { status, dueAt, metadata: given } = patch;
+  const { status, dueAt, metadata: given, customFields } = sent;
+  const zone = validTimeZone(options.timeZone?.());
   const mayCheckIn = (options.habitCheckin || options.timeZone) && status !== undefined && given === undefined;
-  const mayRemind = dueAt !== undefined || given !== undefined;
-  const task = mayCheckIn || mayRemind ? fieldsOf(await read('tasks:get', 'id')(patch.id)) : {};
+  const isBased = mayCheckIn || [dueAt, given, customFields].some((field) => field !== undefined);
+  const task = isBased ? fieldsOf(await read('tasks:get', 'id')(sent.id)) : {};
+  const patch = withTimeZone(withKept(sent, task), zone);
   const update = (changes: TaskPatch) => write('tasks:update')({ ...changes, ...remindingOf(patch, task) });
   if (!mayCheckIn || task['taskType'] !== 'habit') return update(patch);
 
   const before: TaskMetadata = fieldsOf(task['metadata']);
-  const timeZone = options.habitCheckin ? undefined : validTimeZone(options.timeZone?.());
+  const timeZone = options.habitCheckin ? undefined : zone;
   if (!options.habitCheckin && timeZone === undefined) {
     return { ...fieldsOf(await update(patch)), ...toldWithoutTimeZone(before, status, Date.now()) };
   }

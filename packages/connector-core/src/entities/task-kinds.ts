@@ -76,7 +76,18 @@ function habitMetadata(metadata: Metadata, { habitTarget, habitPeriod }: KindFie
   if (!PERIOD_LABELS.has(knownPeriod)) throw new ToolRefusal('metadata.period must be day, week or month.');
   const target = habitTarget ?? knownTarget;
   const period = habitPeriod ?? knownPeriod;
-  return { streak: 0, record: 0, ...metadata, target, period, goal: `${Number(target)}/${PERIOD_LABELS.get(period)}` };
+  return { streak: 0, record: 0, ...metadata, target, period, goal: goalOf(target, period) };
+}
+
+const goalOf = (target: unknown, period: unknown) => `${Number(target)}/${PERIOD_LABELS.get(period)}`;
+
+/** The goal is shown in words of its own, which follow a change of how often. */
+export function withHabitGoal(metadata: Metadata, changed: Metadata): Metadata {
+  const { target, period } = metadata;
+  const isNew = 'target' in changed || 'period' in changed;
+  return isNew && typeof target === 'number' && PERIOD_LABELS.has(period)
+    ? { ...metadata, goal: goalOf(target, period) }
+    : metadata;
 }
 
 function viceMetadata(metadata: Metadata, { viceStartedAt }: KindFields, now: number): Metadata {

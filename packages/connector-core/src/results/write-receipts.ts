@@ -82,6 +82,18 @@ const isFlowSame: Check = (input, { flows }) =>
 const isFlowGone: Check = (input, { flows }) =>
   input['id'] !== 'default' && Array.isArray(flows) && listed(input, flows) === undefined;
 
+/** It keeps metadata and custom fields that weren't sent. */
+const isTaskSame: Check = ({ metadata, customFields, ...input }, answer) => {
+  const kept = fieldsOf(answer['metadata']);
+  const fields: unknown[] = Array.isArray(answer['customFields']) ? answer['customFields'] : [];
+  const keptFields = new Set(fields.map((field) => canonicalJson(field)));
+  return (
+    rowMatchesInput(isRecord(metadata) ? input : { ...input, metadata }, answer) &&
+    Object.entries(fieldsOf(metadata)).every(([name, value]) => holdsValue(kept, name, value)) &&
+    (!Array.isArray(customFields) || customFields.every((field) => keptFields.has(canonicalJson(field))))
+  );
+};
+
 const isProjectSame: Check = ({ automations: asked, ...input }, answer) => {
   const kept: unknown[] = Array.isArray(answer['automations']) ? answer['automations'] : [];
   const ids = new Set(kept.map((automation) => fieldsOf(automation)['id']));
@@ -100,7 +112,8 @@ const someSucceeded: Check = (_input, { succeeded }) => {
 };
 
 const CHECKS: readonly (readonly [Check, string])[] = [
-  [isSame, 'create_document update_document update_task create_folder update_folder create_task_project'],
+  [isSame, 'create_document update_document create_folder update_folder create_task_project'],
+  [isTaskSame, 'update_task'],
   // The note that it comes from is linked to the task, and no field of it.
   [(input, answer) => rowMatchesInput({ ...input, sourceNoteId: undefined }, answer), 'create_task'],
   [isSame, 'create_tag rename_tag update_tag_color assign_tag save_feedback_draft'],
