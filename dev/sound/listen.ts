@@ -25,6 +25,13 @@ export async function listen(recording: Uint8Array): Promise<HeardRecording> {
   return answer;
 }
 
+/** Of all channels, in the order in which they were said. What stands in two of them was said once. */
+export function wordsIn({ channels }: HeardRecording): readonly HeardNumber[] {
+  const all = channels.flat().toSorted((one, other) => one.start - other.start);
+  const isSame = (one: HeardNumber, other: HeardNumber) => one.word === other.word && one.start - other.start < 0.5;
+  return all.filter((word, at) => !all.slice(Math.max(0, at - 2), at).some((earlier) => isSame(word, earlier)));
+}
+
 /** The lower eight numbers are said by one person, the rest by another. */
 export function speakerOf(word: string): 0 | 1 {
   return LOW.has(word) ? 0 : 1;

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { fieldsOf, numberFrom } from '../../../apps/desktop/src/domain/unknown-value';
 import type { HeardNumber } from '../../sound/numbers';
-import { speakerOf } from '../../sound/listen';
+import { speakerOf, wordsIn } from '../../sound/listen';
 import type { Cloud } from '../cloud';
 import { memory, refuse, type RestFamily } from './family';
 import { answerRecording, AUDIO_PATH, hearJob, isWhole, jobsOf, recordOf, withJob } from './transcribe';
@@ -20,7 +20,7 @@ export const speakers: RestFamily = {
     if (asked < 2) return Response.json({ status: 'processing', segments: [] });
     const heard = await hearJob(job).catch(() => undefined);
     if (!heard) return refuse(422, 'AUDIO_UNREADABLE', 'This is no recording that can be read.');
-    return Response.json({ status: 'completed', segments: speechesOf(heard.channels[0] ?? []) });
+    return Response.json({ status: 'completed', segments: speechesOf(wordsIn(heard)) });
   }),
   'POST /v1/transcribe/jobs/:id/speakers/delivery': withJob(async (job, request, cloud) => {
     const { placed_words: placed, total_words: total } = fieldsOf(await request.json());

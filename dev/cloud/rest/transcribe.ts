@@ -4,7 +4,7 @@
  */
 import { createHmac, randomUUID } from 'node:crypto';
 import { fieldsOf, numberFrom, textOrNull } from '../../../apps/desktop/src/domain/unknown-value';
-import { type HeardRecording, listen, speakerOf } from '../../sound/listen';
+import { type HeardRecording, listen, speakerOf, wordsIn } from '../../sound/listen';
 import type { Cloud } from '../cloud';
 import { memory, refuse, type RestFamily, withOwn } from './family';
 
@@ -93,7 +93,7 @@ export const transcribe: RestFamily = {
   }),
   'GET /v1/transcribe/jobs/:id/result': withJob(async (job) => {
     if (statusOf(job) !== 'completed') return refuse(409, 'NOT_COMPLETED', 'There is no text yet.');
-    const words = (await hearJob(job)).channels[0] ?? [];
+    const words = wordsIn(await hearJob(job));
     const segments = words.map(({ word, start }) => ({
       text: word,
       start,

@@ -5,7 +5,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { soundIn, type SoundPiece } from '../../sound/decode';
+import { soundIn } from '../../sound/decode';
 import { RECORDING_RATE } from '../../sound/recording';
 import { wavOf } from '../../sound/wav';
 import { fileNameOf, LIVE_PREFIX } from '../file-name';
@@ -31,15 +31,15 @@ export function meetingMembers(recordings: Recordings, media: ReturnType<typeof 
     if (!own) throw new Error('MEETING_TAKES_NOT_HERE');
     return readFile(own.path);
   };
-  const keep = async (name: string, samples: Int16Array) => {
-    const wav = wavOf([samples], RECORDING_RATE);
+  const keep = async (name: string, sound: Sound) => {
+    const wav = wavOf(sound, RECORDING_RATE);
     const source = await media['media.stageSource']({ name, size: wav.length, lastModified: 0 });
     await media['media.stageSourcePart']({ id: source.id, offset: 0 }, wav);
     return source;
   };
 
   const whole = async (sessionIds: readonly string[]) => {
-    const sounds: Int16Array[] = [];
+    const sounds: Sound[] = [];
     for (const id of sessionIds) sounds.push(await soundBetween(await read(id)));
     return keep('meeting.wav', joined(sounds));
   };
@@ -55,36 +55,42 @@ export function meetingMembers(recordings: Recordings, media: ReturnType<typeof 
   };
 }
 
-/** All channels as one. Whatever is written meanwhile doesn't wait for hours to be read. */
-async function soundBetween(recording: Uint8Array, startMs = 0, endMs = Infinity): Promise<Int16Array> {
+/** The samples of each channel. */
+type Sound = readonly Int16Array[];
+
+/** Whatever is written meanwhile doesn't wait for hours to be read. */
+async function soundBetween(recording: Uint8Array, startMs = 0, endMs = Infinity): Promise<Sound> {
   const [from, to] = [startMs, endMs].map((ms) => Math.round((ms / 1000) * RECORDING_RATE)) as [number, number];
-  const pieces: Int16Array[] = [];
+  const pieces: Sound[] = [];
   let at = 0;
-  for await (const piece of soundIn(recording)) {
-    const samples = mixed(piece);
-    pieces.push(samples.subarray(Math.max(0, from - at), Math.max(0, to - at)));
-    at += samples.length;
+  for await (const { rate, channels } of soundIn(recording)) {
+    const sound = channels.map((samples) => resampled(samples, rate));
+    pieces.push(sound.map((samples) => samples.subarray(Math.max(0, from - at), Math.max(0, to - at))));
+    at += sound[0]?.length ?? 0;
     if (at >= to) break;
     await nextTurn();
   }
   return joined(pieces);
 }
 
-function mixed({ rate, channels }: SoundPiece): Int16Array {
+function resampled(samples: Float32Array, rate: number): Int16Array {
   const step = rate / RECORDING_RATE;
-  const length = Math.round((channels[0]?.length ?? 0) / step);
-  return Int16Array.from({ length }, (_, index) => {
-    const sum = channels.reduce((all, channel) => all + (channel[Math.floor(index * step)] ?? 0), 0);
-    return Math.max(-32_768, Math.min(32_767, Math.round((sum / channels.length) * 32_768)));
-  });
+  return Int16Array.from({ length: Math.round(samples.length / step) }, (_, index) =>
+    Math.max(-32_768, Math.min(32_767, Math.round((samples[Math.floor(index * step)] ?? 0) * 32_768))),
+  );
 }
 
-function joined(parts: readonly Int16Array[]): Int16Array {
-  const whole = new Int16Array(parts.reduce((length, part) => length + part.length, 0));
-  let at = 0;
-  for (const part of parts) {
-    whole.set(part, at);
-    at += part.length;
-  }
-  return whole;
+/** One after the other. A channel that a part doesn't have is silent there. */
+function joined(parts: readonly Sound[]): Sound {
+  const channels = parts.reduce((most, { length }) => Math.max(most, length), 1);
+  const length = parts.reduce((sum, [first]) => sum + (first?.length ?? 0), 0);
+  return Array.from({ length: channels }, (_, channel) => {
+    const whole = new Int16Array(length);
+    let at = 0;
+    for (const part of parts) {
+      whole.set(part[channel] ?? [], at);
+      at += part[0]?.length ?? 0;
+    }
+    return whole;
+  });
 }
