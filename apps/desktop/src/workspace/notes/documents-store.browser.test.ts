@@ -10,6 +10,7 @@ const { bindOpenEditor, entityKey, noteTarget } = await import('../open-editors/
 const { documentsBackend } = await import('./documents-backend');
 const { draftKeyOf } = await import('../entities/drafts/draft-key');
 const { retryEntityDrafts } = await import('../entities/drafts/draft-state');
+const { leavePendingEdits } = await import('../entities/drafts/left-edits');
 const { updateDraftRecord } = await import('../entities/drafts/draft-storage');
 const { useDocumentsStore } = await import('./documents-store');
 const { flushHomeRows } = await import('./home-rows-cache');
@@ -147,6 +148,32 @@ test('what couldn’t be sent goes out by itself, also where the backend answers
   window.dispatchEvent(new Event('online'));
   const stored = () => documentsBackend.list();
   await vi.waitFor(async () => expect(await stored()).toMatchObject([{ content: 'Peas and beans' }]), 5_000);
+});
+
+test('words for which this device has no room reach the cloud, and are left to the next start where there is none', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  vi.spyOn(IDBTransaction.prototype, 'error', 'get').mockReturnValue(new DOMException('Full', 'QuotaExceededError'));
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore) {
+    this.transaction.abort();
+    return {} as IDBRequest<IDBValidKey>;
+  });
+  const write = (content: string, basis: string) =>
+    store().updateDocument(id, { content, ...sitting, based_on: basis });
+  await Promise.all([write('Peas and', 'Peas'), write('Peas and beans', 'Peas and')]);
+  expect((await documentsBackend.get(id)).content).toBe('Peas and beans');
+  const left = () => Object.entries(localStorage).filter(([key]) => key.includes('left-edits'));
+  leavePendingEdits();
+  expect(left()).toEqual([]);
+
+  await cloud.order({ call: 'documents:get', status: 503 });
+  await expect(write('Peas and beans and corn', 'Peas and beans')).rejects.toThrow();
+  expect(leavePendingEdits()).toBe(true);
+  expect(left()).toEqual([[expect.any(String), expect.stringContaining('Peas and beans and corn')]]);
+  vi.restoreAllMocks();
+  await retryEntityDrafts();
+  expect((await documentsBackend.get(id)).content).toBe('Peas and beans and corn');
+  leavePendingEdits();
+  await vi.waitFor(() => expect(left()).toEqual([]));
 });
 
 test('a save changes the rows that show it, and a title of spaces is none', async () => {

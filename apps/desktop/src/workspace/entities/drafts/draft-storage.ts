@@ -1,6 +1,7 @@
 /**
  * Where unsent edits lie on this device, for all windows together. A record changes under a lock and within one
- * transaction, so no window's edit drives out another's, and a write counts only once it is on disk.
+ * transaction, so no window's edit drives out another's, and a write counts only once it is on disk. Where the disk is full, this
+ * window goes on with the record alone, so that the words still reach the cloud.
  */
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
@@ -32,7 +33,7 @@ export async function readDraftRecord(key: string): Promise<EntityDraftRecord> {
     'draftState.readFailed',
     (store): IDBRequest<EntityDraftRecord | undefined> => store.get(key),
   );
-  return stored ?? firstRecord(key);
+  return latestOf(key, stored);
 }
 
 /** All records whose keys begin with the prefix, by their keys. */
@@ -49,7 +50,8 @@ export async function readDraftRecords(prefix: string): Promise<ReadonlyMap<stri
     },
   );
   const names = keys?.result.map(String) ?? [];
-  return new Map(records.map((record, index) => [names[index] ?? '', record]));
+  const stored = new Map(records.map((record, index) => [names[index] ?? '', record]));
+  return new Map([...names, ...unstoredKeys(prefix)].map((key) => [key, latestOf(key, stored.get(key))]));
 }
 
 const rangeOf = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
@@ -60,7 +62,7 @@ export async function listDraftKeys(prefix: string): Promise<string[]> {
   const keys = await resultOf(database, STORE, 'draftState.readManyFailed', (store) =>
     store.getAllKeys(rangeOf(prefix)),
   );
-  return keys.map(String);
+  return [...new Set([...keys.map(String), ...unstoredKeys(prefix)])];
 }
 
 /**
@@ -89,16 +91,18 @@ function writeRecord<Result>(
   return new Promise((resolve, reject) => {
     const transaction = database.transaction(STORE, 'readwrite', { durability: 'strict' });
     let outcome: Written<Result> | { readonly failure: unknown } | undefined;
+    let onDisk: number | undefined;
     const store = transaction.objectStore(STORE);
     const stored: IDBRequest<EntityDraftRecord | undefined> = store.get(key);
     stored.onsuccess = () => {
       try {
-        const record = stored.result ?? firstRecord(key);
+        onDisk = stored.result?.version;
+        const record = latestOf(key, stored.result);
         const version = (record.version ?? 0) + 1;
         const result = mutate(record);
         const written = { ...record, version };
-        store.put(written, key);
         outcome = { result, record: written };
+        store.put(written, key);
       } catch (failure) {
         reportError('entity.desired.storage', failure);
         outcome = { failure };
@@ -106,14 +110,47 @@ function writeRecord<Result>(
       }
     };
     transaction.oncomplete = () => {
+      unstored.delete(key);
       if (outcome && 'result' in outcome) resolve(outcome);
     };
     transaction.onabort = () => {
-      if (transaction.error?.name === 'QuotaExceededError') return reject(new Error(translateNow('draftState.noRoom')));
+      if (outcome && 'result' in outcome && transaction.error?.name === 'QuotaExceededError') {
+        if (unstored.size === 0) tellFull(transaction.error);
+        unstored.set(key, { record: outcome.record, onDisk });
+        return resolve(outcome);
+      }
       const failure = outcome && 'failure' in outcome ? outcome.failure : transaction.error;
       reject(failure ?? new Error(translateNow('draftState.keepFailed')));
     };
   });
+}
+
+// What found no room
+
+/** By key, with the version that the disk has. */
+const unstored = new Map<string, { readonly record: EntityDraftRecord; readonly onDisk: number | undefined }>();
+
+/** The records that only this window has. */
+export function unstoredKeys(prefix = ''): string[] {
+  return [...unstored.keys()].filter((key) => key.startsWith(prefix));
+}
+
+export function unstoredRecord(key: string): EntityDraftRecord | undefined {
+  return unstored.get(key)?.record;
+}
+
+function latestOf(key: string, stored: EntityDraftRecord | undefined): EntityDraftRecord {
+  const own = unstored.get(key);
+  if (!own) return stored ?? firstRecord(key);
+  const record = structuredClone(own.record);
+  // Another window has found room since.
+  if (!stored || stored.version === own.onDisk) return record;
+  const version = Math.max(stored.version ?? 0, record.version ?? 0);
+  return { ...record, version, channels: { ...stored.channels, ...record.channels } };
+}
+
+function tellFull(failure: unknown): void {
+  reportError('entity.desired.full', failure, { message: translateNow('draftState.noRoom') });
 }
 
 /** Earlier versions kept the record in local storage. It is only read there. */

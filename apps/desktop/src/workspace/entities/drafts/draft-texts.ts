@@ -23,8 +23,8 @@ export const draftTexts = {
     'No se pueden consultar los cambios guardados en este dispositivo.',
   ],
   'draftState.noRoom': [
-    'There is no room left on this device, so what you write isn’t saved. Leave the window open, free some space and write on.',
-    'No queda espacio en este dispositivo, así que lo que escribes no se guarda. Deja la ventana abierta, libera espacio y sigue escribiendo.',
+    'There is no room left on this device. Without a connection, what you write is only in this window: leave it open, and free some space.',
+    'No queda espacio en este dispositivo. Sin conexión, lo que escribes solo está en esta ventana: déjala abierta y libera espacio.',
   ],
   'draftState.keepFailed': [
     'Your edit couldn’t be kept on this device. Leave the window open and try again.',

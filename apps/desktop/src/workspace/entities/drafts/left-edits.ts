@@ -9,7 +9,8 @@ import { holdLock } from '@/foundation/storage/held-lock';
 import { draftKeyPrefix, entityOfDraftKey } from './draft-key';
 import { type DraftEdit, pendingDraftKeys, pendingEdits, stageEntityDraft, stagingsSettled } from './draft-staging';
 import { retryEntityDrafts } from './draft-state';
-import { DRAFTS_WINDOW_ID } from './draft-storage';
+import { DRAFTS_WINDOW_ID, unstoredKeys, unstoredRecord } from './draft-storage';
+import { editsOfRecord } from './unsent-edits';
 
 const PREFIX = 'quenvarlis:left-edits:';
 /** Each window has an item of its own for each draft, so that none takes the place of another's. */
@@ -26,9 +27,10 @@ const left = new Set<string>();
  */
 export function leavePendingEdits(): boolean {
   let isLeft = true;
-  for (const key of pendingDraftKeys('')) {
+  for (const key of new Set([...unstoredKeys(), ...pendingDraftKeys('')])) {
     try {
-      const edits = pendingEdits(key).map(withoutSpareFields);
+      const edits = notOnDisk(key).map(withoutSpareFields);
+      if (edits.length === 0) continue;
       localStorage.setItem(itemOf(key), JSON.stringify({ key, at: Date.now(), edits }));
       left.add(key);
     } catch (failure) {
@@ -39,6 +41,16 @@ export function leavePendingEdits(): boolean {
   // A window that ends doesn't come so far.
   for (const key of left) void stagingsSettled(key).then(() => forgetStored(key));
   return isLeft;
+}
+
+function notOnDisk(key: string): readonly NamedEdit[] {
+  const record = unstoredRecord(key);
+  const unstored = (record ? editsOfRecord(record) : []).map(({ desired: patch, ...edit }) => ({
+    ...edit,
+    patch,
+    snapshot: { fields: { title: record?.title }, revision: null },
+  }));
+  return [...unstored, ...pendingEdits(key)];
 }
 
 /** The drafts need what the window held of the fields that change. A row may hold a long text besides. */
@@ -56,7 +68,7 @@ export async function pendingEditsStored(): Promise<void> {
 }
 
 function forgetStored(key: string): void {
-  if (pendingEdits(key).length > 0) return;
+  if (notOnDisk(key).length > 0) return;
   localStorage.removeItem(itemOf(key));
   left.delete(key);
 }
