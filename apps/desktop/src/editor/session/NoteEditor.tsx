@@ -36,6 +36,7 @@ import { setTextAssetResolver } from '../plugins/attachments/download-attachment
 import { setBlockHandleEnabled } from '../plugins/blocks/block-handle';
 import { dictationRevealPlugin } from '../plugins/dictation/dictation-reveal';
 import { wordSearchPlugin } from '../plugins/find/word-search';
+import { followLinkKeyPlugin } from '../plugins/formats/follow-link-key';
 import { setLinkOpener } from '../plugins/formats/link-keymap';
 import { linkPreviewPlugin } from '../plugins/formats/link-preview';
 import { grammarMarksPlugin } from '../plugins/grammar/grammar-marks';
@@ -107,6 +108,7 @@ const windowPlugins: PluginList = (own) =>
       inlineAiAnchorPlugin,
       selectionImprovePlugin,
       noteReadingPlugin,
+      followLinkKeyPlugin,
     ].flat(),
   });
 

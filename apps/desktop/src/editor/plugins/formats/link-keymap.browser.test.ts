@@ -28,13 +28,19 @@ test('a link opens through the view or the host, and an unsafe one never', async
   };
   for (const index of [0, 1, 2]) await follow(index);
   expect(openExternal.mock.calls).toEqual([['https://x.org']]);
+  for (const words of ['web', 'file']) {
+    note.select(words, 'after');
+    await note.press('Control+Enter');
+  }
+  expect(openExternal.mock.calls).toEqual([['https://x.org'], ['https://x.org']]);
+  openExternal.mockClear();
 
   const opener = vi.fn(() => true);
   setLinkOpener(note.view, opener);
   for (const index of [0, 1, 2]) await follow(index);
   expect(opener.mock.calls).toEqual([['https://x.org'], ['qv-vault://a.md']]);
   await openExternalLink('file:///x');
-  expect(openExternal).toHaveBeenCalledOnce();
+  expect(openExternal).not.toHaveBeenCalled();
   note.close();
 });
 
