@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { openNote } from '@dev/testing/editor';
 
 /** A sign has the whole line written anew. That must change nothing behind it, unless a second text says what becomes of it. */
@@ -79,6 +80,18 @@ test('underlines with its key, and hides a tag that shows nothing', async () => 
   await note.press('Control+u');
   expect(note.text()).toBe('<u>some</u> <kbd>words</kbd>\n');
   expect(note.view.dom.innerText.trim()).toBe('some words');
+});
+
+test('a spoiler covers its words, also where the system forces its colours', async () => {
+  const force = (value: string) =>
+    cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] });
+  await force('active');
+  onTestFinished(async () => {
+    await force('none');
+  });
+  const note = await openNote('a <span class="tg-spoiler">secret</span>\n');
+  const { webkitTextFillColor } = getComputedStyle(note.view.dom.querySelector('.qv-spoiler')!);
+  expect(webkitTextFillColor).toBe('rgba(0, 0, 0, 0)');
 });
 
 test.each([false, true])('a spoiler shows and hides what it covers (readOnly: %s)', async (readOnly) => {
