@@ -1,19 +1,12 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { openNote } from '@dev/testing/editor';
+import { noteMarkdown } from '@dev/testing/markdown';
 
-/** A sign has the whole line written anew. That must change nothing behind it, unless a second text says what becomes of it. */
-test.each([
-  ['<u>a</u> <sub>b</sub> <sup>c</sup> <mark>d</mark>'],
-  ['<span style="color:red">a <span class="tg-spoiler">b</span> c</span>'],
-  ['<mark style="background-color:#ff0">a</mark> <span style="font-size:12px">b</span>'],
+/** Without its source a text is written anew, in the form that each format has. */
+const WRITTEN_ANEW = [
   ['<U class="x">a</U>', '<u>a</u>'],
   ['<span style="color: red; font-size: 12px">a</span>', '<span style="color:red">a</span>'],
-  // A format that begins with another one stays one format.
-  ['[**Install** guide](url) <u>**Old** price</u> ~~**Old** price~~ <mark>*a* [b](c)</mark>'],
-  // Tags that cross each other, or that mean no format, stay.
-  ['<u>a <span style="color:red">b</u> c</span>'],
-  ['<span style="background-color:red">a</span> <a name="x">b</a> <kbd>c</kbd>'],
   // What was replaced by an inner tag goes on behind it.
   ['a<sub>b<sup>c</sup>d</sub>', 'a<sub>b</sub><sup>c</sup><sub>d</sub>'],
   [
@@ -21,25 +14,42 @@ test.each([
     '<span style="color:red">a</span><span style="color:blue">b</span><span style="color:red">c</span>',
   ],
   ['<a href="x" title="a &amp; b">c</a>', '[c](x "a & b")'],
-  ['<a href="x"> <span></span><br></a>'],
   ['<span style="font-family:"A B", serif">a</span>', `<span style="font-family:'A B', serif">a</span>`],
-  ['\\<b \\[a]\\(b) **c**'],
-  ['~10 ms (~5 *ms*)'],
-  ['"*" in `a`'],
-  ['~10 ms \\~5~'],
-  ['[a](b?c=d&e=f) g  \nh'],
-  ['[12:30] [sic] [x] a'],
-  ['\\[12:30] \\[sic] a'],
-  ['[sic] a\n\n[other]: b', '\\[sic] a\n\n[other]: b'],
   ['5 \\* 3 \\_ \\*a', '5 * 3 _ \\*a'],
   ['=B1\\*2', '=B1*2'],
-  ['=B1\\*2\\*C1'],
-])('%s', async (line, expected = line) => {
+] as const;
+
+test.each(WRITTEN_ANEW)('%s is written as %s', async (line, anew) => {
+  const { parse, write } = await noteMarkdown();
+  const read = parse(`x ${line}\n`);
+  expect(write(read.type.schema.nodeFromJSON(read.toJSON()))).toBe(`x ${anew}\n`);
+});
+
+test.each([
+  ...WRITTEN_ANEW.map(([line]) => line),
+  '<u>a</u> <sub>b</sub> <sup>c</sup> <mark>d</mark>',
+  '<span style="color:red">a <span class="tg-spoiler">b</span> c</span>',
+  '<mark style="background-color:#ff0">a</mark> <span style="font-size:12px">b</span>',
+  // A format that begins with another one stays one format.
+  '[**Install** guide](url) <u>**Old** price</u> ~~**Old** price~~ <mark>*a* [b](c)</mark>',
+  // Tags that cross each other, or that mean no format, stay.
+  '<u>a <span style="color:red">b</u> c</span>',
+  '<span style="background-color:red">a</span> <a name="x">b</a> <kbd>c</kbd>',
+  '<a href="x"> <span></span><br></a>',
+  '\\<b \\[a]\\(b) **c**',
+  '~10 ms (~5 *ms*)',
+  '"*" in `a`',
+  '~10 ms \\~5~',
+  '[a](b?c=d&e=f) g  \nh',
+  '[12:30] [sic] [x] a',
+  '\\[12:30] \\[sic] a',
+  '[sic] a\n\n[other]: b',
+  '=B1\\*2\\*C1',
+])('a sign before it changes nothing in %s', async (line) => {
   const note = await openNote(`x ${line}\n`);
-  expect(note.text()).toBe(`x ${line}\n`);
   note.select('x', 'after');
   await note.type('&');
-  expect(note.text()).toBe(`x& ${expected}\n`);
+  expect(note.text()).toBe(`x& ${line}\n`);
   note.close();
 });
 
@@ -90,8 +100,8 @@ test('a spoiler covers its words, also where the system forces its colours', asy
     await force('none');
   });
   const note = await openNote('a <span class="tg-spoiler">secret</span>\n');
-  const { webkitTextFillColor } = getComputedStyle(note.view.dom.querySelector('.qv-spoiler')!);
-  expect(webkitTextFillColor).toBe('rgba(0, 0, 0, 0)');
+  const { backgroundColor } = getComputedStyle(note.view.dom.querySelector('.qv-spoiler')!);
+  expect(backgroundColor).toBe(getComputedStyle(note.view.dom).color);
 });
 
 test.each([false, true])('a spoiler shows and hides what it covers (readOnly: %s)', async (readOnly) => {
