@@ -136,6 +136,19 @@ test('what is written into a note whose file another program took away goes on i
   await vault.remove(other);
 });
 
+test('who writes while another window renames the note writes into the renamed file', async () => {
+  const { id } = await documentsBackend.create({ title: 'Bay', content: 'Sand', folder_id: 'vaultdir:' });
+  await useDocumentsStore.getState().loadDocument(id);
+  await callVault('rename', { relPath: 'Bay.md', newBaseName: 'Cape' });
+  const saving = documentsBackend.update(id, { content: 'Sand and sea', based_on: 'Sand' });
+  const otherWindow = new BroadcastChannel('quenvarlis:renamed-vault-notes');
+  otherWindow.postMessage([id, id.replace('Bay', 'Cape')]);
+  expect(await saving).toMatchObject({ title: 'Cape', content: 'Sand and sea' });
+  expect(useDocumentsStore.getState().currentDocument?.title).toBe('Cape');
+  otherWindow.close();
+  await documentsBackend.delete(id.replace('Bay', 'Cape'));
+});
+
 test('a file of plain text holds what was written and nothing else, whatever its first lines look like', async () => {
   const text = '\uFEFF---\r\ntags: [a]\r\n---\nquenvarlis-id: # x * y\n';
   const folder = { folder_id: 'vaultdir:Trips', file_format: 'text' };

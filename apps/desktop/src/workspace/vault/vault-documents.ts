@@ -285,13 +285,14 @@ function saveNote(
   text: UnwrittenText | null,
   isTyped: boolean,
 ): Promise<DocumentRow> {
-  return saveInTurn(id, async (idNow) => {
+  const save = async (idNow: string): Promise<DocumentRow> => {
     try {
       const row = await changeNote(idNow, patch, text?.bases);
       if (text) endWriting(text);
       return row;
     } catch (failure) {
       const isGone = failure instanceof VaultFileGoneError;
+      if (isGone && (await isRenamedElsewhere(idNow))) return save(currentNoteId(idNow));
       if (isGone && documentRecord(idNow).isDeletedHere) {
         forgetUnwritten(idNow);
         throw abortError();
@@ -304,7 +305,16 @@ function saveNote(
       else setAside(text, waits ? 'waits-for-vault' : 'failed');
       throw failure;
     }
-  });
+  };
+  return saveInTurn(id, save);
+}
+
+/** Another window tells of a new name a moment after the file has it. */
+const RENAME_TOLD_MS = 200;
+
+async function isRenamedElsewhere(id: string): Promise<boolean> {
+  if (!documentRecord(id).isDeletedHere) await new Promise((waited) => setTimeout(waited, RENAME_TOLD_MS));
+  return currentNoteId(id) !== id;
 }
 
 /**
