@@ -1,5 +1,6 @@
 /** The time that people spend on tasks, and the notes that they leave there. */
 import { followAccount, runAccountAction } from '@/foundation/account/account-action';
+import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { mergeByDate, type TaskEventRow, type TaskSessionRow } from './task-rows';
@@ -81,6 +82,34 @@ export function taskSessions(ports: TasksPorts) {
   const change = (context: string, run: (isOurs: () => boolean) => Promise<void>) =>
     runAccountAction(context, run, () => undefined);
 
+  /** Tasks whose clock may run, because the answer was lost and so was the look at it. */
+  const unheard = new Set<string>();
+
+  const findStarted = async (id: string): Promise<TaskSessionRow | undefined> => {
+    const known = new Set(
+      get()
+        .sessionsByTask.get(id)
+        ?.map((row) => row.id),
+    );
+    return (await tasksBackend.listSessions(id)).find((row) => row.status === 'running' && !known.has(row.id));
+  };
+
+  /** After a lost answer the clock is looked for: a second one would count the same time again. */
+  const startOnce = async (id: string, note: string | undefined): Promise<TaskSessionRow> => {
+    const started = unheard.has(id) ? await findStarted(id) : undefined;
+    unheard.delete(id);
+    try {
+      return started ?? (await tasksBackend.startSession(id, note));
+    } catch (failure) {
+      if (isRefusedCall(failure)) throw failure;
+      unheard.add(id);
+      const found = await findStarted(id);
+      unheard.delete(id);
+      if (!found) throw failure;
+      return found;
+    }
+  };
+
   const changeEvents = (id: string, change: (events: readonly TaskEventRow[]) => readonly TaskEventRow[]) => {
     written += 1;
     set({ eventsByTask: withEntry(get().eventsByTask, id, change(get().eventsByTask.get(id) ?? [])) });
@@ -89,6 +118,7 @@ export function taskSessions(ports: TasksPorts) {
   return {
     forget() {
       loaded.clear();
+      unheard.clear();
       readUntil = null;
       hasRunning = false;
     },
@@ -129,7 +159,7 @@ export function taskSessions(ports: TasksPorts) {
       },
       startSession: (id: string, note?: string): Promise<void> =>
         change('tasks.startSession', async (isOurs) => {
-          const session = await tasksBackend.startSession(id, note);
+          const session = await startOnce(id, note);
           if (!isOurs()) return;
           written += 1;
           const { tasks, sessionsByTask } = get();
@@ -144,7 +174,11 @@ export function taskSessions(ports: TasksPorts) {
         }),
       updateSession: (id: string, sessionId: string, sent: SessionChange): Promise<void> =>
         change('tasks.updateSession', async (isOurs) => {
-          const session = await tasksBackend.updateSession(id, sessionId, sent);
+          const session = await tasksBackend.updateSession(id, sessionId, sent).catch(async (failure: unknown) => {
+            // It may be so all the same.
+            if (isOurs() && !isRefusedCall(failure)) await fetchTaskDetails(id);
+            throw failure;
+          });
           if (!isOurs()) return;
           written += 1;
           const { sessionsByTask } = get();

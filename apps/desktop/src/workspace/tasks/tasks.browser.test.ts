@@ -353,6 +353,24 @@ test('the time of many tasks comes in one stream, of few one by one', async () =
   expect(tasks().sessionsByTask.get(ids[0] ?? '')).toHaveLength(1);
 });
 
+test('a clock whose start was never answered runs once, and shows, also when it is started again', async () => {
+  const { id } = await make('Dig');
+  const running = () =>
+    tasks()
+      .sessionsByTask.get(id)
+      ?.map(({ status }) => status);
+  await cloud.order({ call: 'tasks:startSession', cutAfterBytes: 0 });
+  await cloud.order({ call: 'tasks:listSessions', status: 560, body: { status: 'error', errorMessage: 'Not now' } });
+  await expect(tasks().startSession(id)).rejects.toThrow();
+  await tasks().startSession(id);
+  expect(running()).toEqual(['running']);
+
+  const [session] = tasks().sessionsByTask.get(id) ?? [];
+  await cloud.order({ call: 'tasks:updateSession', cutAfterBytes: 0 });
+  await expect(tasks().updateSession(id, session?.id ?? '', { action: 'pause' })).rejects.toThrow();
+  expect(running()).toEqual(['paused']);
+});
+
 test('a note that is added while a task is still being opened stays there', async () => {
   const { id } = await make('Dig');
   await tasks().addTaskNote(id, 'first', 'Clay');
