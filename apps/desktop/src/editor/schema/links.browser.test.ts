@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
 import { openNote } from '@dev/testing/editor';
+import { noteMarkdown } from '@dev/testing/markdown';
 
 test('addresses survive an edit beside them', async () => {
   const { raw } = String;
   const cases = [
     ['See https://x.org/a_b?c=1&d=2, www.x.org (https://x.org/a_(b)) and me@x.org'],
     ['one\n**https://x.org** *https://x.org*.'],
-    ['<https://x.org>'],
+    ['<https://x.org>', 'https://x.org'],
     // Bare, it would take in what follows.
     ['https://a.org https://b.org https://c.org <https://x.org>b and <https://x.org>**b**'],
     [raw`[a](https://x.org/a\b) [b](https://x.org/a|b)`],
@@ -23,12 +24,15 @@ test('addresses survive an edit beside them', async () => {
     ],
     [raw`!\[Docs](<https://x.org/a\_b>)`, raw`!\[Docs]\(https://x.org/a_b)`],
   ] as const;
-  for (const [before, after = before] of cases) {
-    const note = await openNote(`${before} end\n`);
+  const { parse, write } = await noteMarkdown();
+  for (const [line, anew = line] of cases) {
+    const note = await openNote(`${line} end\n`);
     note.select('end', 'after');
-    // Unlike a letter, a sign has the whole line written anew.
     await note.type('&');
-    expect(note.text()).toBe(`${after} end&\n`);
+    expect(note.text()).toBe(`${line} end&\n`);
+    // Without its source a text is written anew.
+    const read = parse(`${line} end\n`);
+    expect(write(read.type.schema.nodeFromJSON(read.toJSON()))).toBe(`${anew} end\n`);
     const reopened = await note.reopen();
     expect(reopened.view.state.doc.toJSON()).toEqual(note.view.state.doc.toJSON());
     reopened.close();
