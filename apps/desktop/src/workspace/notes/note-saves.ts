@@ -9,8 +9,8 @@ import { followAccount } from '@/foundation/account/account-action';
 import { withoutUndefined } from '@/foundation/cloud/backend/row-values';
 import { typingPause } from '@/foundation/screens/typing-pause';
 import { translateNow } from '@/workspace/translate';
-import type { DraftChannel, EntitySnapshot } from '../entities/drafts/draft-record';
-import { isWrittenHere } from '../entities/drafts/draft-staging';
+import type { EntitySnapshot } from '../entities/drafts/draft-record';
+import { isWrittenUnawares } from '../entities/drafts/draft-staging';
 import { withEntityDesiredState } from '../entities/drafts/draft-state';
 import { conflictReviewAction } from '../entities/drafts/draft-gone-copy';
 import { DocumentSaveConflictError } from './cloud-documents';
@@ -56,7 +56,8 @@ export function noteSaves(
         if ((shownRow(id)?.content.length ?? 0) > LONG_TEXT) await typingPause();
         const row = await documentsBackend.get(id);
         // Another window, or another device, has moved it. What was written is kept as if the note had been deleted.
-        if (hasMovedIntoVault(row) || isLostInArchive(row, channel)) throw new Error('document not found');
+        const isLost = row.archived_at !== undefined && isWrittenUnawares(channel, 'content', hasLeftHere(id));
+        if (isLost || hasMovedIntoVault(row)) throw new Error('document not found');
         return snapshotOf(row);
       },
       async acknowledge(id, operationId) {
@@ -119,15 +120,6 @@ export function noteSaves(
   );
   // What the drafts give in place of a saved row are the fields of one that was read.
   return async (id, patch, options) => (await save(id, patch, options)) as DocumentRow | undefined;
-}
-
-/**
- * For a text of somebody who doesn't know that the note is archived: they never look there before the archive is emptied. Without a
- * channel, the text lies in another note by now.
- */
-function isLostInArchive({ id, archived_at }: DocumentRow, channel: DraftChannel | undefined): boolean {
-  if (archived_at === undefined || (channel && channel.desired['content'] === undefined)) return false;
-  return !hasLeftHere(id) || (channel !== undefined && !isWrittenHere(channel, 'content'));
 }
 
 function splitPatch(patch: DocumentPatch): { readonly fields: DocumentPatch; readonly request: Request } {

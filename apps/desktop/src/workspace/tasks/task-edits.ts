@@ -7,6 +7,7 @@ import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
 import { refusalNotice } from '../entities/drafts/draft-failures';
+import { isWrittenUnawares } from '../entities/drafts/draft-staging';
 import { withEntityDesiredState } from '../entities/drafts/draft-state';
 import { isEntityGone } from '../entities/drafts/draft-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
@@ -16,7 +17,7 @@ import { projectCreatesFollowUpTasks, trackingForTask } from './task-projects';
 import { deviceTimeZone, reminderOf } from './task-reminders';
 import type { TaskRow } from './task-rows';
 import { type TaskPatch, type TaskRevision, tasksBackend } from './tasks-backend';
-import { putTask, findTask, takeOut, type TasksPorts } from './tasks-state';
+import { putTask, findTask, takeOut, type TasksPorts, trashedHere } from './tasks-state';
 
 export interface TaskUpdateOptions {
   /** Members of `metadata` to set, beside all others. */
@@ -57,7 +58,13 @@ export function taskEdits(
 
   const save = withEntityDesiredState('task', write, {
     current: (id) => taskDraftView(findTask(ports, id)),
-    read: async (id) => taskDraftView(await tasksBackend.get(id)),
+    async read(id, channel) {
+      const task = await tasksBackend.get(id);
+      if (task.deleted_at !== null && isWrittenUnawares(channel, 'body', trashedHere.has(id))) {
+        throw new Error('Task not found');
+      }
+      return taskDraftView(task);
+    },
     async acknowledge(id, operationId) {
       const row = await tasksBackend.editReceipt(id, operationId);
       return row && taskDraftView(row);

@@ -97,6 +97,9 @@ export function takeOut({ get, set }: TasksPorts, ids: readonly string[], lists:
   });
 }
 
+/** The ids of those that this window has moved to the trash, or is about to. What was written there before goes along. */
+export const trashedHere = new Set<string>();
+
 export type TaskList = 'tasks' | 'archivedTasks' | 'trashedTasks';
 
 export function withEntry<Value>(

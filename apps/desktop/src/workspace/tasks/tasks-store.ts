@@ -30,6 +30,7 @@ import {
   type TaskList,
   type TasksFields,
   type TasksPorts,
+  trashedHere,
 } from './tasks-state';
 
 type TasksState = TasksFields & ReturnType<typeof tasksActions>['actions'];
@@ -80,6 +81,7 @@ function tasksActions(store: TasksPorts) {
   const restore = (context: string, ids: readonly string[], run: () => Promise<unknown>): Promise<void> =>
     guarded(context, async (isOurs) => {
       await run();
+      for (const id of ids) trashedHere.delete(id);
       if (!isOurs()) return;
       restoredTasks.restored(ids);
       takeOut(ports, ids, ['archivedTasks', 'trashedTasks']);
@@ -173,11 +175,15 @@ function tasksActions(store: TasksPorts) {
       remove(
         'trash',
         ['tasks', 'archivedTasks'],
-        () => tasksBackend.trash(id, retentionDays),
+        () => {
+          trashedHere.add(id);
+          return tasksBackend.trash(id, retentionDays);
+        },
         () => [id],
       ),
     /** Gives the ids of those that are in the trash now. */
     trashTasks(ids: readonly string[], retentionDays?: number) {
+      for (const id of ids) trashedHere.add(id);
       const trash = () => tasksBackend.trashMany([...new Set(ids)], retentionDays);
       return remove('trashMany', ['tasks', 'archivedTasks'], trash, (trashed) => trashed);
     },

@@ -106,6 +106,20 @@ describe('the list', () => {
     expect(await callsOf('documents:create')).toEqual([]);
   });
 
+  test('what is written into a task that another window has moved to the trash is kept in a note', async () => {
+    const [one, two] = [await make('one'), await make('two')];
+    await tasksBackend.trash(one.id);
+    await expect(tasks().updateTask(one.id, { body: 'Dig' })).rejects.toThrow('not found');
+    const saving = tasks().updateTask(two.id, { body: 'Sow' });
+    await Promise.allSettled([saving, tasks().trashTask(two.id)]);
+    await Promise.allSettled([tasks().updateTask(two.id, { body: 'Sow peas' })]);
+    expect((await documentsBackend.list()).map(({ content }) => content)).toEqual(['Dig']);
+    expect([await tasksBackend.get(one.id), await tasksBackend.get(two.id)]).toMatchObject([
+      { body: one.body },
+      { body: 'Sow peas' },
+    ]);
+  });
+
   test('what was trashed and restored is where it was', async () => {
     const [one, two] = [await make('one'), await make('two')];
     expect(await tasks().trashTasks([one.id, one.id])).toEqual([one.id]);

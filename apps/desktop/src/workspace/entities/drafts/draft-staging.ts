@@ -79,6 +79,15 @@ export function isWrittenHere({ writers }: DraftChannel, field: string): boolean
   return ownSittings.has(writers?.[field] ?? '');
 }
 
+/**
+ * For an entity that lies in the archive or the trash: true for a text of somebody who doesn't know that. They never look there before
+ * it is emptied. Without a channel nothing waits any more, because the text is in a note by now.
+ */
+export function isWrittenUnawares(channel: DraftChannel | undefined, field: string, hasLeftHere: boolean): boolean {
+  if (!channel) return !hasLeftHere;
+  return channel.desired[field] !== undefined && !(hasLeftHere && isWrittenHere(channel, field));
+}
+
 /** Resolves when no edit of this key is on its way to the disk. Failed ones have told their callers. */
 export async function stagingsSettled(key: string): Promise<void> {
   for (;;) {
