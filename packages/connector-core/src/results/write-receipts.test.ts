@@ -19,6 +19,8 @@ test.each([
   ['complete_task', { id: '1' }, { _id: '1', status: 'open' }, saved(false)],
   ['archive_task', { id: '1' }, { ok: true, id: '1', archivedAt: 5 }, saved(true)],
   ['reorder_folders', { orderedIds: ['a', 'b'] }, { count: 1 }, saved(false)],
+  ['create_task', { habitTarget: 5 }, { id: '1', taskType: 'habit', metadata: { streak: 0, target: 5 } }, saved(true)],
+  ['create_task', { recurrence: 'daily' }, { id: '1', metadata: { recurrence: 'weekly' } }, saved(false)],
   ['update_task', { id: '1', metadata: { target: 5 } }, { id: '1', metadata: { streak: 9, target: 5 } }, saved(true)],
   ['update_task', { id: '1', metadata: { target: 5 } }, { id: '1', metadata: { streak: 9, target: 3 } }, saved(false)],
   ['update_task_project', { id: '1', automations: [{ id: 'a' }] }, { id: '1', automations: [] }, saved(false)],

@@ -94,6 +94,14 @@ const isTaskSame: Check = ({ metadata, customFields, ...input }, answer) => {
   );
 };
 
+/** What belongs to its kind stands in its metadata. The note that it comes from is linked to it, and no field of it. */
+const isNewTaskSame: Check = (input, answer) => {
+  const { sourceNoteId: _, recurrence, habitTarget, habitPeriod, viceStartedAt, metadata, ...fields } = input;
+  const ofKind = { recurrence, target: habitTarget, period: habitPeriod, startedAt: viceStartedAt };
+  const given = Object.entries(ofKind).filter(([, value]) => value !== undefined);
+  return isTaskSame({ ...fields, metadata: { ...fieldsOf(metadata), ...Object.fromEntries(given) } }, answer);
+};
+
 const isProjectSame: Check = ({ automations: asked, ...input }, answer) => {
   const kept: unknown[] = Array.isArray(answer['automations']) ? answer['automations'] : [];
   const ids = new Set(kept.map((automation) => fieldsOf(automation)['id']));
@@ -114,8 +122,7 @@ const someSucceeded: Check = (_input, { succeeded }) => {
 const CHECKS: readonly (readonly [Check, string])[] = [
   [isSame, 'create_document update_document create_folder update_folder create_task_project'],
   [isTaskSame, 'update_task'],
-  // The note that it comes from is linked to the task, and no field of it.
-  [(input, answer) => rowMatchesInput({ ...input, sourceNoteId: undefined }, answer), 'create_task'],
+  [isNewTaskSame, 'create_task'],
   [isSame, 'create_tag rename_tag update_tag_color assign_tag save_feedback_draft'],
   [(input, answer) => rowMatchesInput({ ...input, status: 'completed' }, answer), 'complete_task'],
   [(input, answer) => isDone(input, answer) === true && Boolean(answer['archivedAt']), 'archive_task'],
