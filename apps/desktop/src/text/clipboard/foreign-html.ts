@@ -33,6 +33,7 @@ export function readableForeignHtml(html: string, text = ''): string {
   dropPageLook(content, isOffice);
   for (const row of content.querySelectorAll('[style*="flex"]')) keepGaps(row.children);
   keepGaps(content.querySelectorAll('span + [style*="margin-left"]:is(span, time, a, small)'));
+  for (const block of content.querySelectorAll('pre:has(div, button)')) keepCode(block);
   for (const code of content.querySelectorAll('pre > code[class*="language-"]')) nameLanguage(code);
   for (const code of content.querySelectorAll('pre')) dropLastBreak(code);
   // The sheet of styles stands in the head.
@@ -89,6 +90,12 @@ function dropMeaninglessStyles({ style, localName }: HTMLElement): void {
     }
   }
   if (/^(?:h[1-6]|th)$/.test(localName)) style.removeProperty('font-weight');
+}
+
+/** Chats draw the language and a button to copy the code into the block itself. */
+function keepCode(block: Element): void {
+  const [code, ...others] = block.querySelectorAll('code');
+  if (code && others.length === 0) block.replaceChildren(code);
 }
 
 function nameLanguage(code: Element): void {

@@ -85,6 +85,8 @@ const CHAT = `<div ${TEXT}><img src="https://chat.example/ana.png" alt="" width=
 alt="🎉" src="https://chat.example/1f389.png"> <span style="color: blue; background: aliceblue;">@Jo</span></span><time
 style="margin-left: 8px;">18:04</time></div><div ${TEXT}><label><input type="checkbox"> Stove</label></div><div
 ${TEXT}><span><input type="checkbox" checked=""></span><span>Pan</span></div>`;
+const ANSWER = `<pre><div><div>sh</div><button>Copy code</button><div><code class="language-sh"><span>bake\n</span><span>eat</span>
+</code></div></div></pre>`;
 const BROWSER_TASKS = `<meta charset='utf-8'><b style="font-weight:normal;" id="docs-internal-guid-1a2b"><ul><li role="checkbox"
 aria-checked="true"><img src="data:image/png;base64,AA==" alt="checked" aria-roledescription="checkbox"><p><span
 style="font-size:11pt;font-family:Arial,sans-serif;color:#000000;">Book the </span><span
@@ -97,6 +99,7 @@ test.each([
       'Serve <span style="color:rgb(204, 0, 0)">hot</span>, with [bread](https://bread.example/).\n\n```\nboil\n```',
   ],
   [CHAT, '**Ana**\n\nYes 🎉 @Jo 18:04\n\n* [ ] Stove\n* [x] Pan'],
+  [ANSWER, '```sh\nbake\neat\n```'],
   [BROWSER_TASKS, '* [x] Book the <span style="font-size:20pt">hut</span>'],
   [
     OFFICE,
