@@ -30,15 +30,22 @@ export function withTypedWords(old: Node, now: Node, source: string): string[] {
     ? neighbours.map(([left, right]) => placeIn(source, text, from, left, removed + right))
     : [];
   if (tail === '' && removed === '' && (head !== '' || source === '')) places.push(source.trimEnd().length);
-  const written = [...new Set(places)].flatMap((place) =>
-    place === null ? [] : source.slice(0, place) + typed + source.slice(place + removed.length),
-  );
+  const written = [...new Set(places)].flatMap((place) => {
+    if (place === null) return [];
+    const [above, below] = [source.slice(0, place), source.slice(place + removed.length)];
+    return typed === '' && isEmptied(above, below) ? [] : above + typed + below;
+  });
 
   // What went may have been written in any way: it lies between the words that stayed.
   const start = head === '' ? 0 : placeIn(source, text, from, matchOf(WORD_BEFORE, head), '');
   const next = tail === '' ? source.trimEnd().length : placeIn(source, text, behind, '', matchOf(WORD_BEHIND, tail));
   const isFound = removed !== '' && start !== null && next !== null && start < next;
   return isFound ? [...written, source.slice(0, start) + typed + source.slice(next)] : written;
+}
+
+/** Whether nothing is left between the signs of a link or a tag: nobody sees such a one here, but other programs show it. */
+function isEmptied(above: string, below: string): boolean {
+  return (above.endsWith('[') && /^\][([]/.test(below)) || (above.endsWith('>') && below.startsWith('</'));
 }
 
 /** Whether both say the same, but for the blanks at the ends of lines. */

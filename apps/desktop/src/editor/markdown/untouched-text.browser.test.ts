@@ -170,6 +170,17 @@ test('a format given to two words changes nothing else', () => {
   );
 });
 
+test.each(['[gone](/url)', '[gone][ref]', '<u>gone</u>', '<https://gone.org>'])(
+  'whoever deletes the words of %s leaves no signs of it',
+  (linked) => {
+    const text = (words: string) => `- a \\- ${words} b &amp;\n\n[ref]: /url\n`;
+    const document = parse(text(linked));
+    rememberLastSourceRecord(document);
+    const [start, end] = ['a - '.length + 3, document.child(0).nodeSize - ' b &'.length - 3];
+    expect(write(EditorState.create({ doc: document }).tr.delete(start, end).doc)).toBe(text(''));
+  },
+);
+
 test('words before a picture stay there, although the same ones stand behind it', () => {
   expect(textAfterLetters('> so ![](x.png) so\n', ['so'])).toBe('> soQ\n>\n> ![](x.png)\n>\n> so\n');
 });
