@@ -27,6 +27,13 @@ test.each<[name: string, actionId: string, input: object, there: object, undo: o
     {},
     fields('notes.update', { folderId: null }, { folderId: 'f' }),
   ],
+  [
+    'the first phone number of a card',
+    'flow_cards.update',
+    { phone: '600' },
+    {},
+    fields('flow_cards.update', { phone: '' }, { phone: '600' }),
+  ],
   ['a name that wasn’t there', 'folders.update', { name: 'B' }, {}, null],
   [
     'a done task',

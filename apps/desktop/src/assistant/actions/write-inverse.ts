@@ -15,6 +15,8 @@ interface FieldUndo {
   readonly fields: readonly string[];
   /** Those that can be empty. */
   readonly nullable?: readonly string[];
+  /** What people see of a field that the backend leaves out. */
+  readonly unset?: Readonly<Record<string, ScalarValue>>;
   /** What the action sets without being told. */
   readonly fixed?: Readonly<Record<string, ScalarValue>>;
   /** Read beside the fields, to tell whether the write can be taken back. */
@@ -22,6 +24,7 @@ interface FieldUndo {
 }
 
 const CARD_FIELDS = 'name company phone country email address expectedRevenue currency probability source'.split(' ');
+const EMPTY_CARD = { company: '', phone: '', email: '', address: '', source: '', expectedRevenue: 0 };
 
 export const UNDO_FIELD_ACTIONS: ReadonlyMap<string, FieldUndo> = new Map<string, FieldUndo>([
   [
@@ -40,6 +43,7 @@ export const UNDO_FIELD_ACTIONS: ReadonlyMap<string, FieldUndo> = new Map<string
       entity: 'task',
       fields: ['title', 'status', 'priority', 'dueAt', 'projectId', 'taskType'],
       nullable: ['title', 'dueAt', 'projectId'],
+      unset: { priority: 'p4', taskType: 'task' },
     },
   ],
   [
@@ -54,7 +58,13 @@ export const UNDO_FIELD_ACTIONS: ReadonlyMap<string, FieldUndo> = new Map<string
   ],
   [
     'flow_cards.update',
-    { inverse: 'flow_cards.update', entity: 'flow_card', fields: CARD_FIELDS, nullable: ['probability'] },
+    {
+      inverse: 'flow_cards.update',
+      entity: 'flow_card',
+      fields: CARD_FIELDS,
+      nullable: ['probability'],
+      unset: EMPTY_CARD,
+    },
   ],
   ['flow_cards.move', { inverse: 'flow_cards.move', entity: 'flow_card', fields: ['stage', 'flowId'] }],
   [
@@ -106,9 +116,9 @@ export async function captureUndoBefore(
   const id = nonEmptyTextOr(input['id'], '');
   const row = action && id !== '' ? await read(action.entity, id) : null;
   if (!action || !row) return null;
-  const { fields, nullable = [], context = [] } = action;
+  const { fields, nullable = [], unset = {}, context = [] } = action;
   // The backend leaves out what is empty.
-  const valueOf = (name: string) => row[name] ?? (nullable.includes(name) ? null : undefined);
+  const valueOf = (name: string) => row[name] ?? unset[name] ?? (nullable.includes(name) ? null : undefined);
   const values = [...fields, ...context].map((name) => [name, valueOf(name)]);
   return Object.fromEntries(values.filter(([, value]) => isScalar(value)));
 }
