@@ -9,6 +9,8 @@ import type { ScalarValue, WriteInverse } from '../turn/agent-types';
 
 type UndoEntity = 'note' | 'task' | 'flow_card' | 'folder';
 
+const MOST_RECORD_CHARS = 1_200;
+
 interface FieldUndo {
   readonly inverse: string;
   readonly entity: UndoEntity;
@@ -120,7 +122,9 @@ export async function captureUndoBefore(
   // The backend leaves out what is empty.
   const valueOf = (name: string) => row[name] ?? unset[name] ?? (nullable.includes(name) ? null : undefined);
   const values = [...fields, ...context].map((name) => [name, valueOf(name)]);
-  return Object.fromEntries(values.filter(([, value]) => isScalar(value)));
+  // A picture in a field would be too much to keep.
+  const isKept = (value: unknown) => isScalar(value) && String(value).length <= MOST_RECORD_CHARS;
+  return Object.fromEntries(values.filter(([, value]) => isKept(value)));
 }
 
 /** Null for what isn't there any more. */
@@ -167,8 +171,6 @@ export function buildWriteInverse(write: LandedWrite): WriteInverse | null {
   const fits = !inverse || inverse.kind === 'inverse' || JSON.stringify(inverse).length <= MOST_RECORD_CHARS;
   return fits ? inverse : null;
 }
-
-const MOST_RECORD_CHARS = 1_200;
 
 /** Whether the write would leave its thing otherwise than these fields say it is. */
 export function changesFields(actionId: string, input: UnknownRecord, now: UnknownRecord): boolean {
