@@ -110,6 +110,15 @@ export function taskSessions(ports: TasksPorts) {
     }
   };
 
+  /** Who presses twice starts one clock. */
+  const starting = new Map<string, Promise<TaskSessionRow>>();
+
+  const start = (id: string, note: string | undefined): Promise<TaskSessionRow> => {
+    const run = starting.get(id) ?? startOnce(id, note).finally(() => starting.delete(id));
+    starting.set(id, run);
+    return run;
+  };
+
   const changeEvents = (id: string, change: (events: readonly TaskEventRow[]) => readonly TaskEventRow[]) => {
     written += 1;
     set({ eventsByTask: withEntry(get().eventsByTask, id, change(get().eventsByTask.get(id) ?? [])) });
@@ -119,6 +128,7 @@ export function taskSessions(ports: TasksPorts) {
     forget() {
       loaded.clear();
       unheard.clear();
+      starting.clear();
       readUntil = null;
       hasRunning = false;
     },
@@ -159,7 +169,7 @@ export function taskSessions(ports: TasksPorts) {
       },
       startSession: (id: string, note?: string): Promise<void> =>
         change('tasks.startSession', async (isOurs) => {
-          const session = await startOnce(id, note);
+          const session = await start(id, note);
           if (!isOurs()) return;
           written += 1;
           const { tasks, sessionsByTask } = get();

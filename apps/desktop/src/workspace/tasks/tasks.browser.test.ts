@@ -376,7 +376,7 @@ test('a clock whose start was never answered runs once, and shows, also when it 
   await cloud.order({ call: 'tasks:startSession', cutAfterBytes: 0 });
   await cloud.order({ call: 'tasks:listSessions', status: 560, body: { status: 'error', errorMessage: 'Not now' } });
   await expect(tasks().startSession(id)).rejects.toThrow();
-  await tasks().startSession(id);
+  await Promise.all([tasks().startSession(id), tasks().startSession(id)]);
   expect(running()).toEqual(['running']);
 
   const [session] = tasks().sessionsByTask.get(id) ?? [];
