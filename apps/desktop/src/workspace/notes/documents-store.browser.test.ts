@@ -188,6 +188,17 @@ test('a save changes the rows that show it, and a title of spaces is none', asyn
   expect(store().currentDocument).toMatchObject({ title: 'Plans for May', content: 'Beans' });
 });
 
+test('a new name is in the lists before the cloud has it, also when they are listed again', async () => {
+  const { id } = await openedNote('Peas');
+  await store().fetchDocuments();
+  await cloud.order({ call: 'documents:get', status: 503 });
+  await expect(store().updateDocument(id, { title: 'Garden' })).rejects.toThrow();
+  await store().refreshLists();
+  expect([titles(store().documents), titles(store().treeDocuments)]).toEqual([['Garden'], ['Garden']]);
+  await store().updateDocument(id, { title: 'Yard' });
+  expect([titles(store().documents), (await documentsBackend.get(id)).title]).toEqual([['Yard'], 'Yard']);
+});
+
 test('the note that was asked for last is the open one', async () => {
   const { id } = await documentsBackend.create({ title: 'Slow', content: '' });
   await cloud.order({ call: 'documents:get', delayMs: 300 });

@@ -40,7 +40,7 @@ import type { DocumentCreate, DocumentPatch, DocumentRow } from './rows/document
 import { toListingPreview } from './rows/listing-row';
 import { cacheScope, folderOfScope, forgetScopes } from './scope-cache';
 import { scopeListing } from './scope-listing';
-import { followUnsentTexts, openWithUnsent } from './unsent-notes';
+import { followUnsentTexts, followUnsentTitles, openWithUnsent } from './unsent-notes';
 
 type DocumentsState = DocumentsFields & ReturnType<typeof documentsActions>;
 
@@ -203,6 +203,14 @@ useDocumentsStore.subscribe(({ documents, loadedScopeKey, loading }, before) => 
   cacheScope(loadedScopeKey, documents);
   scheduleHomeRows(loadedScopeKey, documents);
 });
+
+const showUnsentTitles = followUnsentTitles((id, title) => {
+  const { documents, treeDocuments, showDocumentTitle } = useDocumentsStore.getState();
+  const isOld = (row: DocumentRow) => row.id === id && row.title !== title;
+  if (documents.some(isOld) || treeDocuments.some(isOld)) showDocumentTitle(id, title);
+});
+// Lists come from the cloud with the names that it has.
+useDocumentsStore.subscribe(showUnsentTitles);
 
 export function resetDocumentsForAccountSwitch(): void {
   forgetHomeRows();

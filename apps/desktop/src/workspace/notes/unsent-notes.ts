@@ -78,6 +78,18 @@ export function followUnsentTexts(show: (id: string, content: string, grownFrom:
   });
 }
 
+/** Tells each name that a person gave a note and the cloud doesn't have yet. Gives the function that tells them again. */
+export function followUnsentTitles(show: (id: string, title: string) => void): () => void {
+  const tell = () => {
+    for (const [id, edits] of unsentEdits(type)) {
+      const title = textOrNull(withUnsent({}, edits)['title']);
+      if (title !== null) show(id, title);
+    }
+  };
+  onUnsentEdits(type, tell);
+  return tell;
+}
+
 /** Undefined for two that don't know each other: each stays where it was written. */
 function latestText(edits: readonly UnsentEdit[]) {
   const texts = edits.flatMap(({ desired, basis }) => {
