@@ -113,8 +113,9 @@ function replacementOf(change: Change, site: Site): Replacement | null {
   if (known?.old === change.old) return known.replacement;
   const inParts = writeInParts(change.old, change.now, text, record, tools);
   if (inParts) return inParts;
-  const typed = writeTyped(change, site) ?? writeChanged(change, site);
-  // Words mean other things in a cell, where a sum begins with "=": the whole table is written then.
+  // Words mean other things in a cell, where a formula begins with "=" or "fx": the whole table is written then.
+  const isFormula = change.isInCell && /^(?:=|fx)/i.test(lettersOf(change.now));
+  const typed = writeTyped(change, site) ?? (isFormula ? null : writeChanged(change, site));
   const replacement = typed ?? (change.isInCell ? null : writeAnew(change, site));
   proven.set(change.now, { old: change.old, replacement });
   return replacement;
