@@ -1,6 +1,7 @@
 /** Lets an open text be transcribed into: recordings begin at a place in it, and their texts come there while somebody writes. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { type DraftSaver, registerDraftSaver } from '@/recordings/inline-processing/draft-savers';
+import { keepInOpenText } from '@/recordings/inline-processing/keep-in-open-text';
 import {
   insertProcessingBlock,
   locateProcessingBlock,
@@ -27,13 +28,15 @@ export function takeTranscripts(
   const { kind, id } = destination;
   const save: DraftSaver = (transcript, processId) =>
     addToOpenEditor(kind === 'note' ? noteTarget(id) : { kind, id }, view, async () => {
-      if (view.isDestroyed) throw new Error('The note has been closed.');
-      const place = removeProcessingBlock(view, processId) ?? view.state.doc.content.size;
-      const isPlaced = await (transcript.turns.length > 0
-        ? insertTranscriptTurnsBlock(view, place, transcript)
-        : insertPlainTranscriptBlock(view, place, transcript));
-      if (!isPlaced) throw new Error('The note takes no transcript.');
-      await saveNow();
+      const put = async () => {
+        if (view.isDestroyed) throw new Error('The note has been closed.');
+        const place = removeProcessingBlock(view, processId) ?? view.state.doc.content.size;
+        const isPlaced = await (transcript.turns.length > 0
+          ? insertTranscriptTurnsBlock(view, place, transcript)
+          : insertPlainTranscriptBlock(view, place, transcript));
+        if (!isPlaced) throw new Error('The note takes no transcript.');
+      };
+      await keepInOpenText(view, transcript.blockId, put, saveNow);
     });
   const ends = [
     registerDraftSaver(destination, save),

@@ -111,8 +111,9 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
       if (isEntityGone(failure, 'note')) isSaved();
       if (!(failure instanceof DocumentSaveConflictError)) return;
       // It is a version now, and whoever went on with it would write versions only.
-      isSaved();
-      return attempt(() => showStoredText(id));
+      const otherText = Promise.resolve().then(() => showStoredText(id));
+      isSaved(otherText);
+      return attempt(() => otherText);
     }
     isSaved();
     if (mark) clearContentOrigin(id, mark);

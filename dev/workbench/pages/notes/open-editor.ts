@@ -1,5 +1,6 @@
 /** Registers the open editor of a note, so that a change from outside reaches it, or leaves it alone while somebody writes. */
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import {
@@ -26,13 +27,24 @@ interface OpenEditor {
   readonly onEditorReady: (handle: SessionHandle) => void;
   /** Null until the note can be edited. */
   readonly view: EditorView | null;
-  /** To be called with each text that goes out; gives what is called once it is saved. */
-  readonly sending: (text: string) => () => void;
-  /** Ends once all that stands in the note now is saved, whatever is written meanwhile. */
+  /**
+   * To be called with each text that goes out; gives what is called once it is saved. Where the note has another text instead, that is
+   * handed in as soon as it is on its way.
+   */
+  readonly sending: (text: string) => (otherText?: Promise<void>) => void;
+  /** Ends once all that stands in the note now is saved, whatever is written meanwhile, or the note shows another text. */
   readonly saveNow: () => Promise<void>;
 }
 
 const SAVED_WITHIN_MS = 20_000;
+
+/** Texts are counted as they go out. */
+interface SentTexts {
+  sent: number;
+  saved: number;
+  /** On its way, in the place of one that the note didn't take. */
+  other?: Promise<void>;
+}
 
 /** `showTitle` gets a title that the note was given outside. */
 export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title: string) => void): OpenEditor {
@@ -46,7 +58,7 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
   const handle = useRef<SessionHandle>(null);
   const [ready, setReady] = useState<SessionHandle | null>(null);
   useRevealAnswers(id, ready);
-  const texts = useRef({ sent: 0, saved: 0 });
+  const texts = useRef<SentTexts>({ sent: 0, saved: 0 });
   useEffect(() => {
     const takeTitle = (title: string) => {
       outsideTitle.current = title;
@@ -59,7 +71,8 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
       setExternalMutationPending: (isPending: boolean, info?: ExternalMutation) =>
         setPending(isPending ? { info } : null),
       applyExternalSnapshot: async ({ title, content: text }: ExternalSnapshot) => {
-        setContent(text);
+        // Whoever waits for it goes on in this text.
+        flushSync(() => setContent(text));
         // With a text may come the title from before the one that the person just gave.
         if (title !== '' && title !== outsideTitle.current) takeTitle(title);
       },
@@ -69,12 +82,13 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
     bindOpenEditor(entityKey(noteTarget(id)), adapter);
     return () => unbindOpenEditor(adapter);
   }, [id, showTitle]);
-  const sending = (text: string) => {
+  const sending: OpenEditor['sending'] = (text) => {
     // An older text that comes from outside is news to the editor only when it has this one back.
     setContent(text);
     const sent = (texts.current.sent += 1);
-    return () => {
+    return (otherText) => {
       texts.current.saved = Math.max(texts.current.saved, sent);
+      if (otherText) texts.current.other = otherText;
     };
   };
   const saveNow = useCallback(async () => {
@@ -85,6 +99,7 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
       if (Date.now() > end) throw new Error('The note could not be saved.');
       await new Promise((waited) => setTimeout(waited, 50));
     }
+    await texts.current.other?.catch(() => undefined);
   }, []);
   useEffect(
     () => registerOpenNoteEditor(id, { view: () => handle.current?.view ?? null, persist: saveNow }),

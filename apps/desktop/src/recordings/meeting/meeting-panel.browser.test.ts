@@ -162,6 +162,24 @@ test('a meeting isn’t over until its note is saved, and then it is there once'
   expect(listOf(await host.bridge.meetingJournal?.read?.(owner))).toEqual([]);
 });
 
+test('the text stands in its note though another device writes there at that moment', async () => {
+  const place = await open('Plan');
+  await startMeetingIn(place, 'presencial');
+  say('We meet on Friday.');
+  const { saveNow } = place;
+  const otherText = 'Plan begins with peas';
+  const takeOther = async () => {
+    Object.assign(place, { saveNow });
+    place.note.handle.flushPendingChange();
+    await place.note.give({ content: otherText });
+  };
+  Object.assign(place, { saveNow: takeOther });
+  await finishMeetingAway();
+  const { content } = await documentsBackend.get(place.id);
+  expect([meeting().active, sectionsIn(content), told()]).toEqual([false, 1, []]);
+  expect(content).toContain(otherText);
+});
+
 test('who ends a meeting while it starts is told of no failure', async () => {
   const place = await open('Plan');
   const starting = startMeetingIn(place, 'presencial');

@@ -10,6 +10,7 @@ import { within } from '@/foundation/failures/abort';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
+import { keepInOpenText } from '@/recordings/inline-processing/keep-in-open-text';
 import { type LiveDelivery, registerLiveDelivery } from '@/recordings/inline-processing/live-deliveries';
 import {
   findMeetingRecordingBlock,
@@ -54,7 +55,7 @@ export interface MeetingPlace {
   readonly id: string;
   readonly title: () => string;
   readonly view: EditorView;
-  /** Ends once all that stands in it now is saved, and fails when it can't be. */
+  /** Ends once all that stands in it now is saved, or it shows another device's text instead. Fails when it can't be saved. */
   readonly saveNow: () => Promise<void>;
 }
 
@@ -229,14 +230,17 @@ async function insertText(
   const now = Date.now();
   const durationMs = startedAt === null ? null : (useLiveStore.getState().endedAt ?? now) - startedAt;
   const { section, record } = transcriptOfMeeting(snapshot, now, meetingShotTimes(view.state.doc, recordingId));
-  const position = findMeetingRecordingBlock(view, recordingId)?.pos ?? view.state.doc.content.size;
   const meetingAudio = { ...section.meetingAudio, ...interruption(snapshot) };
   const finished = { ...section, label: meetingLabel(durationMs ?? 0), meetingAudio };
-  const isInserted = await insertTranscriptTurnsBlock(view, position, finished, recordingId);
-  check();
-  if (!isInserted) throw new PersonFacingError(translateNow('editor.meeting.insertFailed'));
-  noteProgress({ inserted: true });
-  await place.saveNow();
+  const put = async () => {
+    check();
+    const position = findMeetingRecordingBlock(view, recordingId)?.pos ?? view.state.doc.content.size;
+    const isInserted = await insertTranscriptTurnsBlock(view, position, finished, recordingId);
+    check();
+    if (!isInserted) throw new PersonFacingError(translateNow('editor.meeting.insertFailed'));
+    noteProgress({ inserted: true });
+  };
+  await keepInOpenText(view, section.blockId, put, () => place.saveNow());
   check();
   await keepTranscriptRecord(targetType, id, record);
   check();

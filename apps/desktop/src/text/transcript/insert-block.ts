@@ -100,9 +100,17 @@ function isLineBehind(document: Node, position: number): boolean {
 /** Sections are told apart by their ids, and by all that they say when they have none. */
 function isTranscriptPresent(document: Node, section: Node): boolean {
   const { blockId } = section.attrs;
+  return blockId ? hasTranscriptBlock(document, String(blockId)) : hasBlock(document, (node) => node.eq(section));
+}
+
+export function hasTranscriptBlock(document: Node, blockId: string): boolean {
+  return hasBlock(document, (node) => isNode(node, 'transcription_block') && node.attrs['blockId'] === blockId);
+}
+
+function hasBlock(document: Node, isMeant: (node: Node) => boolean): boolean {
   let isPresent = false;
   document.descendants((node) => {
-    if (node.type === section.type) isPresent ||= blockId ? node.attrs['blockId'] === blockId : node.eq(section);
+    isPresent ||= isMeant(node);
     return !isPresent && !node.isTextblock;
   });
   return isPresent;
