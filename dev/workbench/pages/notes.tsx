@@ -76,8 +76,8 @@ const NoteRow = memo(function NoteRow({ row, isOpen }: NoteRowProps) {
   return (
     <li>
       <button type="button" aria-current={isOpen || undefined} onClick={() => void openNote(row.id)}>
-        <strong>{row.title}</strong>
-        <small>{withoutMarkdown(preview)}</small>
+        <strong dir="auto">{row.title}</strong>
+        <small dir="auto">{withoutMarkdown(preview)}</small>
       </button>
     </li>
   );

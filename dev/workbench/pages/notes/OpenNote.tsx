@@ -123,6 +123,7 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
     <section className="open-note" aria-label="Open note">
       <input
         aria-label="Title"
+        dir="auto"
         value={newTitle ?? title}
         onChange={({ target }) => setNewTitle(target.value)}
         onBlur={leaveTitle}
