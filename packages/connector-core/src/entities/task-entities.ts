@@ -87,6 +87,8 @@ function withTimeZone<Fields extends object>(fields: Fields, recurrenceTimeZone:
   return { ...fields, metadata: { ...metadata, recurrenceTimeZone } };
 }
 
+// Editing
+
 interface TaskFields {
   readonly taskType?: unknown;
   readonly status?: string | undefined;
@@ -121,8 +123,6 @@ function remindable({ dueAt, metadata }: TaskFields) {
   const due = typeof dueAt === 'number' || dueAt === null ? dueAt : undefined;
   return { dueAt: due, metadata: isRecord(metadata) ? metadata : undefined };
 }
-
-// Editing
 
 async function updateTask(caller: BackendCaller, options: CheckinOptions, sent: TaskPatch): Promise<unknown> {
   const { read, write } = backendCalls(caller);

@@ -52,8 +52,8 @@ export function KeptTurnButtons({ turn }: { readonly turn: ShownTurn }) {
   );
 }
 
-function isUnfinished({ id, replyId, failure }: ShownTurn): boolean {
-  return (failure !== '' && replyId !== undefined) || unfinishedTurn(id) !== undefined;
+function isUnfinished({ id, isCut }: ShownTurn): boolean {
+  return isCut || unfinishedTurn(id) !== undefined;
 }
 
 function GoOn({ turn }: { readonly turn: ShownTurn }) {

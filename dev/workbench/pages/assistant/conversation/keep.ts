@@ -29,6 +29,7 @@ import { assistantChatsBackend } from '@/assistant/conversation/chats/assistant-
 import {
   addToChat,
   beginChatReply,
+  changeChatMessage,
   openWorkspaceChat,
   useWorkspaceChat,
 } from '@/assistant/conversation/chats/workspace-chat';
@@ -77,7 +78,14 @@ export function forgetMessages(ids: readonly string[]): void {
 /** The answer that was cut isn't the last word any more. */
 export function markContinued(messageId: string): void {
   const noteId = openNoteId();
-  if (noteId === undefined) return;
+  if (noteId === undefined) {
+    const whole = (message: AssistantMessage) => {
+      const { incomplete: _, ...rest } = message;
+      return rest;
+    };
+    changeChatMessage(messageId, whole).catch(report);
+    return;
+  }
   clearAssistantPendingMarker(noteId, messageId);
   changeNoteChat(noteId, (state) => clearMessageIncomplete(state, state.activeSessionId, messageId));
 }

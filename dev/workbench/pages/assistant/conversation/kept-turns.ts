@@ -55,6 +55,7 @@ function withReply(turn: ShownTurn, message: AssistantMessage): ShownTurn {
     ...turn,
     files: files ?? [],
     replyId: id,
+    isCut: incomplete !== undefined,
     answer: isNotice ? '' : text,
     failure: isNotice ? text : incomplete ? UNFINISHED[incomplete.reason] : '',
     ...(record && {

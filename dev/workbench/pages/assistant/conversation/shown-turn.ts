@@ -25,6 +25,8 @@ export interface ShownTurn {
   /** It stands in a conversation that is kept, and goes when it is taken away there. */
   readonly isKept: boolean;
   readonly replyId?: string;
+  /** The reply is unfinished, and nobody has gone on with it. */
+  readonly isCut?: boolean;
   readonly request: string;
   /** What the person said while it ran. */
   readonly added: readonly { readonly id: string; readonly text: string }[];
