@@ -13,6 +13,7 @@ import type { ReadNote } from '../document/note-head';
 import { frameDrawn } from '../document/frame-drawn';
 import { mergeDocument, replaceDocument } from '../document/replace-document';
 import { replaceText } from '../document/replace-text';
+import { withShownLines } from '../document/shown-lines';
 import type { CrashJournalReplay } from '../journal/contract';
 import { adoptRecordedBlocks, takeOverSourceRecord } from '../markdown/source-record';
 import { type GivenNote, isSameBody, relationTo } from './given-note';
@@ -102,11 +103,12 @@ export async function takeText(session: SessionParts, text: string): Promise<voi
   const next = documentOf(ctx, read);
   // Nothing can be added to a text that can only be read, so the host hears of the latest words before it.
   if (read.lockedText !== null) emitter.flush();
-  const merged = withUntoldEdits(session, view, next);
+  const shown = asShown(session, view, read, next);
+  const merged = withUntoldEdits(session, view, shown);
   const isEdit = replaceText(view, note.head, read, merged ? adoptRecordedBlocks(merged.doc, next) : next);
   session.refreshEditable();
   if (isEdit) {
-    emitter.rebase(next);
+    emitter.rebase(merged ? shown : next);
     await frameDrawn();
   } else {
     emitter.flush();
@@ -117,16 +119,23 @@ export async function takeText(session: SessionParts, text: string): Promise<voi
 function bringIn(session: SessionParts, view: EditorView, text: ReadNote): void {
   const { ctx, emitter, note } = session;
   const next = documentOf(ctx, text);
-  const merged = withUntoldEdits(session, view, next);
-  const transaction = merged ?? replaceDocument(view.state.tr, next);
+  const shown = asShown(session, view, text, next);
+  const merged = withUntoldEdits(session, view, shown);
+  const transaction = merged ?? replaceDocument(view.state.tr, shown);
   note.head.keep(text);
   emitter.accept(next);
+  emitter.rebase(shown);
 
   if (transaction.docChanged) {
     view.dispatch(transaction.setMeta(EXTERNAL_SYNC_META, true).setMeta('addToHistory', false));
   }
   text.plainFile?.takeOver(view.state.doc, next);
   if (!merged) takeOverSourceRecord(view.state.doc, next);
+}
+
+/** A plain file holds each blank, so nothing of it is only on screen. */
+function asShown({ emitter }: SessionParts, view: EditorView, { plainFile }: ReadNote, next: Node): Node {
+  return plainFile ? next : withShownLines(next, emitter.editedDocument() ?? view.state.doc);
 }
 
 /**

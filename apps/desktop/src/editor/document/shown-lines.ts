@@ -1,0 +1,61 @@
+/**
+ * Keeps lines as they are on screen when their text comes back from a file. No file holds the blanks and line breaks at the ends
+ * of a line or the format of a blank, and an address is a link only when it is read: but the next word belongs right there.
+ */
+import { Fragment, type Node } from '@milkdown/kit/prose/model';
+import { isMark, isNode } from '@/text/note-schema/note-types';
+import { isAutolink } from '../markdown/conventions';
+import { lettersOf } from '../markdown/in-place-words';
+import { sameObjects } from '../markdown/source-record';
+import { withoutConventionMarks } from '../schema/markdown-convention';
+
+/** The document that was read, with those lines of the shown one that are written alike. */
+export function withShownLines(read: Node, shown: Node): Node {
+  const lines = new Map<string, Node[]>();
+  shown.descendants((node) => {
+    if (!node.isTextblock) return true;
+    const letters = lettersOf(node);
+    const alike = lines.get(letters);
+    if (alike) alike.push(node);
+    else lines.set(letters, [node]);
+    return false;
+  });
+  const adopt = (node: Node): Node => {
+    if (node.isTextblock) {
+      const line = lines.get(lettersOf(node))?.shift();
+      return line && !line.eq(node) && areWrittenAlike(line, node) ? line : node;
+    }
+    const children = node.children.map(adopt);
+    return sameObjects(children, node.children) ? node : node.copy(Fragment.from(children));
+  };
+  return adopt(read);
+}
+
+function areWrittenAlike(one: Node, other: Node): boolean {
+  return !one.type.spec.code && one.sameMarkup(other) && wordsOf(one).eq(wordsOf(other));
+}
+
+function wordsOf(line: Node): Fragment {
+  const pieces = line.children.flatMap(piecesOf);
+  const isEdge = (piece: Node | undefined) => !piece || isNode(piece, 'hardbreak');
+  const words = pieces.filter(
+    (piece, index) => !isBlank(piece) || !(isEdge(pieces[index - 1]) || isEdge(pieces[index + 1])),
+  );
+  const [first, last] = [words.findIndex((word) => !isEdge(word)), words.findLastIndex((word) => !isEdge(word))];
+  return Fragment.from(words.slice(Math.max(0, first), last + 1));
+}
+
+/** Words and the blanks between them. */
+function piecesOf(node: Node): Node[] {
+  if (!node.isText) return [node.mark(withoutConventionMarks(node.marks))];
+  return (node.text?.match(/\s+|\S+/g) ?? []).map((text) => {
+    const marks = withoutConventionMarks(node.marks).filter(
+      (mark) => text.trim() !== '' && !(isMark(mark, 'link') && isAutolink(mark.attrs.href, text)),
+    );
+    return node.type.schema.text(text, marks);
+  });
+}
+
+function isBlank({ text }: Node): boolean {
+  return text?.trim() === '';
+}
