@@ -199,6 +199,20 @@ test('one undo takes back a whole word, however slowly it was composed', async (
   note.close();
 });
 
+test('who comes back to a word that was never taken writes on behind it', async () => {
+  const note = await openNote('a *bc* d\n');
+  note.select('b', 'after');
+  await show('word');
+  const { dom } = note.view;
+  dom.blur();
+  await settled();
+  dom.focus();
+  await settled();
+  await note.type('X');
+  expect(note.text()).toBe('a *bwordXc* d\n');
+  note.close();
+});
+
 test('a host that gives the text back in the middle of a word disturbs nothing', async () => {
   const told = vi.fn<(content: string) => void>((content) => void note.give({ content }));
   const note = await openNote('# a\n', { onChange: told });

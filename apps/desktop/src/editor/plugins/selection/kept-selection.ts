@@ -1,6 +1,6 @@
 /**
- * Keeps a selection in sight. Chromium stops painting it when the editor loses the focus, and it paints neither the
- * other stretches of a selection nor images inside one.
+ * Keeps a selection in sight and in its place. Chromium stops painting it when the editor loses the focus, and it paints
+ * neither the other stretches of a selection nor images inside one.
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin, PluginKey } from '@milkdown/kit/prose/state';
@@ -11,6 +11,9 @@ import { isNode } from '@/text/note-schema/note-types';
 import { getMultiSelectionRanges } from './multi-selection';
 
 const KEY = new PluginKey<DecorationSet>('qv-kept-selection');
+
+/** A click that brings the focus moves the caret only after it. */
+const CLICK_MS = 20;
 
 export const keptSelectionPlugin = $prose(
   () =>
@@ -35,6 +38,7 @@ export const keptSelectionPlugin = $prose(
           },
           focus: (view) => {
             if (isKept(view.state)) tell(view, 'clear');
+            placeCaretAgain(view);
             return false;
           },
         },
@@ -45,6 +49,20 @@ export const keptSelectionPlugin = $prose(
 /** After a click on one of the editor's controls the focus is back by then. */
 function keepUnlessBack(view: EditorView): void {
   if (!view.isDestroyed && !view.hasFocus() && !view.state.selection.empty) tell(view, 'keep');
+}
+
+/**
+ * Puts the browser's caret where the note has it, unless a click has just moved it. In a text that was drawn anew without the
+ * focus it stands elsewhere, and prosemirror-view 1.44 takes that for the right place.
+ */
+function placeCaretAgain(view: EditorView): void {
+  const { focusNode: node, focusOffset: offset = 0 } = document.getSelection() ?? {};
+  setTimeout(() => {
+    const caret = document.getSelection();
+    const isUntouched = caret?.focusNode === node && caret?.focusOffset === offset;
+    if (!isUntouched || !node || view.isDestroyed || !view.hasFocus() || !view.dom.contains(node)) return;
+    if (view.posAtDOM(node, offset) !== view.state.selection.head) view.focus();
+  }, CLICK_MS);
 }
 
 function tell(view: EditorView, wanted: 'keep' | 'clear'): void {
