@@ -26,6 +26,7 @@ test.each([
 test.each([
   ['one two\n', '<b>A</b> <script>x</script>', 'one**A** two\n'],
   ['one two\n', '<p>A</p><p>B</p>', 'oneA\n\nB two\n'],
+  ['one two\n', '<table><tr><td>A</td></tr></table>', 'one\n\n| A  |\n| :- |\n\ntwo\n'],
   [CODE, '<p>A<br>B</p><p>C</p>', '```\noneA\nB\nC two\n```\n'],
   [TABLE, '<ul><li>A</li><li>B</li></ul>', '| a         | b   |\n| --------- | --- |\n| oneA<br>B | two |\n'],
 ])('into %j comes the HTML %j', async (text, html, expected) => {

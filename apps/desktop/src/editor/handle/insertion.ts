@@ -71,8 +71,9 @@ function sliceOfMarkdown({ content, firstChild, childCount, type: { schema } }: 
   return new Slice(Fragment.from(line), 0, 0);
 }
 
+/** A table stays one: the text behind the caret doesn't end up in its last cell. */
 function sliceOfHtml(html: string, schema: Schema): Slice {
-  return NoteParser.fromSchema(schema).parseSlice(parseHtml(html));
+  return Slice.maxOpen(NoteParser.fromSchema(schema).parseSlice(parseHtml(html)).content, false);
 }
 
 function textOf({ content }: Slice): string {
