@@ -1,6 +1,5 @@
 /** Registers the open editor of a note, so that a change from outside reaches it, or leaves it alone while somebody writes. */
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { flushSync } from 'react-dom';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import {
@@ -59,6 +58,9 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
   const [ready, setReady] = useState<SessionHandle | null>(null);
   useRevealAnswers(id, ready);
   const texts = useRef<SentTexts>({ sent: 0, saved: 0 });
+  const [look, setLook] = useState(0);
+  const lookedAt = useRef(look);
+  useEffect(() => void (lookedAt.current = look), [look]);
   useEffect(() => {
     const takeTitle = (title: string) => {
       outsideTitle.current = title;
@@ -71,8 +73,7 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
       setExternalMutationPending: (isPending: boolean, info?: ExternalMutation) =>
         setPending(isPending ? { info } : null),
       applyExternalSnapshot: async ({ title, content: text }: ExternalSnapshot) => {
-        // Whoever waits for it goes on in this text.
-        flushSync(() => setContent(text));
+        setContent(text);
         // With a text may come the title from before the one that the person just gave.
         if (title !== '' && title !== outsideTitle.current) takeTitle(title);
       },
@@ -99,7 +100,12 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
       if (Date.now() > end) throw new Error('The note could not be saved.');
       await new Promise((waited) => setTimeout(waited, 50));
     }
-    await texts.current.other?.catch(() => undefined);
+    if (!texts.current.other) return;
+    await texts.current.other.catch(() => undefined);
+    // The editor has it as soon as it has been drawn once more.
+    const now = performance.now();
+    setLook(now);
+    while (lookedAt.current < now && Date.now() < end) await new Promise((waited) => setTimeout(waited, 50));
   }, []);
   useEffect(
     () => registerOpenNoteEditor(id, { view: () => handle.current?.view ?? null, persist: saveNow }),
