@@ -41,8 +41,8 @@ export function MissingText() {
   }, []);
   return (
     <ul aria-label="Without text">
-      {[...atTheEnd, ...meanwhile].map(({ sessionId, fileStartMs, fileEndMs }) => (
-        <li key={`${sessionId} ${fileStartMs}`}>
+      {[...atTheEnd, ...meanwhile].map(({ sessionId, fileStartMs, fileEndMs }, index) => (
+        <li key={index}>
           No text from {formatMsClock(fileStartMs)} to {formatMsClock(fileEndMs)} of the recording{' '}
           {sessionId.slice(0, 8)}
         </li>

@@ -23,6 +23,7 @@ import { openInternalReference } from '@/workspace/references/open-reference';
 import { MicrophoneButton } from '../../MicrophoneButton';
 import { ReadAloud } from '../../ReadAloud';
 import { takeTranscripts } from '../../transcribe/into-editor';
+import { provideRecordings } from '../../transcribe/note-recordings';
 import { Bookmarks } from './Bookmarks';
 import { useOpenEditor } from './open-editor';
 import { attempt, type Opening, openNote, useOpenedNote, useOpening } from './opening';
@@ -82,6 +83,7 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
       .catch(() => undefined);
   const { content: shown, isLocked, heldBy, sending, saveNow, view, ...editor } = useOpenEditor(id, note, showTitle);
   useEffect(() => (view ? takeTranscripts({ kind: 'note', id }, view, saveNow) : undefined), [id, view, saveNow]);
+  useEffect(() => (view ? provideRecordings(id, view) : undefined), [id, view]);
   useEffect(() => {
     const nameNow = () => store().currentDocument?.title ?? '';
     return view ? takeMeetings({ targetType: 'document', id, title: nameNow, view, saveNow }) : undefined;
