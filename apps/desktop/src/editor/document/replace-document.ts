@@ -2,15 +2,15 @@
  * Turns a document into another one by changing only what differs, so that caret, selection and undo history keep their
  * place in the text around it.
  */
-import { Fragment, type Node } from '@milkdown/kit/prose/model';
+import { Fragment, type Node, type ResolvedPos } from '@milkdown/kit/prose/model';
 import { EditorState, Selection, type Transaction } from '@milkdown/kit/prose/state';
-import { replaceStep, ReplaceStep, StepMap } from '@milkdown/kit/prose/transform';
+import { AttrStep, replaceStep, ReplaceStep, StepMap, Transform } from '@milkdown/kit/prose/transform';
 import { isLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { isTypingArea } from '../markdown/empty-lines';
 import { needsTrailingParagraph } from '../markdown/note-end';
 import { sizeOfChildren } from './changed-ranges';
 
-/** Top-level blocks by their index; `to` is not among them. */
+/** Blocks by their index; `to` is not among them. */
 interface Blocks {
   readonly from: number;
   readonly to: number;
@@ -19,22 +19,54 @@ interface Blocks {
 export function replaceDocument(transaction: Transaction, next: Node): Transaction {
   const { doc, selection } = transaction;
   const target = withTypingArea(withRunningWork(next, doc), doc);
-  const own = selection.$head.index(0);
-  const kept = findBlock(target.children, doc, own);
-  if (kept === undefined) return replaceText(transaction, target);
-
-  // The block with the caret is there in both: what differs may stand on both sides of it.
-  replaceBlocks(transaction, { from: own + 1, to: doc.childCount }, target, { from: kept + 1, to: target.childCount });
-  replaceBlocks(transaction, { from: 0, to: own }, target, { from: 0, to: kept });
+  const change = new Transform(doc);
+  const isWhole = replaceAround(change, selection.$head, target) && change.doc.eq(target);
+  if (!isWhole) return replaceText(transaction, target);
+  for (const step of change.steps) transaction.step(step);
   return transaction;
 }
 
-/** Where a block of the document is among others. Of those alike, the one in the same place from the start or from the end is meant. */
-function findBlock(blocks: readonly Node[], doc: Node, index: number): number | undefined {
-  const block = doc.maybeChild(index);
-  const places = [index, index + blocks.length - doc.childCount, ...blocks.keys()];
-  return places.find((place) => block && blocks[place]?.eq(block));
+/**
+ * The line with the caret is there in both: what differs may stand on both sides of it, in its list or table, too. The steps go
+ * from the end to the start. False where that line itself differs.
+ */
+function replaceAround(change: Transform, $caret: ResolvedPos, target: Node, depth = 0): boolean {
+  const shown = $caret.node(depth);
+  const own = $caret.index(depth);
+  const kept = findBlock(target.children, shown, own);
+  const place = kept ?? findBlock(target.children, shown, own, hasSameContent) ?? likelyPlace(shown, own, target);
+  const [block, next] = [shown.maybeChild(own), target.maybeChild(place)];
+  if (!block || !next) return false;
+  if (kept === undefined && (block.type !== next.type || block.isTextblock || depth === $caret.depth)) return false;
+
+  const blocks = { shown, start: $caret.start(depth), target };
+  replaceBlocks(change, blocks, { from: own + 1, to: shown.childCount }, { from: place + 1, to: target.childCount });
+  if (kept === undefined) {
+    if (!replaceAround(change, $caret, next, depth + 1)) return false;
+    for (const [name, value] of Object.entries(next.attrs)) {
+      if (block.attrs[name] !== value) change.setNodeAttribute($caret.before(depth + 1), name, value);
+    }
+  }
+  replaceBlocks(change, blocks, { from: 0, to: own }, { from: 0, to: place });
+  return true;
 }
+
+/** Where a block went that isn't the same any more: it has kept its place from the start or from the end. */
+function likelyPlace({ children }: Node, index: number, target: Node): number {
+  const isSameAbove = children.slice(0, index).every((block, place) => target.maybeChild(place)?.eq(block));
+  return isSameAbove ? index : index + target.childCount - children.length;
+}
+
+/** Where a block is among others. Of those alike, the one in the same place from the start or from the end is meant. */
+function findBlock(blocks: readonly Node[], shown: Node, index: number, isSame = isEqual): number | undefined {
+  const block = shown.maybeChild(index);
+  const places = [index, index + blocks.length - shown.childCount, ...blocks.keys()];
+  return places.find((place) => block && blocks[place] && isSame(blocks[place], block));
+}
+
+const isEqual = (one: Node, other: Node) => one.eq(other);
+/** An item may only have got another number. */
+const hasSameContent = (one: Node, other: Node) => one.type === other.type && one.content.eq(other.content);
 
 /** No text holds the blocks of running work. Each stays beside the nearest block that is there in both documents. */
 function withRunningWork(next: Node, shown: Node): Node {
@@ -64,28 +96,39 @@ export function mergeDocument(transaction: Transaction, base: Node, next: Node):
   const { tr } = EditorState.create({ doc: base, selection: Selection.near(base.resolve(from)) });
   // The steps go from the end to the start, so none moves the place of another.
   for (const step of replaceDocument(tr, next).steps) {
-    const isApart = step instanceof ReplaceStep && (step.to < from || step.from > to);
+    const isApart = step instanceof AttrStep || (step instanceof ReplaceStep && (step.to < from || step.from > to));
     const moved = isApart ? step.map(map) : null;
     if (!moved || transaction.maybeStep(moved).failed) return null;
   }
   return transaction;
 }
 
-function replaceBlocks(transaction: Transaction, old: Blocks, target: Node, now: Blocks): void {
-  const { doc } = transaction;
+interface BlocksOfBoth {
+  readonly shown: Node;
+  /** Where the shown ones begin in the document. */
+  readonly start: number;
+  readonly target: Node;
+}
+
+function replaceBlocks(
+  change: Transform,
+  { shown, start: offset, target }: BlocksOfBoth,
+  old: Blocks,
+  now: Blocks,
+): void {
   let [from, to, start, end] = [old.from, old.to, now.from, now.to];
-  while (from < to && start < end && doc.child(from).eq(target.child(start))) {
+  while (from < to && start < end && shown.child(from).eq(target.child(start))) {
     from += 1;
     start += 1;
   }
-  while (from < to && start < end && doc.child(to - 1).eq(target.child(end - 1))) {
+  while (from < to && start < end && shown.child(to - 1).eq(target.child(end - 1))) {
     to -= 1;
     end -= 1;
   }
   if (from === to && start === end) return;
   // In two steps: a replaced stretch would count as the old one, and undoing an edit there would take the new one away.
-  const [first, last] = [sizeOfChildren(doc, 0, from), sizeOfChildren(doc, 0, to)];
-  transaction.insert(last, target.children.slice(start, end)).delete(first, last);
+  const [first, last] = [offset + sizeOfChildren(shown, 0, from), offset + sizeOfChildren(shown, 0, to)];
+  change.insert(last, target.children.slice(start, end)).delete(first, last);
 }
 
 function replaceText(transaction: Transaction, target: Node): Transaction {

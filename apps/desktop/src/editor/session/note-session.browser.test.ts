@@ -74,23 +74,20 @@ test.each<[how: string, give: (note: OpenNote, text: string) => Promise<void>]>(
 
 test.each<[end: string, write: (note: OpenNote) => Promise<void>, line: string]>([
   ['a blank', (note) => note.type(' '), 'two words'],
-  ['a line break', (note) => note.press('Shift+Enter'), 'two\\\n  words'],
+  ['a line break', (note) => note.press('Shift+Enter'), 'two\\\n   words'],
   ['an address', (note) => note.type(' https://a.org/'), 'two https://a.org/words'],
   ['a bold blank', (note) => note.press('Control+b').then(() => note.type(' so ')), 'two **so words**'],
 ])('words go on behind %s that no file holds, while the file changes elsewhere', async (_end, write, line) => {
-  const onChange = vi.fn<(text: string) => void>();
-  const note = await openNote('- one\n- two\n- three\n\nLast\n', { onChange });
+  const note = await openNote('1. one\n2. two\n3. three\n');
   note.select('two', 'after');
-  await note.type('!');
-  await note.press('Backspace');
   await write(note);
   const told = note.text();
   // As after a pause.
   note.handle.flushPendingChange();
   await note.type('wor');
-  await note.give({ content: told.replace('one', 'One') });
+  await note.give({ content: told.replace('one\n2.', 'new\n2. one\n3.').replace('3. three', '4. Three') });
   await note.type('ds');
-  expect(note.text()).toBe(`- One\n- ${line}\n- three\n\nLast\n`);
+  expect(note.text()).toBe(`1. new\n2. one\n3. ${line}\n4. Three\n`);
   note.close();
 });
 
