@@ -13,6 +13,7 @@ import {
   orderContextMenuItems,
 } from './context-menu-items';
 import { type ContextMenuPlace, type ContextMenuPosition, placeContextMenu } from './context-menu-place';
+import { overlayPlace } from './floating/overlay-place';
 import { usePageMoves } from './floating/page-moves';
 import { fullHeight } from './floating/page-size';
 import { usePressOutside } from './floating/press-outside';
@@ -80,7 +81,7 @@ export function ContextMenu({
         </ContextMenuPanel>
       )}
     </AnimatePresence>,
-    document.body,
+    overlayPlace(),
   );
 }
 

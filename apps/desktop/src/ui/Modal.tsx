@@ -15,6 +15,7 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import { scheduleTitleBarColorSync } from '@/foundation/appearance/title-bar';
+import { overlayPlace } from './floating/overlay-place';
 import { focusedElement, returnFocus, tabStops } from './focus';
 import { useEscapeKey } from './modal-stack';
 import { useLayerActive } from './motion/layer-activity';
@@ -51,7 +52,7 @@ export function Modal({ open, onExitComplete, ...surface }: ModalProps) {
     <AnimatePresence propagate onExitComplete={onExitComplete}>
       {shown && <ModalSurface {...surface} />}
     </AnimatePresence>,
-    document.body,
+    overlayPlace(),
   );
 }
 

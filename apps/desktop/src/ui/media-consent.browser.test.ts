@@ -9,7 +9,7 @@ const profiles = [
 const dialog = page.getByRole('dialog');
 const choose = (name: string) => page.getByRole('button', { name });
 
-beforeEach(() => expect.poll(() => document.body.childElementCount).toBe(0));
+beforeEach(() => expect.element(dialog).not.toBeInTheDocument());
 
 test('the first answer counts', async () => {
   const answer = askMediaConsent({ profiles, unreadable: [{ id: 'c', label: 'Guest', reason: 'It is locked.' }] });

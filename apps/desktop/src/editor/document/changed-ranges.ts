@@ -15,6 +15,7 @@ import {
 import { clamp } from '@/domain/numbers';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import type { NoteAttributes } from '@/text/note-schema/note-types';
+import { isWordTyped, typedWord } from './word-typed';
 
 export const FOLD_ATTRIBUTES: ReadonlySet<string> = new Set<keyof NoteAttributes<'heading'>>([
   'collapsed',
@@ -51,7 +52,8 @@ export function changedRangesOfTransactions(transactions: readonly Transaction[]
   const last = transactions.at(-1);
   const before = last && known.get(last);
   if (before?.count === transactions.length && doc === last?.doc) return before.ranges;
-  const ranges = rangesAfter(transactions, doc);
+  const word = last && transactions.length === 1 ? typedWord(last) : null;
+  const ranges = word ? [word] : rangesAfter(transactions, doc);
   if (doc === last?.doc) known.set(last, { count: transactions.length, ranges });
   return ranges;
 }
@@ -61,9 +63,10 @@ function rangesAfter(transactions: readonly Transaction[], doc: Node): TextRange
   const maps = transactions.flatMap(({ mapping }) => mapping.maps).filter((map) => map !== StepMap.empty);
   const ranges: TextRange[] = [];
   maps.forEach((map, index) => {
-    const rest = new Mapping(maps.slice(index + 1));
+    const rest = index + 1 < maps.length ? new Mapping(maps.slice(index + 1)) : null;
     map.forEach((_oldStart, _oldEnd, newStart, newEnd) => {
-      ranges.push(clampRange(doc, rest.map(newStart, -1), rest.map(newEnd, 1)));
+      const [from, to] = rest ? [rest.map(newStart, -1), rest.map(newEnd, 1)] : [newStart, newEnd];
+      ranges.push(clampRange(doc, from, to));
     });
   });
   return mergeRanges(ranges);
@@ -155,7 +158,7 @@ export function stepsStayInTextblocks(transaction: Transaction, accept?: (place:
   const count = transaction.steps.length;
   const known = knownStays.get(transaction);
   if (known?.count === count) return known.stays;
-  const stays = allStepsStay(transaction);
+  const stays = isWordTyped(transaction) || allStepsStay(transaction);
   knownStays.set(transaction, { count, stays });
   return stays;
 }

@@ -8,7 +8,7 @@ import { editorViewCtx } from '@milkdown/kit/core';
 import { type Command, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { defaultBindingsOf, isShortcutCustomized, matchesAnyShortcut } from '@/foundation/shortcuts/bindings';
+import { defaultBindingsOf, isShortcutCustomized, isWritingKey, matchesAnyShortcut } from '@/foundation/shortcuts/bindings';
 import { noteFormatOf } from '../document/note-format';
 import { askForLinkEditor } from '../plugins/formats/link-keymap';
 import { type HostInsert, requestHostInsert } from '../plugins/host-inserts';
@@ -59,6 +59,7 @@ function hostInsert(kind: HostInsert): Command {
 
 /** Keys that belonged to a command until the person changed them. The browser has formats of its own for some. */
 function isGivenUp(event: KeyboardEvent): boolean {
+  if (isWritingKey(event)) return false;
   const { hotkeys } = useSettingsStore.getState();
   return EDITOR_CONFIGURABLE_SHORTCUTS.some(
     ({ id }) => isShortcutCustomized(id, hotkeys) && matchesAnyShortcut(event, defaultBindingsOf(id)),

@@ -10,7 +10,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { changedRangesOfTransactions, clampRange } from '../document/changed-ranges';
 import { isPersonsEdit } from '../document/edit-origin';
-import { isWordTyped } from '../document/word-typed';
+import { isOneWordTyped } from '../document/word-typed';
 
 export interface UpkeepChange {
   /** What changed since the rule last ran, in the document of `state`. */
@@ -23,14 +23,17 @@ export interface UpkeepChange {
 export type UpkeepRule = (change: UpkeepChange) => Transaction | null | undefined;
 
 interface UpkeepOptions {
-  /** Nearly no rule has anything to say to a letter typed into plain words. This one wants to hear of the first, or of all. */
-  readonly words?: 'first' | 'all';
+  /**
+   * Nearly no rule has anything to say to a letter typed into plain words. This one wants to hear of the first, or of those with
+   * which the note is as it says.
+   */
+  readonly words?: 'first' | ((state: EditorState) => boolean);
 }
 
 export function upkeepPlugin(key: PluginKey, rule: UpkeepRule, { words }: UpkeepOptions = {}): Plugin {
   let view: EditorView | null = null;
   /** False while an undo or a text of the host may have left the rule something to mend. */
-  let isSettled = words === undefined;
+  let isSettled = words !== 'first';
   let waiting: Pick<UpkeepChange, 'ranges' | 'transactions'> = { ranges: [], transactions: [] };
 
   const run = (changes: readonly Transaction[], state: EditorState): Transaction | null => {
@@ -45,9 +48,12 @@ export function upkeepPlugin(key: PluginKey, rule: UpkeepRule, { words }: Upkeep
     waiting = { ranges: [], transactions: [] };
     const repair = rule({ ranges, transactions, state });
     if (repair?.docChanged) return repair.setMeta(key, true);
-    isSettled = words !== 'all' && transactions.every(isPersonsEdit);
+    isSettled = transactions.every(isPersonsEdit);
     return null;
   };
+
+  const isNoMatter = (transactions: readonly Transaction[], state: EditorState) =>
+    isOneWordTyped(transactions) && !(typeof words === 'function' && words(state));
 
   const runWhenComposed = () => {
     const edit = waiting.transactions.at(-1);
@@ -65,11 +71,11 @@ export function upkeepPlugin(key: PluginKey, rule: UpkeepRule, { words }: Upkeep
     key,
     view: (editorView) => {
       view = editorView;
-      isSettled = words === undefined;
+      isSettled = words !== 'first';
       return { destroy: () => (view = null) };
     },
     appendTransaction: (transactions, _oldState, newState) => {
-      if (isSettled && isWordTyped(transactions)) return null;
+      if (isSettled && isNoMatter(transactions, newState)) return null;
       const changes = transactions.filter((transaction) => transaction.docChanged);
       const onlyRepairs = changes.every((transaction) => transaction.getMeta(key) === true);
       return onlyRepairs ? null : run(changes, newState);

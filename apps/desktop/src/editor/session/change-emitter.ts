@@ -64,6 +64,7 @@ export function createChangeEmitter(ports: EmitterPorts): ChangeEmitter {
   const { document: liveDocument, noteText, emit, isJournaled } = ports;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let latest: ReturnType<typeof setTimeout> | undefined;
+  let due = 0;
   let lastDuration = 0;
   let known: { readonly document: Node; readonly text: string } | null = null;
   let writtenText: string | null = null;
@@ -75,10 +76,18 @@ export function createChangeEmitter(ports: EmitterPorts): ChangeEmitter {
     timer = latest = undefined;
   };
 
+  /** Each key puts it off, and a new timer for each would cost more than the rest of this. */
   const wait = () => {
-    clearTimeout(timer);
-    timer = setTimeout(flush, changeDebounceWait(lastDuration));
+    const pause = changeDebounceWait(lastDuration);
+    due = performance.now() + pause;
+    timer ??= setTimeout(flushWhenDue, pause);
     if (!isJournaled()) latest ??= setTimeout(flushWhenIdle, latestWait(lastDuration));
+  };
+
+  const flushWhenDue = () => {
+    const left = due - performance.now();
+    if (left > 0) timer = setTimeout(flushWhenDue, left);
+    else flush();
   };
 
   const flushWhenIdle = () => {

@@ -7,6 +7,7 @@ import { Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { ReplaceStep } from '@milkdown/kit/prose/transform';
 import { EXTERNAL_SYNC_META, WHOLE_NOTE_META } from '@/domain/transaction-meta';
 import type { HeadText } from '../document/note-head';
+import { isWordTyped } from '../document/word-typed';
 import type { ShownNote } from './shown-note';
 
 interface EditFilterPorts {
@@ -21,6 +22,7 @@ export function createEditFilter({ note, document, onRefused }: EditFilterPorts)
   const heads = new WeakMap<Fragment, HeadText>();
 
   const headOf = (transaction: Transaction): HeadText | undefined => {
+    if (isWordTyped(transaction)) return undefined;
     const given = transaction.getMeta(WHOLE_NOTE_META) as HeadText | undefined;
     const bodies = transaction.steps.flatMap((step) => (step instanceof ReplaceStep ? [step.slice.content] : []));
     return given ?? bodies.map((body) => heads.get(body)).find((head) => head);

@@ -90,6 +90,11 @@ export function hasCommandModifier({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlK
   return ctrlKey || metaKey;
 }
 
+/** A letter, a sign or a blank that somebody writes. In a text it belongs to no command. */
+export function isWritingKey({ key, altKey, ctrlKey, metaKey }: KeyPress): boolean {
+  return key.length === 1 && !altKey && !ctrlKey && !metaKey;
+}
+
 export function matchesAnyShortcut(
   event: KeyPress,
   bindings: readonly string[],

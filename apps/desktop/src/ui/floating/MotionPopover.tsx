@@ -20,6 +20,7 @@ import { useLayerActive } from '../motion/layer-activity';
 import { useMovement } from '../motion/movement';
 import { menuMotion } from '../motion/presets';
 import { useSharedRef } from './assign-ref';
+import { overlayPlace } from './overlay-place';
 import type { Edges } from './place';
 
 interface SurfaceProps {
@@ -53,7 +54,7 @@ export function MotionPopover({ open, ...surface }: MotionPopoverProps) {
   const shown = useLayerActive(open) && open;
   return createPortal(
     <AnimatePresence propagate>{shown && <MotionPopoverSurface {...surface} />}</AnimatePresence>,
-    document.body,
+    overlayPlace(),
   );
 }
 

@@ -22,6 +22,7 @@ import { ShortcutKeys } from '../ShortcutKeys';
 import { useMovement } from '../motion/movement';
 import { popoverMotion } from '../motion/presets';
 import { useSharedRef } from './assign-ref';
+import { overlayPlace } from './overlay-place';
 import { viewportSize } from './page-size';
 import { clampMenuToViewport } from './place';
 
@@ -64,7 +65,7 @@ export function Tooltip({ label, shortcut, children, delay = 500, disabled = fal
         <AnimatePresence>
           {shown && <TooltipSurface id={id} label={label} shortcut={shortcut} trigger={trigger} />}
         </AnimatePresence>,
-        document.body,
+        overlayPlace(),
       )}
     </>
   );

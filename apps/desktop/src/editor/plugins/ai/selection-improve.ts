@@ -17,7 +17,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { randomHexId } from '@/domain/random-id';
 import { hashText36 } from '@/domain/text-hash';
 import type { TextRange } from '@/domain/text-ranges';
-import { defaultBindingsOf, matchesAnyShortcut } from '@/foundation/shortcuts/bindings';
+import { defaultBindingsOf, isWritingKey, matchesAnyShortcut } from '@/foundation/shortcuts/bindings';
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { looksSensitive, protectedTokens } from '@/text/spellcheck/text-checks';
 import { pendingReviewCount } from '../review/review-model';
@@ -64,7 +64,8 @@ export const selectionImprovePlugin = $prose(
       state: { init: () => new Map(), apply: followSelections },
       props: {
         handleKeyDown: (view, event) => {
-          const isMeant = !view.composing && matchesAnyShortcut(event, defaultBindingsOf('editor.improveSelection'));
+          if (view.composing || isWritingKey(event)) return false;
+          const isMeant = matchesAnyShortcut(event, defaultBindingsOf('editor.improveSelection'));
           return isMeant && requestImprovement(view);
         },
       },

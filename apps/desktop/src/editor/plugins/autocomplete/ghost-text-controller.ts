@@ -109,7 +109,8 @@ export function ghostTextController(view: EditorView, markdown: NoteMarkdown): G
     moved(written) {
       cancel();
       if (writtenSince !== null) writtenSince += Math.max(0, written ?? 0);
-      if (written === null || shownSuggestion(view.state) || !isActive()) return;
+      // Whether one may ask by then is looked at when the pause comes.
+      if (written === null || shownSuggestion(view.state) || !useSettingsStore.getState().assistantAutocomplete) return;
       timer = setTimeout(() => ask(false), GHOST_TYPING_DEBOUNCE_MS);
     },
     ask,

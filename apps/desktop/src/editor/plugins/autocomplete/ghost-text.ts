@@ -8,6 +8,7 @@ import { useSettingsStore } from '@/foundation/settings/settings-store';
 import {
   defaultBindingsOf,
   formatShortcut,
+  isWritingKey,
   matchesAnyShortcut,
   matchesShortcut,
 } from '@/foundation/shortcuts/bindings';
@@ -105,7 +106,9 @@ function handleKeyDown(view: EditorView, event: KeyboardEvent): boolean {
     controller.dismiss();
     return true;
   }
-  return matchesAnyShortcut(event, defaultBindingsOf('autocomplete.invoke')) && controller.ask(true);
+  return (
+    !isWritingKey(event) && matchesAnyShortcut(event, defaultBindingsOf('autocomplete.invoke')) && controller.ask(true)
+  );
 }
 
 function tellEnd(before: EditorState, now: EditorState): void {

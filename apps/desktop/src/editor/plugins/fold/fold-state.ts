@@ -58,7 +58,8 @@ export function followChange(transaction: Transaction, folds: FoldState): FoldSt
   if (!transaction.docChanged) return folds;
   const { doc, mapping } = transaction;
   if (!stepsStayInTextblocks(transaction)) return hideFolded(doc);
-  return { ...folds, decorations: folds.decorations.map(mapping, doc) };
+  const decorations = folds.decorations.map(mapping, doc);
+  return decorations === folds.decorations ? folds : { ...folds, decorations };
 }
 
 /** Tells without a walk through the note whether any heading is folded. */

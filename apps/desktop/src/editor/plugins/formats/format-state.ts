@@ -5,6 +5,7 @@
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
+import { isSamePlace } from '../../document/caret-place';
 import { computeFormatState, DEFAULT_FORMAT_STATE, type EditorFormatState } from '../../document/selected-formats';
 
 export const formatStatePlugin = $prose(
@@ -23,6 +24,7 @@ function followSelection(view: EditorView) {
   return {
     update: (_view: EditorView, before: EditorView['state']) => {
       const { doc, storedMarks } = view.state;
+      if (doc !== before.doc && isSamePlace(before, view.state)) return;
       if (doc !== before.doc || storedMarks !== before.storedMarks) publish();
       else frame ||= requestAnimationFrame(publish);
     },

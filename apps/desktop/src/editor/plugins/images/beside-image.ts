@@ -58,9 +58,9 @@ export const besideImagePlugin = $prose(() => {
 
 /** Where nothing but files or dividers stands, a selected one gets an empty line below, which is no part of the note's text. */
 function ensureText({ state, editable, dispatch }: EditorView, before: EditorState): void {
-  const { doc, selection, tr } = state;
+  const { doc, selection } = state;
   if (!editable || !(selection instanceof NodeSelection) || selection.eq(before.selection)) return;
-  if (!Selection.findFrom(doc.resolve(0), 1, true)) dispatch(appendParagraph(tr).setMeta('addToHistory', false));
+  if (!Selection.findFrom(doc.resolve(0), 1, true)) dispatch(appendParagraph(state.tr).setMeta('addToHistory', false));
 }
 
 /** An attached file counts as one. */

@@ -15,6 +15,7 @@ import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { translateNow } from '@/foundation/i18n/translate';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { clampRange, stepsStayInTextblocks, widenToTextblocks } from '../../document/changed-ranges';
+import { isWordTyped } from '../../document/word-typed';
 import {
   isFarFromAnchors,
   type OfficeAnchor,
@@ -66,7 +67,8 @@ function isWholeNote(tr: Transaction): boolean {
 }
 
 function keepsAnchors(tr: Transaction): boolean {
-  if (stepsStayInTextblocks(tr, isFarFromAnchors)) return true;
+  const isFar = isWordTyped(tr) ? isFarFromAnchors(tr.selection.$head) : stepsStayInTextblocks(tr, isFarFromAnchors);
+  if (isFar) return true;
   const changed = changedTextblocks(tr);
   if (!changed) return true;
   const before = officeAnchorsIn(tr.before, changed.before);

@@ -6,6 +6,7 @@ import { REVEAL_FOLDED_CHANGE_META } from '@/domain/transaction-meta';
 import { hasVisibleChange } from '@/text/spellcheck/editorial-hunks';
 import { findChangedRange, mapRangeInward } from '../../document/changed-ranges';
 import { originOf } from '../../document/edit-origin';
+import { isWordTyped } from '../../document/word-typed';
 import { changesOnlyLooks, changesOnlyPictures, isFoldReveal } from './change-kinds';
 import { hunkDisplay } from './hunk-display';
 import { mapReviewHunks } from './map-hunks';
@@ -31,7 +32,8 @@ export function reviewAfter(
   parse: ParseMarkdown | undefined,
 ): AssistantDiffState {
   const meta = reviewMetaOf(transaction);
-  if (!meta && !transaction.docChanged) return state;
+  const isBeside = state.hunks.length === 0 && state.applied === null && isWordTyped(transaction);
+  if (!meta && (isBeside || !transaction.docChanged)) return state;
   const followed: AssistantDiffState = {
     ...state,
     hunks: mapReviewHunks(state.hunks, transaction, parse),

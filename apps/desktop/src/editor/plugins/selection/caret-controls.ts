@@ -2,15 +2,16 @@
  * Shows the controls of the heading or the code that holds the caret: without a pointer over them they are hidden. They get
  * a class by hand, because a decoration on one of the note's blocks makes each key look at all the others.
  */
-import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
+import { Plugin, PluginKey, type PluginView } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
+import { isSamePlace } from '../../document/caret-place';
 
 export const caretControlsPlugin = $prose(() => new Plugin({ key: new PluginKey('qv-caret-controls'), view: follow }));
 
 const CONTROLS = ':scope > :is(.qv-code-block-toolbar, .qv-h-fold)';
 
-function follow(editor: EditorView) {
+function follow(editor: EditorView): PluginView {
   let shown: Element | null = null;
   const show = (view: EditorView) => {
     const { dom } = view;
@@ -27,5 +28,10 @@ function follow(editor: EditorView) {
     shown = controls;
   };
   show(editor);
-  return { update: show };
+  return {
+    update: (view, before) => {
+      const isWriting = view.state.doc !== before.doc && isSamePlace(before, view.state);
+      if (!isWriting || shown?.isConnected === false) show(view);
+    },
+  };
 }

@@ -127,9 +127,9 @@ function followTyping(view: EditorView, { doc, selection }: EditorState): void {
   if (!isChanged && state.selection.eq(selection)) return;
 
   const trigger = view.editable && !noteFormatOf(view).isTextOnly ? findSlashTrigger(state) : null;
-  const isTyped =
+  const isTyped = () =>
     isChanged && KEY.getState(state) === true && trigger?.query !== findSlashTrigger({ selection })?.query;
-  if (trigger && (isOpen || isTyped)) {
+  if (trigger && (isOpen || isTyped())) {
     // Another query begins with the first line again.
     const index = isOpen && trigger.query === open.query ? open.index : 0;
     useSlashMenu.setState({ view, ...trigger, fromButton: false, index });

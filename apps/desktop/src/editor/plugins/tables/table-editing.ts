@@ -10,6 +10,7 @@ import { AttrStep, StepMap } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { changedRangesOfTransactions } from '../../document/changed-ranges';
+import { isOneWordTyped } from '../../document/word-typed';
 import { emptyCell } from '../../schema/tables';
 import { handleTableKeys } from './table-keys';
 import { tablesInRanges } from './tables-in-ranges';
@@ -41,6 +42,7 @@ const editingPlugin = $prose(() => {
       },
     },
     appendTransaction: (transactions, before, state) => {
+      if (isOneWordTyped(transactions)) return null;
       const repaired = repair(transactions, before, state);
       const selection = acrossCells((repaired ?? state).selection);
       return selection ? (repaired ?? state.tr).setSelection(selection) : repaired;

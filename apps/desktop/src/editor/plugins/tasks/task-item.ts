@@ -4,7 +4,7 @@ import { splitListItemCommand } from '@milkdown/kit/preset/commonmark';
 import { keydownHandler } from '@milkdown/kit/prose/keymap';
 import { type Command, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
-import { effectiveBindings, matchesAnyShortcut } from '@/foundation/shortcuts/bindings';
+import { effectiveBindings, isWritingKey, matchesAnyShortcut } from '@/foundation/shortcuts/bindings';
 import { splitIntoOpenTask } from './split-into-open-task';
 import { showTaskAccess } from './task-access';
 import { isTick, toggleSelectedTasks } from './task-states';
@@ -25,7 +25,7 @@ export const taskItemPlugin = $prose((ctx) => {
       // Who takes back a tick wants to see that box, wherever the caret is.
       handleScrollToSelection: ({ state }) => KEY.getState(state) === true,
       handleKeyDown: (view, event) => {
-        if (view.composing) return false;
+        if (view.composing || isWritingKey(event)) return false;
         if (matchesAnyShortcut(event, effectiveBindings('editor.toggleTask'))) return toggleSelectedTasks(view);
         return handleEnter(view, event);
       },

@@ -8,6 +8,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { isLiveCaptureBlock } from '@/text/heading-fold/ranges';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { withNextNode } from '../../document/changed-ranges';
+import { depthAround } from '../../document/depth-around';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { isPersonsEdit } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
@@ -30,7 +31,7 @@ export const transcriptEditableTailPlugin = $prose(() => {
       for (const end of [...ends].sort((a, b) => b - a)) ensureParagraph(tr, end);
       return tr;
     },
-    { words: 'all' },
+    { words: ({ selection }) => depthAround(selection.$head, (node) => isNode(node, 'transcription_block')) > 0 },
   );
   return new Plugin({
     ...upkeep.spec,

@@ -64,7 +64,7 @@ export const transcriptLinkRulePlugin = [
     upkeepPlugin(
       new PluginKey('qv-transcript-link-attribute'),
       ({ transactions, state }) => (transactions.some(isEditOfText) ? storeVerdicts(state.tr, linksOf(state)) : null),
-      { words: 'all' },
+      { words: (state) => linksOf(state).size > 0 },
     ),
   ),
 ];
@@ -111,6 +111,7 @@ function linksOf(state: EditorState): SectionLinks {
 function followChange(tr: Transaction, before: LinkRule): LinkRule {
   const links: SectionLinks = tr.getMeta(MEASURED_META) ?? before.links;
   if (!tr.docChanged) return links === before.links ? before : ruleOf(tr.doc, links);
+  if (links.size === 0 && stepsStayInTextblocks(tr)) return before;
   const moved = new Map(Array.from(links, ([position, link]) => [tr.mapping.map(position), link]));
   const sections = sectionsOf(tr.doc, stepsStayInTextblocks(tr) ? [...moved.keys()] : undefined);
   return ruleOf(tr.doc, linksAfter(sections, moved, isEditOfText(tr)));

@@ -15,7 +15,7 @@ import { isAtEdge, pressKey } from './join-keys';
 export const screenKeyboardPlugin = $prose(() => {
   const composition = watchComposition();
   const answer = (view: EditorView, event: InputEvent): boolean => {
-    if (!event.cancelable || !view.editable || view.composing) return false;
+    if (!event.cancelable || !view.editable || view.composing || isLetterAtCaret(view, event)) return false;
     const isRunText = isInRuns(view, view.state.selection);
     const deleted = isRunText ? rangeToDelete(view, event.inputType) : null;
     if (deleted) {
@@ -37,6 +37,11 @@ export const screenKeyboardPlugin = $prose(() => {
     props: { handleDOMEvents: { ...composition.handlers, beforeinput: answer } },
   });
 });
+
+/** Chromium writes it as it should, also where a text is drawn in runs. */
+function isLetterAtCaret({ state: { selection } }: EditorView, { inputType, data }: InputEvent): boolean {
+  return inputType === 'insertText' && data !== '\n' && data?.length === 1 && selection instanceof TextSelection && selection.empty;
+}
 
 /** Null within a text, where Chromium deletes as the key would. */
 function keyFor({ state: { selection } }: EditorView, { inputType, data }: InputEvent): string | null {

@@ -51,7 +51,7 @@ export const typedRulesPlugin = $prose((ctx) => {
         const marks = view.state.storedMarks ?? [];
         // Code ends behind its last letter, but who has just begun one goes on with it.
         view.dispatch(marks.some(({ type }) => type.spec.inclusive === false) ? typed.setStoredMarks(marks) : typed);
-        run(view, '');
+        if (!IS_LETTER.test(text)) run(view, '');
         return true;
       },
       handleKeyDown: (view, { key }) => {
@@ -72,6 +72,9 @@ export const typedRulesPlugin = $prose((ctx) => {
     },
   });
 });
+
+/** What a rule waits for ends with a sign or a blank. */
+const IS_LETTER = /^[\p{L}\p{N}]$/u;
 
 function hasJustRun({ state }: EditorView): boolean {
   return lettersOfRule(state) !== null;

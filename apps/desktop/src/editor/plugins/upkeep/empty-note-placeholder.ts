@@ -1,7 +1,6 @@
 /** Tells the styles when a note is empty, so that they show the hint where its text will stand. */
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
-import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import type { KnownNodeName } from '@/text/note-schema/note-types';
 import { reviewStateOf } from '../review/review-model';
@@ -29,26 +28,25 @@ const INVISIBLE_INLINE_TYPES: ReadonlySet<string> = new Set<KnownNodeName>([
 export const emptyNotePlaceholderPlugin = $prose(
   () =>
     new Plugin({
-      view: (view) => {
-        markEmptyNote(view);
+      view: ({ dom, state }) => {
+        let isEmpty = isEmptyNote(state);
+        const mark = () => dom.closest('.qv-note-editor')?.toggleAttribute('data-empty', isEmpty);
+        mark();
         return {
-          update: (_view, before) => {
-            const isSame = view.state.doc === before.doc && isReviewed(view.state) === isReviewed(before);
-            if (!isSame) markEmptyNote(view);
+          update: ({ state: now }, before) => {
+            const isSame = now.doc === before.doc && reviewStateOf(now) === reviewStateOf(before);
+            if (isSame || isEmptyNote(now) === isEmpty) return;
+            isEmpty = !isEmpty;
+            mark();
           },
         };
       },
     }),
 );
 
-function markEmptyNote({ dom, state }: EditorView): void {
-  const isEmpty = !isReviewed(state) && !noteHasContent(state.doc);
-  dom.closest('.qv-note-editor')?.toggleAttribute('data-empty', isEmpty);
-}
-
 /** What a review shows stands where the hint would. */
-function isReviewed(state: EditorState): boolean {
-  return (reviewStateOf(state)?.hunks.length ?? 0) > 0;
+function isEmptyNote(state: EditorState): boolean {
+  return !noteHasContent(state.doc) && !reviewStateOf(state)?.hunks.length;
 }
 
 function noteHasContent(node: Node): boolean {

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/editor';
 import { type CompletionAssistant, setCompletionAssistant } from '../autocomplete/completion-assistant';
+import '@/ui/kit.css';
 import { useWikiServices, type WikiSuggestItem } from './wiki-services';
 
 const PLACES: readonly WikiSuggestItem[] = [

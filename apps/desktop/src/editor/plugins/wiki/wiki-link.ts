@@ -83,10 +83,10 @@ function writes({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent): boolean {
 }
 
 /** Puts the caret beside what is selected in the line. What is written then goes there by itself. */
-function leaveChip(view: EditorView, side: 'from' | 'to'): false {
-  const { doc, selection, tr } = view.state;
+function leaveChip({ state, editable, dispatch }: EditorView, side: 'from' | 'to'): false {
+  const { doc, selection } = state;
   const isChip = selection instanceof NodeSelection && selection.node.isInline && !isNode(selection.node, 'image');
-  if (view.editable && isChip) view.dispatch(tr.setSelection(TextSelection.create(doc, selection[side])));
+  if (editable && isChip) dispatch(state.tr.setSelection(TextSelection.create(doc, selection[side])));
   return false;
 }
 

@@ -13,9 +13,8 @@ import { publishSummary, withdrawSummary } from '../summary/published-summary';
 export const reviewProps: EditorProps = {
   decorations: drawReview,
   handleKeyDown: (view, { key, shiftKey, target }) => {
-    if (pendingReviewCount(view.state) === 0) return false;
+    if ((key !== 'Tab' && key !== 'Escape') || pendingReviewCount(view.state) === 0) return false;
     if (key === 'Tab') return !shiftKey && isInPlainLine(view.state) && toNextDecision(view);
-    if (key !== 'Escape') return false;
     // From a button it leads back to the text, as everywhere in a note.
     if (target instanceof Element && target.closest('button, summary')) view.focus();
     else clearReview(view, { explicit: true });
