@@ -8,7 +8,12 @@ import { editorViewCtx } from '@milkdown/kit/core';
 import { type Command, Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { defaultBindingsOf, isShortcutCustomized, isWritingKey, matchesAnyShortcut } from '@/foundation/shortcuts/bindings';
+import {
+  defaultBindingsOf,
+  isShortcutCustomized,
+  isWritingKey,
+  matchesAnyShortcut,
+} from '@/foundation/shortcuts/bindings';
 import { noteFormatOf } from '../document/note-format';
 import { askForLinkEditor } from '../plugins/formats/link-keymap';
 import { type HostInsert, requestHostInsert } from '../plugins/host-inserts';

@@ -40,7 +40,13 @@ export const screenKeyboardPlugin = $prose(() => {
 
 /** Chromium writes it as it should, also where a text is drawn in runs. */
 function isLetterAtCaret({ state: { selection } }: EditorView, { inputType, data }: InputEvent): boolean {
-  return inputType === 'insertText' && data !== '\n' && data?.length === 1 && selection instanceof TextSelection && selection.empty;
+  return (
+    inputType === 'insertText' &&
+    data !== '\n' &&
+    data?.length === 1 &&
+    selection instanceof TextSelection &&
+    selection.empty
+  );
 }
 
 /** Null within a text, where Chromium deletes as the key would. */
