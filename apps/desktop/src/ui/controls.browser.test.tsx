@@ -33,11 +33,12 @@ test('a busy button can’t be pressed and shows a spinner in place of its first
 });
 
 test('who presses a button that then works for a while stands on it again, and so behind a choice', async () => {
+  let end = () => {};
   function Working() {
     const [isBusy, setBusy] = useState(false);
     const work = () => {
       setBusy(true);
-      setTimeout(setBusy, 50, false);
+      end = () => setBusy(false);
     };
     return (
       <>
@@ -52,6 +53,7 @@ test('who presses a button that then works for a while stands on it again, and s
   const stands = async (at: number) => {
     const pressed = document.querySelectorAll('button')[at];
     await expect.poll(() => pressed?.disabled).toBe(true);
+    end();
     await expect.poll(() => [pressed?.disabled, document.activeElement === pressed]).toEqual([false, true]);
   };
   await userEvent.keyboard('{Tab}{Enter}');

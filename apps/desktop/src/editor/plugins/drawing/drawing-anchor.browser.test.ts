@@ -42,6 +42,7 @@ test('a drawing takes the place of the picture that was drawn on, with its size,
   setDrawingAnchor(note.view, anchor);
   expect(() => insertDrawingImage(note.view, NEW, '8')).toThrow(drawingError('originalChanged', 'choose-anchor'));
   await note.give({ readOnly: true });
+  await expect.poll(() => note.view.editable).toBe(false);
   expect(() => insertDrawingImage(note.view, NEW, '8')).toThrow(drawingError('readOnly'));
 });
 
