@@ -67,5 +67,6 @@ test.each([
 test('words go on in their own line, also where others are alike; what both changed is not mixed', () => {
   expect(merge(['', 'a', '', 'b'], ['', 'a', 'x', 'b'], ['', 'a', '', 'b', 'c'])).toEqual(['', 'a', 'x', 'b', 'c']);
   expect(merge(['', 'a', '', 'b'], ['', 'a', 'x', 'b'], ['c', '', 'a', '', 'b'])).toEqual(['c', '', 'a', 'x', 'b']);
+  expect(merge(['a b', 'c'], ['a b d', 'c'], ['A b', 'C'])).toEqual(['A b d', 'C']);
   expect(merge(['a'], ['abc'], ['ab'])).toBeUndefined();
 });

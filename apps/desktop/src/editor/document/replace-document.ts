@@ -27,8 +27,8 @@ export function replaceDocument(transaction: Transaction, next: Node): Transacti
 }
 
 /**
- * The line with the caret is there in both: what differs may stand on both sides of it, in its list or table, too. The steps go
- * from the end to the start. False where that line itself differs.
+ * What differs may stand on both sides of the line with the caret, in its list or table, too, and in the line itself. The steps go
+ * from the end to the start. False where the line has no counterpart.
  */
 function replaceAround(change: Transform, $caret: ResolvedPos, target: Node, depth = 0): boolean {
   const shown = $caret.node(depth);
@@ -37,18 +37,30 @@ function replaceAround(change: Transform, $caret: ResolvedPos, target: Node, dep
   const place = kept ?? findBlock(target.children, shown, own, hasSameContent) ?? likelyPlace(shown, own, target);
   const [block, next] = [shown.maybeChild(own), target.maybeChild(place)];
   if (!block || !next) return false;
-  if (kept === undefined && (block.type !== next.type || block.isTextblock || depth === $caret.depth)) return false;
+  if (kept === undefined && (block.type !== next.type || depth === $caret.depth)) return false;
 
   const blocks = { shown, start: $caret.start(depth), target };
   replaceBlocks(change, blocks, { from: own + 1, to: shown.childCount }, { from: place + 1, to: target.childCount });
   if (kept === undefined) {
-    if (!replaceAround(change, $caret, next, depth + 1)) return false;
+    const isFound = block.isTextblock
+      ? replaceWords(change, block, $caret.start(depth + 1), next)
+      : replaceAround(change, $caret, next, depth + 1);
+    if (!isFound) return false;
     for (const [name, value] of Object.entries(next.attrs)) {
       if (block.attrs[name] !== value) change.setNodeAttribute($caret.before(depth + 1), name, value);
     }
   }
   replaceBlocks(change, blocks, { from: 0, to: own }, { from: 0, to: place });
   return true;
+}
+
+/** False for lines that have nothing in common. */
+function replaceWords(change: Transform, line: Node, start: number, next: Node): boolean {
+  const difference = findDifference(line, next);
+  if (!difference) return true;
+  const { from, to, end } = difference;
+  change.replace(start + from, start + to, next.slice(from, end));
+  return from > 0 || to < line.content.size;
 }
 
 /** Where a block went that isn't the same any more: it has kept its place from the start or from the end. */
