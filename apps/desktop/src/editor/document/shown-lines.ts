@@ -5,7 +5,9 @@
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { isMark, isNode } from '@/text/note-schema/note-types';
 import { isAutolink } from '../markdown/conventions';
+import { isTypingArea } from '../markdown/empty-lines';
 import { lettersOf } from '../markdown/in-place-words';
+import { endsInKeptParagraph } from '../markdown/note-end';
 import { sameObjects } from '../markdown/source-record';
 import { withoutConventionMarks } from '../schema/markdown-convention';
 
@@ -28,7 +30,14 @@ export function withShownLines(read: Node, shown: Node): Node {
     const children = node.children.map(adopt);
     return sameObjects(children, node.children) ? node : node.copy(Fragment.from(children));
   };
-  return adopt(read);
+  const adopted = adopt(read);
+  // The last line is in no file, either, before there are words in it.
+  const isBegun = emptyLinesAtEnd(shown) === emptyLinesAtEnd(read) + 1 && !endsInKeptParagraph(shown);
+  return isBegun ? adopted.copy(adopted.content.append(Fragment.from(shown.lastChild))) : adopted;
+}
+
+function emptyLinesAtEnd({ children }: Node): number {
+  return children.length - 1 - children.findLastIndex((block) => !isTypingArea(block));
 }
 
 function areWrittenAlike(one: Node, other: Node): boolean {

@@ -91,6 +91,17 @@ test.each<[end: string, write: (note: OpenNote) => Promise<void>, line: string]>
   note.close();
 });
 
+test('words begin in the last line that was made for them, although the file changes elsewhere before', async () => {
+  const note = await openNote('# Plan\n\nLast\n');
+  note.select('Last', 'after');
+  await note.press('Enter');
+  note.handle.flushPendingChange();
+  await note.give({ content: note.text().replace('Plan', 'Our plan') });
+  await note.type('words');
+  expect(note.text()).toMatch(/^# Our plan\n\nLast\n\nwords\n+$/);
+  note.close();
+});
+
 test('a text that the host asks for goes again with undo, its head too, also where one of them can only be read', async () => {
   const onChange = vi.fn<(text: string) => void>();
   const texts = [
