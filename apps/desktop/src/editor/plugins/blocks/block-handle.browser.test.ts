@@ -53,6 +53,16 @@ async function grab(words: string): Promise<void> {
   await mouse.press(x, y);
 }
 
+test('the handle stays beside its block when the window gets narrower', async () => {
+  await open(`${'many words '.repeat(40)}\n\ntwo\n`);
+  await hover('two');
+  await page.viewport(400, 600);
+  await settled();
+  const { top = 0, bottom = 0 } = handle()?.getBoundingClientRect() ?? {};
+  const block = boxOf('two');
+  expect((top + bottom) / 2).toBeCloseTo((block.top + block.bottom) / 2, -1);
+});
+
 test('a block is dragged by its handle, and one undo brings it back', async () => {
   const text = 'one\n\ntwo\n\nthree\n\nfour\n';
   await open(text);

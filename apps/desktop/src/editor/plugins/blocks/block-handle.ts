@@ -168,6 +168,11 @@ function createBlockHandle(view: EditorView): PluginView {
   view.dom.addEventListener('mousemove', onMove);
   host.addEventListener('mouseleave', hideSoon);
   host.append(handle);
+  // Blocks also move when a phone is turned, a panel opens, or a picture above has loaded.
+  const size = new ResizeObserver(() => {
+    if (target && !isBlockDragged()) show(target, isForKeyboard);
+  });
+  size.observe(view.dom);
 
   return {
     update: (_view, before) => {
@@ -180,6 +185,7 @@ function createBlockHandle(view: EditorView): PluginView {
     destroy: () => {
       cancelAnimationFrame(frame);
       keep();
+      size.disconnect();
       view.dom.removeEventListener('mousemove', onMove);
       view.dom.removeEventListener('focus', backInText);
       host.removeEventListener('mouseleave', hideSoon);
