@@ -1,5 +1,6 @@
 import { longNote } from '@dev/testing/long-note';
-import { command, noteText, phoneWithNote } from '@dev/testing/phone';
+import { command, noteText, type PhoneInHand, phoneWithNote } from '@dev/testing/phone';
+import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 
 test('what is typed stands in the file after a pause, and the rest of the file stays', async () => {
@@ -119,13 +120,32 @@ test('a browser that is killed loses nothing that was typed', async () => {
   await hand.close();
 });
 
-test('a pause in the middle of a composed word doubles no letter, and holds up no text of the app', async () => {
-  const hand = await phoneWithNote('x **a**\n');
+async function showOnAndroid(hand: PhoneInHand): Promise<Page> {
   const page = await hand.show();
   await page.addInitScript(() => {
     Object.defineProperty(navigator, 'userAgent', { value: `${navigator.userAgent} Android 14` });
   });
   await page.reload();
+  return page;
+}
+
+test('a text that comes right behind a deletion lands in the note', async () => {
+  const hand = await phoneWithNote('One\n');
+  const page = await showOnAndroid(hand);
+  await page.getByText('One').click();
+  await page.keyboard.press('End');
+  await page.evaluate(() => {
+    const insert = () => window.__quenvarEditor?.command({ id: 'insert', deliveryId: 'a', text: 'Heard' });
+    document.addEventListener('input', () => void insert(), { once: true });
+  });
+  await page.keyboard.press('Backspace');
+  await vi.waitFor(async () => expect(await noteText(page)).toBe('On Heard\n'));
+  await hand.close();
+});
+
+test('a pause in the middle of a composed word doubles no letter, and holds up no text of the app', async () => {
+  const hand = await phoneWithNote('x **a**\n');
+  const page = await showOnAndroid(hand);
   await page.locator('strong').click();
   await page.keyboard.press('End');
   const keyboard = await page.context().newCDPSession(page);

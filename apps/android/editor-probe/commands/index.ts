@@ -1,5 +1,6 @@
 /** The app's commands. Each runs to its end before its promise resolves; a failure is an error whose message is a code. */
 import { fieldsOf } from '@/domain/unknown-value';
+import { deletionsRead } from '../page/deletions';
 import { readyHandle } from '../page/state';
 import { blockCommands } from './blocks';
 import type { CommandTable } from './command-table';
@@ -46,5 +47,6 @@ export async function runEditorCommand(command: unknown): Promise<void> {
   const fields = fieldsOf(command);
   const run = commands.get(String(fields['id']));
   if (!run) throw new Error('unsupported_editor_command');
+  await deletionsRead();
   await run({ ...fields, value: fields['value'] ?? '', hasValue: fields['value'] != null }, readyHandle());
 }

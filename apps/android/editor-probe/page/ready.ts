@@ -17,6 +17,7 @@ import { reportMarkTaps } from '../marks';
 import { scheduleSpellCheck } from '../marks/spelling';
 import { appAssistant } from '../suggestions/app-assistant';
 import { keepCaretVisible, setCaretBounds } from './caret-visible';
+import { watchDeletions } from './deletions';
 import { currentNote } from './note-text';
 import { reportSelection } from './selection-events';
 import { page } from './state';
@@ -48,6 +49,7 @@ export function editorReady(handle: SessionHandle, opened: { at: number; isRepla
   };
   sendEditorEvent('ready', { ...metrics });
   reportSelection(view.dom);
+  watchDeletions(view.dom);
   leaveBlockMenuToApp(view);
   offerImageRetries(view.dom);
   reportMarkTaps(view);
