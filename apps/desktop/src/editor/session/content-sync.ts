@@ -105,10 +105,10 @@ export async function takeText(session: SessionParts, text: string): Promise<voi
   if (read.lockedText !== null) emitter.flush();
   const shown = asShown(session, view, read, next);
   const merged = withUntoldEdits(session, view, shown);
-  const isEdit = replaceText(view, note.head, read, merged ? adoptRecordedBlocks(merged.doc, next) : next);
+  const isEdit = replaceText(view, note.head, read, adoptRecordedBlocks(merged?.doc ?? shown, next));
   session.refreshEditable();
   if (isEdit) {
-    emitter.rebase(merged ? shown : next);
+    emitter.rebase(shown);
     await frameDrawn();
   } else {
     emitter.flush();

@@ -91,12 +91,15 @@ test.each<[end: string, write: (note: OpenNote) => Promise<void>, line: string]>
   note.close();
 });
 
-test('words begin in the last line that was made for them, although the file changes elsewhere before', async () => {
+test.each<[how: string, give: (note: OpenNote, text: string) => Promise<void>]>([
+  ['gives', (note, content) => note.give({ content })],
+  ['asks for', ({ handle }, text) => handle.takeText(text)],
+])('words begin in the line that was made for them, although the host %s another text before', async (_how, give) => {
   const note = await openNote('# Plan\n\nLast\n');
   note.select('Last', 'after');
   await note.press('Enter');
   note.handle.flushPendingChange();
-  await note.give({ content: note.text().replace('Plan', 'Our plan') });
+  await give(note, note.text().replace('Plan', 'Our plan'));
   await note.type('words');
   expect(note.text()).toMatch(/^# Our plan\n\nLast\n\nwords\n+$/);
   note.close();
