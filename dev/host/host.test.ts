@@ -91,6 +91,13 @@ test('only the workbench may call, and it hears what changes on the disk', async
   let heard = '';
   while (!heard.includes('New.md')) heard += (await reader?.read())?.value ?? '';
   expect(heard).toContain('"relPath":"Plans/New.md","vaultId":"vlt_1","kind":"add"');
+
+  // The vault lies elsewhere from now on.
+  await call('vault.setMounted', [{ sources: [{ vaultId: 'vlt_1', path: join(root, 'Plans') }], activeId: 'vlt_1' }]);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  writeFileSync(join(root, 'Plans/Newer.md'), 'x');
+  while (!heard.includes('Newer.md')) heard += (await reader?.read())?.value ?? '';
+  expect(heard).toContain('"relPath":"Newer.md","vaultId":"vlt_1","kind":"add"');
 });
 
 test('the log of an account is its own, and a text that is written is whole', async () => {

@@ -4,16 +4,16 @@ import { type FSWatcher, watch } from 'chokidar';
 import { hashOf, isHidden, readBytes } from './folder';
 
 export function watchVaults(tell: (change: object) => void) {
-  const watchers = new Map<string, FSWatcher>();
+  const watchers = new Map<string, { readonly root: string; readonly watcher: FSWatcher }>();
   return {
     /** Watches these alone from now on: folders by the ids of their vaults. */
     async follow(mounted: ReadonlyMap<string, string>): Promise<void> {
-      const left = [...watchers].filter(([vaultId]) => !mounted.has(vaultId));
+      const left = [...watchers].filter(([vaultId, { root }]) => mounted.get(vaultId) !== root);
       for (const [vaultId] of left) watchers.delete(vaultId);
       for (const [vaultId, root] of mounted) {
-        if (!watchers.has(vaultId)) watchers.set(vaultId, watchVault(vaultId, root, tell));
+        if (!watchers.has(vaultId)) watchers.set(vaultId, { root, watcher: watchVault(vaultId, root, tell) });
       }
-      await Promise.all(left.map(([, watcher]) => watcher.close()));
+      await Promise.all(left.map(([, { watcher }]) => watcher.close()));
     },
   };
 }

@@ -8,6 +8,8 @@ import { runDocumentsFlushHooks, tellDocumentsSaveSettled } from '@/foundation/s
 import { Button } from '@/ui/Button';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
+import { vaultSources } from '@/workspace/vault/mounted-sources';
+import { listChangedVault } from '@/workspace/vault/vault-store';
 import { Notices } from '../Notices';
 import { attempt, createNote, openNote } from './notes/opening';
 import { OpenNote } from './notes/OpenNote';
@@ -28,7 +30,7 @@ export default function NotesPage() {
         <Button size="sm" leftIcon="add" onClick={() => attempt(createNote)}>
           New note
         </Button>
-        <Button variant="outline" size="sm" onClick={() => void useDocumentsStore.getState().fetchDocuments()}>
+        <Button variant="outline" size="sm" onClick={() => attempt(lookAgain)}>
           Look again
         </Button>
         <Button variant="outline" size="sm" onClick={() => attempt(askToQuit)}>
@@ -44,6 +46,12 @@ export default function NotesPage() {
       </div>
     </>
   );
+}
+
+/** Reads the folders of the vaults, too: not every disk tells what changes on it. */
+async function lookAgain(): Promise<void> {
+  await Promise.all(vaultSources().map(({ vaultId }) => listChangedVault(vaultId)));
+  await useDocumentsStore.getState().fetchDocuments();
 }
 
 /** As the app does before it ends, and when something keeps it from ending. */

@@ -17,7 +17,7 @@ import { ensureVaultRelationIdentity, readVaultRelationIdentity } from './relati
 import { writeTextsOnceBack, writeWaiting } from './unwritten-texts';
 import { vaultDocuments, writeAgain } from './vault-documents';
 import { listVaultFolders } from './vault-folders';
-import { useVaultStore } from './vault-store';
+import { listReturnedVaults, useVaultStore } from './vault-store';
 
 /** Gives the function that ends it. */
 export function startVaults(): () => void {
@@ -37,6 +37,7 @@ export function startVaults(): () => void {
     useSettingsStore.subscribe(({ vaultSources }, before) => {
       if (vaultSources === before.vaultSources) return;
       tellHost();
+      listReturnedVaults(before.vaultSources);
       writeWaiting();
     }),
     getDesktopBridge()?.vault?.onChanged?.((change) => {

@@ -367,6 +367,14 @@ test('a vault that another window took from the host stays in the list', async (
   expect((await documentsBackend.list('vaultdir:')).map(({ title }) => title)).toContain('Plan');
 });
 
+test('a vault that comes back shows what was made there meanwhile', async () => {
+  const { vaultSources } = useSettingsStore.getState();
+  useSettingsStore.setState({ vaultSources: [] });
+  await vault.write('Meanwhile.md', 'x');
+  useSettingsStore.setState({ vaultSources });
+  expect((await documentsBackend.list('vaultdir:')).map(({ title }) => title)).toContain('Meanwhile');
+});
+
 test('the list follows the disk, and a vault that is gone is no longer mounted', async () => {
   const entries = () => Array.from(useVaultStore.getState().byVault.values())[0]!.entries;
   const plan = await noteAt('Plan.md');

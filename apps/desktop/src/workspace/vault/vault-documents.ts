@@ -186,7 +186,7 @@ async function listNotes(folderId?: string | null): Promise<DocumentRow[]> {
   await Promise.all(
     mounted.map(async ({ vaultId }) => {
       const known = store().byVault.get(vaultId);
-      const isListed = known && !known.readOnly && known.entries.length > 0;
+      const isListed = known && !known.loading && !known.readOnly && known.entries.length > 0;
       if (!isListed && !known?.truncated) await store().fetchList(vaultId);
     }),
   );

@@ -7,7 +7,7 @@ import { create } from 'zustand';
 import { fieldsOf, numberFrom, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { vaultNameFromPath } from '@/foundation/settings/vault-sources';
+import { type VaultSource, vaultNameFromPath } from '@/foundation/settings/vault-sources';
 import { readNoteAppearance, readPageWidth } from './front-matter/metadata';
 import {
   activeVaultId,
@@ -103,7 +103,7 @@ interface Listing {
 
 type RowsChange = (catalog: VaultCatalog) => VaultCatalog;
 
-const running = new Map<string, Listing>();
+const running = new Map<SourceGeneration, Listing>();
 
 async function fetchList(vaultId: string | null = activeVaultId()): Promise<void> {
   const source = vaultId ? vaultSourceGeneration(vaultId) : undefined;
@@ -118,6 +118,15 @@ export function listChangedVault(vaultId: string | null = activeVaultId()): Prom
   return fetchList(vaultId);
 }
 
+/** Lists anew the vaults that weren't mounted before, or lay elsewhere: nobody told what happened to their files meanwhile. */
+export function listReturnedVaults(before: readonly VaultSource[]): void {
+  const isSame = (one: VaultSource, other: VaultSource) => one.vaultId === other.vaultId && one.path === other.path;
+  for (const source of vaultSources()) {
+    const wasThere = before.some((earlier) => earlier.mounted && isSame(earlier, source));
+    if (!wasThere && catalogOf(source.vaultId)) void listChangedVault(source.vaultId);
+  }
+}
+
 function listAfterRunning(vaultId: string): void {
   const listing = runningListing(vaultId);
   if (listing) listing.next ??= listing.end.then(() => fetchList(vaultId));
@@ -125,19 +134,14 @@ function listAfterRunning(vaultId: string): void {
 
 function runningListing(vaultId: string): Listing | undefined {
   const source = vaultSourceGeneration(vaultId);
-  return source && running.get(listingKey(vaultId, source));
-}
-
-function listingKey(vaultId: string, { generation, path }: SourceGeneration): string {
-  return `${vaultId}#${generation}@${path}`;
+  return source && running.get(source);
 }
 
 function beginListing(vaultId: string, source: SourceGeneration): Listing {
-  const key = listingKey(vaultId, source);
   const rowChanges: RowsChange[] = [];
-  const end = listVault(vaultId, source.path, rowChanges).finally(() => running.delete(key));
+  const end = listVault(vaultId, source.path, rowChanges).finally(() => running.delete(source));
   const listing = { end, rowChanges };
-  running.set(key, listing);
+  running.set(source, listing);
   return listing;
 }
 
