@@ -1,14 +1,18 @@
-/** The latest notices that nobody has read, with what they offer to do. */
-import { isActivityNotification } from '@/foundation/failures/notification-items';
+/**
+ * The latest notices that nobody has read, with what they offer to do. Without a line each feature tells of it for itself, and
+ * a person wants to read it once.
+ */
+import { isActivityNotification, type NotificationItem } from '@/foundation/failures/notification-items';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { ActionButton } from './ActionButton';
 
 export function Notices() {
   const items = useNotificationsStore((state) => state.items);
   const unread = items.filter((item) => !item.read && !isActivityNotification(item));
+  const told = unread.filter((item, index) => unread.findIndex((other) => saysSame(other, item)) === index);
   return (
     <ul className="notices" aria-label="Notices">
-      {unread.slice(0, 3).map(({ id, message, actionId }) => (
+      {told.slice(0, 3).map(({ id, message, actionId }) => (
         <li key={id}>
           {message}
           <ActionButton actionId={actionId} />
@@ -16,4 +20,8 @@ export function Notices() {
       ))}
     </ul>
   );
+}
+
+function saysSame(one: NotificationItem, other: NotificationItem): boolean {
+  return one.message === other.message && one.actionId === other.actionId;
 }
