@@ -72,6 +72,32 @@ test.each<[how: string, give: (note: OpenNote, text: string) => Promise<void>]>(
   note.close();
 });
 
+test.each<[text: string, elsewhere: string, both: string, undone: string]>([
+  ['one two three\n', '**One** two 3\n', '**One** two more 3\n', '**One** two 3\n'],
+  ['two\n\nEnd\n', '# Just two\n\nEnd\n', '# Just two more\n\nEnd\n', '# Just two\n\nEnd\n'],
+  ['1. one\n2. two\n3. three\n', '1. one\n2. three\n', '1. one\n2. more\n3. three\n', '1. one\n2.\n3. three\n'],
+  [
+    '| a | one two three |\n| - | - |\n',
+    '| A | 1 two 3 |\n| - | - |\n',
+    '| A | 1 two more 3 |\n| - | - |\n',
+    '| A | 1 two 3 |\n| - | - |\n',
+  ],
+])(
+  'words stay where somebody writes them while others change the same line: %j becomes %j',
+  async (text, elsewhere, both, undone) => {
+    const note = await openNote(text);
+    note.select('two', 'after');
+    await note.type(' mor');
+    await note.give({ content: elsewhere });
+    await note.type('e');
+    expect(note.text()).toBe(both);
+    await note.press('Control+z');
+    await note.press('Control+z');
+    expect(note.text()).toBe(undone);
+    note.close();
+  },
+);
+
 test.each<[end: string, write: (note: OpenNote) => Promise<void>, line: string]>([
   ['a blank', (note) => note.type(' '), 'two words'],
   ['a line break', (note) => note.press('Shift+Enter'), 'two\\\n   words'],
