@@ -19,6 +19,7 @@ export function askFewPlugins(view: EditorView): void {
     let given = answers.get(question);
     if (!given) {
       given = plugins.map(({ props }) => props[question]).filter((answer) => answer != null);
+      if (question === 'handleDOMEvents') given = [inOne(given as readonly Listeners[])];
       answers.set(question, given);
     }
     return given;
@@ -32,4 +33,17 @@ export function askFewPlugins(view: EditorView): void {
     }
     return undefined;
   };
+}
+
+type Listener = (view: EditorView, event: Event) => boolean | void;
+type Listeners = Readonly<Record<string, Listener>>;
+
+/** Most plugins listen to events that no key makes. */
+function inOne(all: readonly Listeners[]): Listeners {
+  const types = new Set(all.flatMap((listeners) => Object.keys(listeners)));
+  const listenersTo = (type: string) => all.flatMap((listeners) => listeners[type] ?? []);
+  const hear = (listeners: readonly Listener[]): Listener => {
+    return (view, event) => listeners.some((listen) => listen(view, event) || event.defaultPrevented);
+  };
+  return Object.fromEntries(Array.from(types, (type) => [type, hear(listenersTo(type))]));
 }
