@@ -49,6 +49,9 @@ test.each<[where: string, text: string, place: Parameters<OpenNote['select']>, s
   ['before bold text', 'a **bold** c\n', ['bold', 'before'], 'a wordX**bold** c\n'],
   ['at the end of bold text', 'a **bold** c\n', ['bold', 'after'], 'a **boldwordX** c\n'],
   ['behind a link', 'a [link](https://x.org) b\n', ['link', 'after'], 'a [link](https://x.org)wordX b\n'],
+  ['behind code in a link', '[a `b` c](https://x.org)\n', ['b', 'after'], '[a `b`wordX c](https://x.org)\n'],
+  ['behind a link in a link', '[a [[B]] c](https://x.org)\n', [ATOM, 'after'], '[a [[B]]wordX c](https://x.org)\n'],
+  ['over the end of a link', 'a [b c](https://x.org) d\n', ['c'], 'a [b](https://x.org) wordX d\n'],
   ['behind a convention', 'a ==b== c\n', ['==b==', 'after'], 'a ==b==wordX c\n'],
   ['between links to notes', '[[A]][[B]]\n', [ATOM, 'after'], '[[A]]wordX[[B]]\n'],
   ['behind an image at the end', `${IMAGE}\n`, [ATOM, 'after'], `${IMAGE}\n\nwordX\n`],
@@ -152,6 +155,26 @@ test.each<[what: string, text: string, caretBehind: string, saved: string, compo
         toggleMark(view.state.schema.marks['strong']!)(view.state, view.dispatch);
         await settled();
         await write('or');
+      },
+    ],
+    [
+      'a format switched off before a word of a link',
+      '[a **b** c](https://x.org)\n',
+      'b',
+      '[a **b**wordX c](https://x.org)\n',
+      async ({ view }) => {
+        toggleMark(view.state.schema.marks['strong']!)(view.state, view.dispatch);
+        await write('word');
+      },
+    ],
+    [
+      'a suggestion for a word of a link that ends at code',
+      '[tow`b`](https://x.org)\n',
+      'tow',
+      '[twoX`b`](https://x.org)\n',
+      async () => {
+        await show('tow', { from: 0, to: 3 });
+        await take('two');
       },
     ],
   ],

@@ -21,6 +21,7 @@ export { besideImagePlugin } from '../plugins/images/beside-image';
 export { imageDropPlugin } from '../plugins/images/image-drop';
 export { emptyListItemPlugin } from '../plugins/lists/empty-list-item';
 export { listKeymapPlugin } from '../plugins/lists/list-keymap';
+export { composeInLinkPlugin } from '../plugins/selection/compose-in-link';
 export { composeOverNodesPlugin } from '../plugins/selection/compose-over-nodes';
 export { wheelWhileSelectingPlugin } from '../plugins/selection/wheel-while-selecting';
 export { columnResizePlugin } from '../plugins/tables/column-resize';

@@ -330,6 +330,7 @@ export function notePlugins({
     emptyNotePlaceholderPlugin,
     caretControlsPlugin,
     late('composeOverNodesPlugin'),
+    late('composeInLinkPlugin'),
     late('formatWhileComposingPlugin'),
     typedRulesPlugin,
     late('formatKeysPlugin'),

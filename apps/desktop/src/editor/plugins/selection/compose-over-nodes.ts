@@ -1,8 +1,8 @@
 /**
- * Takes what is selected away before a composed word takes its place, where that is more than text. By itself Chromium
- * writes the word into a selected chip, where it is lost, or beside a selected line, where its letters double.
- * Chromium can still lose such a word after its first letters, for it counted their place before. The keyboard then sends
- * the whole word again, and what is there already gives way to it.
+ * Takes what is selected away before a composed word takes its place, where that is more than plain text. By itself
+ * Chromium writes the word into a selected chip, where it is lost, or beside a selected line or link, where its letters
+ * double. Chromium can still lose such a word after its first letters, for it counted their place before. The keyboard then
+ * sends the whole word again, and what is there already gives way to it.
  */
 import type { ResolvedPos } from '@milkdown/kit/prose/model';
 import {
@@ -16,6 +16,7 @@ import {
 import { CellSelection } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
+import { noteMarks } from '@/text/note-schema/note-types';
 import { isInRuns } from '../lazy/delete-in-runs';
 
 export const composeOverNodesPlugin = $prose(() => {
@@ -28,7 +29,7 @@ export const composeOverNodesPlugin = $prose(() => {
         compositionstart: (view) => {
           // The word before has not ended.
           lost = shown;
-          if (view.editable && (selectsNodes(view.state) || selectsRuns(view)))
+          if (view.editable && (selectsNodes(view.state) || selectsRuns(view) || selectsLink(view)))
             view.dispatch(clearSelection(view.state));
           return false;
         },
@@ -69,6 +70,19 @@ function selectsNodes({ doc, selection }: EditorState): boolean {
 /** The browser would take whole runs of a long text away. */
 function selectsRuns(view: EditorView): boolean {
   return !view.state.selection.empty && isInRuns(view, view.state.selection);
+}
+
+function selectsLink(view: EditorView): boolean {
+  const { doc, selection } = view.state;
+  return doc.rangeHasMark(selection.from, selection.to, noteMarks(view.state).link) && isSelectionKnown(view);
+}
+
+/** False where a keyboard has just selected other words, to replace them: the note hears of it only later. */
+function isSelectionKnown(view: EditorView): boolean {
+  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = document.getSelection() ?? {};
+  if (!anchorNode || !focusNode) return false;
+  const { anchor, head } = view.state.selection;
+  return view.posAtDOM(anchorNode, anchorOffset) === anchor && view.posAtDOM(focusNode, focusOffset) === head;
 }
 
 function isCode({ parent }: ResolvedPos): boolean {
