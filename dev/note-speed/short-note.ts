@@ -30,7 +30,8 @@ const APP_ANSWERS_AFTER_MS = 50;
 /** A cheap phone is so many times slower. */
 const SLOWED = 6;
 const OPENINGS = 7;
-const KEYS = 8;
+/** The first few take longer: the browser has not yet seen what each one does. */
+const KEYS = 24;
 
 const FIRST_TEXT = "performance.getEntriesByName('first-contentful-paint')[0]?.startTime";
 const TYPES = new Map([
