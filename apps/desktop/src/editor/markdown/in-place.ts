@@ -71,13 +71,15 @@ function isTableWrittenWhole(text: string): boolean {
 function changesOf(old: readonly Node[], now: readonly Node[]): Change[] | null {
   if (old.length !== now.length) return null;
   const changes: Change[] = [];
+  let stretches: Stretches | undefined;
   for (const [index, before] of old.entries()) {
     const after = now[index];
     if (!after || !before.sameMarkup(after)) return null;
     if (before.eq(after)) continue;
     if (ALWAYS_WHOLE.has(before.type.name)) return null;
     if (before.isTextblock) {
-      if (isDoubled(before, old)) return null;
+      stretches ??= stretchesOf(old);
+      if (isDoubled(before, stretches)) return null;
       changes.push({ old: before, now: after });
       continue;
     }
@@ -90,12 +92,25 @@ function changesOf(old: readonly Node[], now: readonly Node[]): Change[] | null 
   return changes;
 }
 
+/** By where it begins in the source: the blocks that come from it. */
+type Stretches = ReadonlyMap<number, readonly Node[]>;
+
+function stretchesOf(blocks: readonly Node[]): Stretches {
+  const stretches = new Map<number, Node[]>();
+  for (const block of blocks) {
+    const start = placeOf(block)?.start;
+    const beside = start === undefined ? undefined : stretches.get(start);
+    if (beside) beside.push(block);
+    else if (start !== undefined) stretches.set(start, [block]);
+  }
+  return stretches;
+}
+
 /** Texts around a picture come from one stretch. Where they say the same, reading it doesn't show which of them changed. */
-function isDoubled(text: Node, siblings: readonly Node[]): boolean {
+function isDoubled(text: Node, stretches: Stretches): boolean {
   const start = placeOf(text)?.start;
-  const isSame = (other: Node) =>
-    other !== text && placeOf(other)?.start === start && lettersOf(other) === lettersOf(text);
-  return start !== undefined && siblings.some(isSame);
+  const beside = start === undefined ? [] : (stretches.get(start) ?? []);
+  return beside.some((other) => other !== text && lettersOf(other) === lettersOf(text));
 }
 
 const proven = new WeakMap<Node, { readonly old: Node; readonly replacement: Replacement | null }>();
