@@ -259,6 +259,8 @@ test('the first letter takes no block away', async () => {
   const page = await openNote(`${CARD}\n`);
   await page.keyboard.type('x');
   expect(await noteText(page)).toBe(`${CARD}\n\nx\n`);
+  // What the app hasn't heard of would stay in its new text.
+  await command(page, 'flush');
   await command(page, 'content', { value: '***\n' });
   await page.keyboard.type('x');
   expect(await noteText(page)).toBe('***\n\nx\n');
