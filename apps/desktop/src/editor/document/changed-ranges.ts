@@ -63,10 +63,9 @@ function rangesAfter(transactions: readonly Transaction[], doc: Node): TextRange
   const maps = transactions.flatMap(({ mapping }) => mapping.maps).filter((map) => map !== StepMap.empty);
   const ranges: TextRange[] = [];
   maps.forEach((map, index) => {
-    const rest = index + 1 < maps.length ? new Mapping(maps.slice(index + 1)) : null;
+    const rest = new Mapping(maps.slice(index + 1));
     map.forEach((_oldStart, _oldEnd, newStart, newEnd) => {
-      const [from, to] = rest ? [rest.map(newStart, -1), rest.map(newEnd, 1)] : [newStart, newEnd];
-      ranges.push(clampRange(doc, from, to));
+      ranges.push(clampRange(doc, rest.map(newStart, -1), rest.map(newEnd, 1)));
     });
   });
   return mergeRanges(ranges);
@@ -154,6 +153,7 @@ const knownStays = new WeakMap<Transaction, KnownStay>();
 
 /** True when a transaction only edited inside textblocks: typing and deleting do, splitting and joining don't. */
 export function stepsStayInTextblocks(transaction: Transaction, accept?: (place: ResolvedPos) => boolean): boolean {
+  if (accept && isWordTyped(transaction)) return accept(transaction.selection.$head);
   if (accept) return allStepsStay(transaction, accept);
   const count = transaction.steps.length;
   const known = knownStays.get(transaction);

@@ -15,7 +15,6 @@ import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { translateNow } from '@/foundation/i18n/translate';
 import { isNode, noteTypes } from '@/text/note-schema/note-types';
 import { clampRange, stepsStayInTextblocks, widenToTextblocks } from '../../document/changed-ranges';
-import { isWordTyped } from '../../document/word-typed';
 import {
   isFarFromAnchors,
   type OfficeAnchor,
@@ -67,8 +66,7 @@ function isWholeNote(tr: Transaction): boolean {
 }
 
 function keepsAnchors(tr: Transaction): boolean {
-  const isFar = isWordTyped(tr) ? isFarFromAnchors(tr.selection.$head) : stepsStayInTextblocks(tr, isFarFromAnchors);
-  if (isFar) return true;
+  if (stepsStayInTextblocks(tr, isFarFromAnchors)) return true;
   const changed = changedTextblocks(tr);
   if (!changed) return true;
   const before = officeAnchorsIn(tr.before, changed.before);

@@ -11,7 +11,6 @@ import { calculatesAlike } from '@/domain/table-formulas/calculate-table';
 import { isNode } from '@/text/note-schema/note-types';
 import { changedRangesOfTransaction, stepsStayInTextblocks } from '../../document/changed-ranges';
 import type { BlockAt } from '../../document/selected-blocks';
-import { isWordTyped } from '../../document/word-typed';
 import { formulaDecorations, lookOf } from './formula-decorations';
 import { tableTexts } from './table-cells';
 import { tablesInRanges } from './tables-in-ranges';
@@ -27,7 +26,6 @@ export const tableFormulaPlugin = $prose(
           decorateTables(DecorationSet.empty, doc, tablesInRanges(doc, [{ from: 0, to: doc.content.size }])),
         apply: (tr, shown) => {
           if (!tr.docChanged) return shown;
-          if (tr.selection.$head.depth === 1 && isWordTyped(tr)) return shown.map(tr.mapping, tr.doc);
           const tables = tablesInRanges(tr.doc, changedRangesOfTransaction(tr, tr.doc));
           return decorateTables(
             shown.map(tr.mapping, tr.doc),

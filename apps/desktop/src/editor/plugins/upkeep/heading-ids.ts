@@ -11,7 +11,6 @@ import { $prose } from '@milkdown/kit/utils';
 import { holdsFoldable } from '@/text/heading-fold/ranges';
 import { isNode } from '@/text/note-schema/note-types';
 import { changedRangesOfTransaction, findChangedRange, stepsStayInTextblocks } from '../../document/changed-ranges';
-import { isWordTyped } from '../../document/word-typed';
 
 interface HeadingIds {
   readonly decorations: DecorationSet;
@@ -62,10 +61,8 @@ function numberHeadings(doc: Node, baseId: BaseId, isTouched: (from: number, to:
 /** While a person types, only the heading under the caret is looked at, unless its id meets another one. */
 function followChange(transaction: Transaction, ids: HeadingIds, baseId: BaseId): HeadingIds {
   if (!stepsStayInTextblocks(transaction)) return renumberHeadings(transaction, ids, baseId);
-  const { doc, before, mapping, selection } = transaction;
+  const { doc, before, mapping } = transaction;
   let decorations = ids.decorations.map(mapping, doc);
-  const isBesideHeadings = !isNode(selection.$head.parent, 'heading') && isWordTyped(transaction);
-  if (isBesideHeadings) return decorations === ids.decorations ? ids : { ...ids, decorations };
   let { counts } = ids;
   for (const range of changedRangesOfTransaction(transaction, doc)) {
     const place = doc.resolve(range.from);
