@@ -11,7 +11,7 @@ import {
   type Difference,
   findDifference,
   isInWord,
-  lettersOf,
+  placedText,
   replaceDocument,
   withCaretBehindWords,
   withTypingArea,
@@ -99,11 +99,11 @@ function withHeardWords(base: Node, edited: Node, { from, to, end }: Difference,
 }
 
 function lettersIn(doc: Node, from: number, to: number): number {
-  return countLetters(lettersOf(doc.slice(from, to).content));
+  return countLetters(placedText(doc.slice(from, to).content));
 }
 
 function changedLetters(doc: Node, next: Node): number {
-  const { segments } = wordDiff(lettersOf(doc.content), lettersOf(next.content));
+  const { segments } = wordDiff(placedText(doc.content), placedText(next.content));
   return segments.reduce((count, { type, text }) => count + (type === 'same' ? 0 : countLetters(text)), 0);
 }
 
@@ -117,17 +117,17 @@ function replaceAt(caret: number, doc: Node, next: Node): Transaction {
 function isRewritten(base: Node, edited: Node, { from, to, end }: Difference): boolean {
   const $from = base.resolve(from);
   const isInLine = $from.parent.isTextblock && $from.sameParent(base.resolve(to));
-  return isInLine && lettersOf(base.slice(from, to).content) !== lettersOf(edited.slice(from, end).content);
+  return isInLine && placedText(base.slice(from, to).content) !== placedText(edited.slice(from, end).content);
 }
 
 /** Does on both sides of the typed words what a step does around them. Of a line that goes, they stay as one. */
 function replaceBeside(transaction: Transaction, step: ReplaceStep, from: number, end: number): void {
   const { from: start, to: stop, slice } = step;
   const size = end - from;
-  const typed = lettersOf(transaction.doc.slice(from, end).content);
+  const typed = placedText(transaction.doc.slice(from, end).content);
   if (start < from && stop > from && typed.trim() === '') {
     transaction.replace(start, stop + size, slice);
-  } else if (stop <= from && (start < stop || goesOn(transaction.doc, from, lettersOf(slice.content)))) {
+  } else if (stop <= from && (start < stop || goesOn(transaction.doc, from, placedText(slice.content)))) {
     transaction.step(step);
   } else {
     transaction.replace(Math.max(start, from) + size, stop + size, slice);
@@ -158,5 +158,5 @@ function keepApart(transaction: Transaction, edited: Node, { from, end }: Differ
 /** The letters of the line around a place, and where it is among them. */
 function lineAround(doc: Node, place: number): [letters: string, place: number] {
   const { parent, parentOffset } = doc.resolve(place);
-  return parent.isTextblock ? [lettersOf(parent.content), parentOffset] : ['', 0];
+  return parent.isTextblock ? [placedText(parent.content), parentOffset] : ['', 0];
 }

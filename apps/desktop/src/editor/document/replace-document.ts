@@ -63,7 +63,7 @@ function replaceAround(change: Transform, $caret: ResolvedPos, target: Node, dep
 }
 
 /** The text; in a line, one letter for each position. */
-export function lettersOf(content: Fragment): string {
+export function placedText(content: Fragment): string {
   return content.textBetween(0, content.size, '\n', '\ufffc');
 }
 
@@ -72,7 +72,9 @@ function replaceWords(change: Transform, $caret: ResolvedPos, next: Node): void 
   const { parent: line, parentOffset: caret } = $caret;
   const whole = findDifference(line, next);
   const isAround = whole && whole.from <= caret && caret <= whole.to;
-  const [old, now] = isAround ? [caret, placeInWords(lettersOf(line.content), lettersOf(next.content), caret)] : [0, 0];
+  const [old, now] = isAround
+    ? [caret, placeInWords(placedText(line.content), placedText(next.content), caret)]
+    : [0, 0];
   const sides = [
     [line.cut(old), next.cut(now), old],
     [line.cut(0, old), next.cut(0, now), 0],
@@ -131,7 +133,7 @@ function rewrittenPlace(shown: Node, index: number, target: Node): number | unde
     if (!block || !next || !canBecome(block.type, next.type)) return false;
     // Where the block was deleted, one that stood beside it has its place.
     if (shown.children.some((other) => hasSameContent(other, next))) return false;
-    const [old, now] = [lettersOf(block.content), lettersOf(next.content)];
+    const [old, now] = [placedText(block.content), placedText(next.content)];
     return old === '' ? isSameCount : isReworded(old, now);
   });
 }
