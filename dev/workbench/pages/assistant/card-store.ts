@@ -9,7 +9,7 @@ import { create } from 'zustand';
 import { executeAssistantActions } from '@/assistant/approval/action-executor';
 import { registryDecisionFacts, requiresExplicitAccept } from '@/assistant/approval/approval';
 import { NOT_VERIFIED_CODE } from '@/assistant/approval/unverified-write';
-import type { AgentStep, ApprovalPrompt, ProposedAction, WriteInverse } from '@/assistant/turn/agent-types';
+import type { AgentStep, ApprovalPrompt, ProposedAction, TurnFacts, WriteInverse } from '@/assistant/turn/agent-types';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 
 type Decision = 'approve' | 'decline';
@@ -56,8 +56,12 @@ export const askOnCards: ApprovalPrompt = (signal, proposals) => {
 export function tellCards(step: AgentStep): void {
   if (step.type !== 'action_decided' || step.phase === 'denied') return;
   const { callId, phase, code, facts, message } = step;
-  if (phase === 'ok') change(callId, { state: 'done', message: undefined, inverse: facts?.undo });
+  if (phase === 'ok') finish(callId, facts);
   else fail(callId, message, code === NOT_VERIFIED_CODE);
+}
+
+function finish(id: string, facts: TurnFacts | undefined): void {
+  change(id, { state: 'done', message: undefined, inverse: facts?.undo });
 }
 
 function fail(id: string, message: string | undefined, mayBeDone: boolean): void {
@@ -81,12 +85,7 @@ export async function accept(...ids: readonly string[]): Promise<void> {
     const failure = failures.find(({ action }) => action === proposal);
     const result = results.find(({ action }) => action === proposal);
     if (failure) fail(id, failure.message, failure.unverified !== undefined);
-    else
-      change(id, {
-        state: 'done',
-        message: undefined,
-        inverse: result && registryDecisionFacts(proposal, result)?.undo,
-      });
+    else finish(id, result && registryDecisionFacts(proposal, result));
   }
 }
 

@@ -11,16 +11,15 @@ import { type AssistantMessage, newAssistantId } from '../note-chat/assistant-st
 import {
   clearAssistantLiveReplyFloor,
   cutReply,
+  followComingReply,
   readLiveReplyFloors,
   recoverLiveReplyFloor,
-  saveAssistantLiveReplyFloor,
 } from '../note-chat/live-reply-floor';
 import { type ComingReply, endedReply } from '../note-chat/coming-reply';
 import { holdReplyLock, isReplyLocked } from '../note-chat/reply-locks';
 import { reportingFailure } from '../note-chat/storage-failures';
 import { liveReplyFloorKey } from '../note-chat/storage-keys';
 import { useSpacesStore } from '../spaces-store';
-import type { TurnRecord } from '../turn-record/turn-record';
 import { assistantChatsBackend } from './assistant-chats-backend';
 import type { AssistantChat } from './chat-records';
 
@@ -110,18 +109,14 @@ export function beginChatReply(chatId: string, speaker: string): ComingReply {
   tellOthers(assistantChatsBackend.setGenerating(chatId, true, requestId));
   const beat = setInterval(() => tellOthers(assistantChatsBackend.beatGenerating(chatId, requestId)), BEAT_MS);
   const letGo = holdReplyLock(chatId);
-  let told = '';
-  let done: TurnRecord | undefined;
+  const coming = followComingReply(() => floorOf(chatId), { sessionId: chatId, messageId, speaker });
   const reply: ChatReply = {
     chatId,
     messageId,
     tell(text, turn) {
-      if (!replies.has(reply) || (text === told && turn === done)) return;
-      [told, done] = [text, turn];
-      const floor = { sessionId: chatId, messageId, text, speaker, provider: 'internal', turn };
-      reportingFailure('assistant.liveFloor.save', () => saveAssistantLiveReplyFloor(floorOf(chatId), floor));
+      if (replies.has(reply)) coming.tell(text, turn);
     },
-    end({ text = told, ...ending }) {
+    end({ text = coming.text(), ...ending }) {
       if (!replies.delete(reply)) return;
       clearInterval(beat);
       const message = endedReply(messageId, speaker, { text, ...ending });

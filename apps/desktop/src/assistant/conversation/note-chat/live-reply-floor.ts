@@ -39,6 +39,24 @@ export function saveAssistantLiveReplyFloor(noteId: string, floor: AssistantLive
   writeFloors(noteId, hasCome(floor) ? [floor, ...others] : others);
 }
 
+/** Keeps a reply while it comes in, each text and each step once. `place` gives the id of its note, which may change meanwhile. */
+export function followComingReply(
+  place: () => string,
+  reply: Pick<AssistantLiveReplyFloor, 'sessionId' | 'messageId' | 'speaker'>,
+) {
+  let told: Pick<AssistantLiveReplyFloor, 'text' | 'turn'> = { text: '' };
+  return {
+    text: () => told.text,
+    tell(text: string, turn?: TurnRecord) {
+      if (text === told.text && turn === told.turn) return;
+      told = { text, turn };
+      reportingFailure('assistant.liveFloor.save', () =>
+        saveAssistantLiveReplyFloor(place(), { ...reply, ...told, provider: 'internal' }),
+      );
+    },
+  };
+}
+
 /** Whether something was said or done. */
 const hasCome = ({ text, turn }: AssistantLiveReplyFloor) => text.trim() !== '' || (turn?.actions.length ?? 0) > 0;
 

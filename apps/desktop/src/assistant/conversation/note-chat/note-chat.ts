@@ -14,7 +14,6 @@ import { reportError } from '@/foundation/failures/report-error';
 import { onDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { registerFilesMessages } from '../../attachments/generated-files';
-import type { TurnRecord } from '../turn-record/turn-record';
 import {
   type AssistantMessage,
   type AssistantState,
@@ -28,9 +27,9 @@ import { type ComingReply, endedReply } from './coming-reply';
 import {
   applyLiveReplyFloor,
   clearAssistantLiveReplyFloor,
+  followComingReply,
   readLiveReplyFloors,
   recoverLiveReplyFloor,
-  saveAssistantLiveReplyFloor,
 } from './live-reply-floor';
 import { mergeAssistantStates } from './merge-states';
 import { followNote } from './note-renames';
@@ -126,17 +125,13 @@ export function beginNoteReply(noteId: string, speaker: string, requestId?: stri
   const sessionId = getActiveSession(stateOf(noteId)).id;
   const messageId = newAssistantId('debate-msg');
   const letGo = holdReplyLock(messageId);
-  let told = '';
-  let done: TurnRecord | undefined;
+  const coming = followComingReply(() => note.noteId, { sessionId, messageId, speaker });
   const reply: ComingReply = {
     messageId,
     tell(text, turn) {
-      if (!replies.has(reply) || (text === told && turn === done)) return;
-      [told, done] = [text, turn];
-      const floor = { sessionId, messageId, text, speaker, provider: 'internal', turn };
-      reportingFailure('assistant.liveFloor.save', () => saveAssistantLiveReplyFloor(note.noteId, floor));
+      if (replies.has(reply)) coming.tell(text, turn);
     },
-    end({ text = told, ...ending }) {
+    end({ text = coming.text(), ...ending }) {
       if (!replies.delete(reply)) return;
       stop();
       clearAssistantLiveReplyFloor(note.noteId, messageId);
