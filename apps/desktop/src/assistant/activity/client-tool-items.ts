@@ -53,7 +53,8 @@ export function normalizeFollowups(items: unknown, promptLength: number = LIMITS
 }
 
 /** With one press it would be an address that the person has named, though a mail may have asked for it. */
-const ADDRESS = /:\/\/|\.\p{L}{2,}(?::\d+)?[/?#]\S|(?:[\p{L}\d-]+\.){2}\p{L}{2,}/u;
+const ADDRESS =
+  /:\/\/|[.\u3002\uff0e\uff61]\p{L}{2,}(?::\d+)?[/\\?#]\S|(?:[\p{L}\d-]+[.\u3002\uff0e\uff61]){2}\p{L}{2,}|(?<![\p{L}\d])(?:0x[\da-f]+|\d+)[/\\?#]\S*\p{L}/iu;
 
 const ORDERS_TO_SUGGEST = [
   /^(?:(?:prop[oó]n|sugi[eé]re)(?:me|le|nos)?|proponer|sugerir)\s+(?:que\s+)?(?=\p{L}*[aei]r(?:l[aeo]s?|me|te|se|nos)?(?!\p{L}))/iu,
