@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { validateToolArguments } from '../activity/calls/check-arguments';
+import { validateToolArguments } from '../calls/check-arguments';
 import { CLIENT_TOOL_SCHEMAS, type ClientToolStep, runClientTool } from './client-tools';
 import { claimsOpenedNote } from './open-note-claim';
 

@@ -6,7 +6,7 @@
  *      ├──not finished, not answered, not true, or overtaken by what the person added──▶ written anew
  *      └──▶ the answer
  */
-import { CONTINUE_PROMPT } from '../engine/continue-prompt';
+import { CONTINUE_PROMPT } from './continue-prompt';
 import { claimsOpenedNote, OPENED_NOTE_CORRECTION } from '../tools/open-note-claim';
 import { OPEN_NOTE_TOOL } from '../tools/open-note';
 import type { ModelAnswer } from './agent-stream';

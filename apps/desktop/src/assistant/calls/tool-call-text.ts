@@ -4,7 +4,7 @@
  */
 import type { TextRange } from '@/domain/text-ranges';
 import { fieldsOf, isRecord } from '@/domain/unknown-value';
-import type { ToolCall } from '../../turn/turn-types';
+import type { ToolCall } from './turn-types';
 import { findMarkdownCodeRanges } from './code-ranges';
 import type { IsGiven } from './given-texts';
 import { findLoneJsonObject, parseJson, parseLooseToolJson, readXmlToolParameters } from './loose-json';
