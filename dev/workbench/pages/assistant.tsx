@@ -4,7 +4,7 @@
  */
 import { useId } from 'react';
 import { listAssistantRegistryActions } from '@/assistant/actions/registry-runtime';
-import { UI_ACTIONS } from '@/assistant/activity/screen/ui-actions';
+import { UI_ACTIONS } from '@/assistant/screen/ui-actions';
 import { Button } from '@/ui/Button';
 import { Checkbox } from '@/ui/Choice';
 import { SegmentedControl } from '@/ui/SegmentedControl';

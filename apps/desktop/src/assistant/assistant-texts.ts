@@ -1,6 +1,6 @@
 /** Every table of texts of this floor, each under the name of its feature. */
 import { activityTexts } from './activity/activity-texts';
-import { screenTexts } from './activity/screen/screen-texts';
+import { screenTexts } from './screen/screen-texts';
 import { openNoteTexts } from './tools/open-note-texts';
 import { actionTexts } from './actions/action-texts';
 import { handlerTexts } from './actions/handlers/handler-texts';

@@ -4,7 +4,7 @@
  */
 import { redactActivityText } from '@quenvarlis/connector-core/activity-text';
 import { fieldsOf, listOf, oneOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
-import { TURN_RECORD_LIMITS } from './turn-record-limits';
+import { TURN_RECORD_LIMITS } from '../calls/turn-record-limits';
 
 const LIMITS = TURN_RECORD_LIMITS;
 

@@ -1,7 +1,7 @@
 /** Which way each tool and each action of the catalog reads on the screen. Some depend on what they are asked for. */
 import type { ActionId, ActionRisk } from '@quenvarlis/action-registry';
 import { textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
-import type { UiActionId } from './screen/ui-actions';
+import type { UiActionId } from '../screen/ui-actions';
 import type { ToolStatusVariant } from './status-variants';
 
 type Variant = ToolStatusVariant | ((input: UnknownRecord) => ToolStatusVariant);

@@ -2,7 +2,7 @@
 import { redactActivityText, safeUrlForLog } from '@quenvarlis/connector-core/activity-text';
 import { isRecord, textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { GATEWAY_TOOL_NAMES } from '../activity/tool-names';
-import { TURN_RECORD_LIMITS } from '../activity/turn-record-limits';
+import { TURN_RECORD_LIMITS } from '../calls/turn-record-limits';
 
 const KEPT = (
   'id title name query url module kind goal stage status priority taskType folderId parentId projectId flowId cardId tagId leadId ' +

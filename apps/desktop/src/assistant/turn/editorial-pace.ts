@@ -11,7 +11,7 @@ import {
   type ProgressKind,
   progressKind,
   resetWorkPacing,
-} from '../activity/progress/work-pacing';
+} from './progress/work-pacing';
 import { translateNow } from '../translate';
 import { adviseModel, hasChangedDocument, tellModel, type Turn } from './turn-state';
 

@@ -6,7 +6,7 @@ import {
   assistantInstructionsSnapshot,
 } from '@/assistant/conversation/assistant-instructions';
 import { beginAssistantTurn } from '@/assistant/actions/content-origin';
-import { UI_ACTIONS_GUIDE } from '@/assistant/activity/screen/ui-actions';
+import { UI_ACTIONS_GUIDE } from '@/assistant/screen/ui-actions';
 import { tellTurnNotes } from '@/assistant/approval/turn-notes';
 import { registryWritePolicy } from '@/assistant/approval/write-policy';
 import {

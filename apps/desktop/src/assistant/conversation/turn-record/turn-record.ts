@@ -4,7 +4,7 @@
  */
 import { isRecord, type UnknownRecord } from '@/domain/unknown-value';
 import type { AppAction, Followup } from '../../activity/client-tool-items';
-import { TURN_RECORD_LIMITS } from '../../activity/turn-record-limits';
+import { TURN_RECORD_LIMITS } from '../../calls/turn-record-limits';
 import { type StatusCard, statusVariant, type ToolStatusVariant } from '../../activity/status-variants';
 import { GATEWAY_TOOL_NAMES } from '../../activity/tool-names';
 import type { ActionStatusLabels } from '../../activity/tool-status';

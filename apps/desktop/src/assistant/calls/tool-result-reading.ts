@@ -2,7 +2,7 @@
 import { canonicalJson } from '@quenvarlis/connector-core/results/canonical-json';
 import { hashText53 } from '@/domain/text-hash';
 import { fieldsOf, isRecord, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
-import { parseJson } from '../../calls/loose-json';
+import { parseJson } from './loose-json';
 
 /** The record that says what came of the call; undefined where there is none. */
 export function unwrapToolResult(result: unknown): UnknownRecord | undefined {

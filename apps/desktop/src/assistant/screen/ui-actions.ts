@@ -3,7 +3,7 @@
  * but they run in the page alone, and change nothing that is kept.
  */
 import { type ActionDefinition, list, object, oneOfWords, text } from '@quenvarlis/action-registry';
-import { refused } from '../../calls/tool-refusal';
+import { refused } from '../calls/tool-refusal';
 import { SETTINGS_SECTIONS } from './settings-sections';
 
 export const UI_ACTION_DOMAIN = 'ui';

@@ -1,6 +1,6 @@
 /** Notices a model that makes the same call again and gets the same answer. */
 import { canonicalJson } from '@quenvarlis/connector-core/results/canonical-json';
-import { resultFingerprint, resultProgressMarker, toolResultCode } from './tool-result-reading';
+import { resultFingerprint, resultProgressMarker, toolResultCode } from '../../calls/tool-result-reading';
 
 export interface CallRecord {
   readonly action: string;

@@ -1,8 +1,8 @@
 /** What a screen action answers. Its texts are for the model, save the names in `shown`, which the person reads on the screen, too. */
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
-import { translateNow } from '../../translate';
-import type { EntityReference, ToolRefusal } from '../../calls/turn-types';
-import type { ExportAction } from '../client-tool-items';
+import { translateNow } from '../translate';
+import type { EntityReference, ToolRefusal } from '../calls/turn-types';
+import type { ExportAction } from '../activity/client-tool-items';
 import type { UiModule } from './ui-actions';
 
 interface UiActionDone {

@@ -3,7 +3,7 @@
  * again, after many things opened one by one, and after rounds that brought nothing new. One guard serves one turn.
  */
 import { type AskedCall, callKey, itemOf, queryOf, stepKey } from './asked';
-import { looksInternal } from './internal-words';
+import { looksInternal } from '../../calls/internal-words';
 
 export const PROGRESS_GUARD_LIMITS = {
   idleRounds: 3,

@@ -10,8 +10,8 @@ import { fieldsOf, listOf, type UnknownRecord } from '@/domain/unknown-value';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { parseJson } from '../../calls/loose-json';
 import { type AskedCall, canonicalArguments, queryOf } from './asked';
-import { looksInternal } from './internal-words';
-import { unwrapToolResult } from './tool-result-reading';
+import { looksInternal } from '../../calls/internal-words';
+import { unwrapToolResult } from '../../calls/tool-result-reading';
 
 export const PACE_LIMITS = {
   nudgeRounds: 2,

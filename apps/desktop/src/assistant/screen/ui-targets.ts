@@ -1,8 +1,8 @@
 /** Finds the folder, project, flow or source of the graph that a model means, by its id or its exact name. */
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
-import { translateNow } from '../../translate';
-import { refused } from '../../calls/tool-refusal';
-import type { ToolRefusal } from '../../calls/turn-types';
+import { translateNow } from '../translate';
+import { refused } from '../calls/tool-refusal';
+import type { ToolRefusal } from '../calls/turn-types';
 import { isNativeRootId } from '@host-shared/vault-ids';
 import type { UiModule } from './ui-actions';
 import type { Named, ScreenReference, UiScreenPort } from './ui-screen-port';
