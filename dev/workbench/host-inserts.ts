@@ -12,7 +12,10 @@ useHostInserts.setState({
   image: (view) => pickFile('image/*', (file) => void dropFilesIntoNote(view, [file])),
   attachment: (view) => pickFile('', (file) => attach(view, file)),
   transcription: openTranscriptionSourceMenu,
-  askAi: () => void import('./pages/assistant/conversation/conversation').then((page) => page.showConversation()),
+  askAi: () =>
+    void import('@/window/conversation/conversation').then((page) =>
+      page.showConversation(() => (location.hash = '#Assistant')),
+    ),
 });
 
 function pickFile(accept: string, take: (file: File) => void): void {

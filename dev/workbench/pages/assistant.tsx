@@ -9,6 +9,7 @@ import { Button } from '@/ui/Button';
 import { Checkbox } from '@/ui/Choice';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { entityUndoStack } from '@/workspace/entity-actions/undo-registry';
+import { useTurnChoices } from '@/window/conversation/turn-choices';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { Cards } from './assistant/Cards';
 import { Chats } from './assistant/Chats';
@@ -37,7 +38,8 @@ export default function AssistantPage() {
 }
 
 function Access() {
-  const { mode, asksForOthers, editsNote, writes } = useModel();
+  const { mode, asksForOthers, editsNote } = useTurnChoices();
+  const writes = useModel((model) => model.writes);
   const changes = writes.filter(({ changed }) => changed).length;
   return (
     <div className="buttons">
@@ -47,17 +49,17 @@ function Access() {
         size="sm"
         items={itemsOf(MODES)}
         value={mode}
-        onChange={(chosen) => useModel.setState({ mode: chosen })}
+        onChange={(chosen) => useTurnChoices.setState({ mode: chosen })}
       />
       <Checkbox
         label="Ask before notes change that aren’t open"
         checked={asksForOthers}
-        onChange={(asks) => useModel.setState({ asksForOthers: asks })}
+        onChange={(asks) => useTurnChoices.setState({ asksForOthers: asks })}
       />
       <Checkbox
         label="Work on the open note, for my review"
         checked={editsNote}
-        onChange={(edits) => useModel.setState({ editsNote: edits })}
+        onChange={(edits) => useTurnChoices.setState({ editsNote: edits })}
       />
       <span role="status">Changes in this turn: {changes}</span>
     </div>

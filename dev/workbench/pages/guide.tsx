@@ -11,7 +11,8 @@ import { finishTour, startGuideTranscription, startTour } from '@/guide/tour-act
 import type { ConfirmedOptions } from '@/recordings/transcription/options/use-transcription-options-prompt';
 import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
 import { Notices } from '../Notices';
-import { TranscribeMenu, type TranscriptionSource } from '../transcribe/TranscribeMenu';
+import type { TranscriptionSource } from '@/window/note/into-editor';
+import { TranscribeMenu } from '../transcribe/TranscribeMenu';
 
 export default function GuidePage() {
   return (

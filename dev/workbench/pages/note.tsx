@@ -11,7 +11,7 @@ import { importTxtFile } from '@/workspace/files/txt-import/txt-import';
 import { openInternalReference } from '@/workspace/references/open-reference';
 import { Corrections } from '../corrections/Corrections';
 import { Notices } from '../Notices';
-import { takeTranscripts, transcribeAt } from '../transcribe/into-editor';
+import { takeTranscripts, transcribeAt } from '@/window/note/into-editor';
 import { TranscribeMenu } from '../transcribe/TranscribeMenu';
 import '../host-inserts';
 

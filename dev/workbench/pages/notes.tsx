@@ -11,7 +11,7 @@ import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { vaultSources } from '@/workspace/vault/mounted-sources';
 import { listChangedVault } from '@/workspace/vault/vault-store';
 import { Notices } from '../Notices';
-import { attempt, createNote, openNote } from './notes/opening';
+import { attempt, createNote, openNote } from '@/window/note/opening';
 import { OpenNote } from './notes/OpenNote';
 import { useTeacherNotes } from './notes/teacher-notes';
 import { TranscribeTools } from './notes/TranscribeTools';

@@ -11,7 +11,7 @@ import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-m
 import { Button } from '@/ui/Button';
 import { keepInCloud } from '../recordings/in-cloud';
 import tones from '../recordings/tones.ogg';
-import { transcribeIntoNewNotes } from '../transcribe/new-notes';
+import { transcribeIntoNewNotes } from '@/window/note/new-notes';
 import { TranscribeMenu } from '../transcribe/TranscribeMenu';
 import '@/editor/editor.css';
 

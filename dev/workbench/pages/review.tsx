@@ -1,7 +1,7 @@
 /** Any other text as a proposal for a note, with what a panel beside it would tell and do. */
 import type { Node } from '@milkdown/kit/prose/model';
 import { type ChangeEvent, useEffect, useRef, useState } from 'react';
-import { propose } from '@dev/testing/proposal';
+import { propose } from '@/editor/plugins/review/propose';
 import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle';
 import { acceptReviewHunk, clearReview, rejectReviewHunk } from '@/editor/plugins/review/landing/apply-review';
 import { leadingHunks } from '@/editor/plugins/review/hunk-groups';

@@ -11,7 +11,7 @@ import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-m
 import { Button } from '@/ui/Button';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { Notices } from '../Notices';
-import { transcribeAt } from '../transcribe/into-editor';
+import { transcribeAt } from '@/window/note/into-editor';
 import { TranscribeMenu } from '../transcribe/TranscribeMenu';
 import { changeNote, keepView, type NoteId, useNotes, viewOf } from '../work-in-note/notes';
 import { revealWords } from '../work-in-note/reveal-words';

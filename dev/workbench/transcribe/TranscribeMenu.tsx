@@ -27,10 +27,8 @@ import { Button } from '@/ui/Button';
 import { MotionPopover } from '@/ui/floating/MotionPopover';
 import { focusedElement, returnFocus } from '@/ui/focus';
 import { useEscapeKey } from '@/ui/modal-stack';
+import type { TranscriptionSource } from '@/window/note/into-editor';
 import './transcribe-menu.css';
-
-/** A file, or a link that was checked. */
-export type TranscriptionSource = File | string;
 
 interface TranscribeMenuProps {
   /** Without an anchor it was asked for outside of a note. */

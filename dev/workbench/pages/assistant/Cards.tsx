@@ -6,7 +6,14 @@ import { textOrNull } from '@/domain/unknown-value';
 import { longTextDiff } from '@/domain/word-diff';
 import { Button } from '@/ui/Button';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
-import { accept, type Card, decline, isAcceptable, isAcceptableWithOthers, useCards } from './card-store';
+import {
+  accept,
+  type Card,
+  decline,
+  isAcceptable,
+  isAcceptableWithOthers,
+  useCards,
+} from '@/window/conversation/card-store';
 import { undo } from './model';
 
 const DECIDED_SHOWN = 5;

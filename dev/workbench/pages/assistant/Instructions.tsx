@@ -11,7 +11,7 @@ import {
 import { useSpacesStore } from '@/assistant/conversation/spaces-store';
 import { Button } from '@/ui/Button';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
-import { instructionsKey } from './conversation/keep';
+import { instructionsKey } from '@/window/conversation/keep';
 
 export function Instructions() {
   const note = useDocumentsStore(({ currentDocument }) => currentDocument);

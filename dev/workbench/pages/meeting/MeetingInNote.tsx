@@ -10,7 +10,7 @@ import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { useNotesActionsStore } from '@/workspace/notes/notes-actions';
 import { StateTable } from '../../StateTable';
 import { whatDiffers } from '../inputs/what-differs';
-import { attempt, createNote, openNote } from '../notes/opening';
+import { attempt, createNote, openNote } from '@/window/note/opening';
 import { OpenNote } from '../notes/OpenNote';
 import '../../host-inserts';
 

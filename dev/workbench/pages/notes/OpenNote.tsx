@@ -1,32 +1,25 @@
 /** The open note in its editor. A text goes out whenever the writing pauses. */
 import { useEffect, useRef, useState } from 'react';
 import { isVaultId } from '@host-shared/vault-ids';
-import {
-  clearContentOrigin,
-  dropContentOrigin,
-  noteManualContentSave,
-  pendingContentOrigin,
-  syncContentOriginWithBody,
-} from '@/assistant/actions/content-origin';
+import { dropContentOrigin } from '@/assistant/actions/content-origin';
 import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle';
 import { EditorFrame } from '@/editor/session/EditorFrame';
 import { takeMeetings } from '@/recordings/meeting/meeting-panel';
 import { Button } from '@/ui/Button';
-import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
-import { DocumentSaveConflictError } from '@/workspace/notes/cloud-documents';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentPatch } from '@/workspace/notes/rows/document-row';
 import type { DocumentVersionRow } from '@/workspace/notes/rows/version-row';
-import { applyExternalSnapshotToOpenEditors, noteTarget } from '@/workspace/open-editors/open-editors';
 import { openInternalReference } from '@/workspace/references/open-reference';
+import { saveText } from '@/window/note/save-text';
+import { addToEnd } from '@/window/note/stored-text';
 import { MicrophoneButton } from '../../MicrophoneButton';
 import { ReadAloud } from '../../ReadAloud';
-import { takeTranscripts } from '../../transcribe/into-editor';
-import { provideRecordings } from '../../transcribe/note-recordings';
+import { takeTranscripts } from '@/window/note/into-editor';
+import { provideRecordings } from '@/window/note/note-recordings';
 import { Bookmarks } from './Bookmarks';
-import { useOpenEditor } from './open-editor';
-import { attempt, type Opening, openNote, useOpenedNote, useOpening } from './opening';
+import { useOpenEditor } from '@/window/note/open-editor';
+import { attempt, type Opening, openNote, useOpenedNote, useOpening } from '@/window/note/opening';
 import '../notes.css';
 
 const store = useDocumentsStore.getState;
@@ -37,30 +30,6 @@ function vaultFileUrl(src: string): string {
   const [, path, query = ''] = /^qv-vault:\/\/([^?#]*)(\?[^#]*)?/.exec(src) ?? [];
   if (path === undefined || !host) return src;
   return `${host}/file/${new URLSearchParams(query).get('v') ?? ''}/${path}${query}`;
-}
-
-/** What was said for a note that is gone gets one of its own. */
-async function addToEnd(id: string, text: string): Promise<void> {
-  const note = await documentsBackend.get(id).catch((failure: unknown) => {
-    if (!isEntityGone(failure, 'note')) throw failure;
-    return null;
-  });
-  if (!note) {
-    await store().createDocument({ title: '', content: text });
-    return;
-  }
-  const content = `${note.content.trimEnd()}\n\n${text}\n`;
-  const saved = await store().updateDocument(id, { content, based_on: note.content });
-  // It may have been opened again.
-  const target = noteTarget(saved?.id ?? id);
-  await applyExternalSnapshotToOpenEditors(target, { ...target, title: note.title, content });
-}
-
-/** Where nobody is writing. */
-async function showStoredText(id: string): Promise<void> {
-  const { title, content } = await documentsBackend.get(id);
-  const target = noteTarget(id);
-  await applyExternalSnapshotToOpenEditors(target, { ...target, title, content });
 }
 
 /** Nothing while none is open. */
@@ -100,27 +69,6 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
     showTitle(newTitle);
     if (newTitle !== store().currentDocument?.title) void save({ title: newTitle });
   };
-  const saveText = async (content: string, basis: string) => {
-    const isSaved = sending(content);
-    syncContentOriginWithBody(id, content);
-    const mark = pendingContentOrigin(id);
-    const origin = mark && ({ content_origin: 'ai', ai_turn_id: mark.aiTurnId } as const);
-    try {
-      const patch = { content, based_on: basis, save_session_id: sessionId, ...origin };
-      if (!(await store().updateDocument(id, patch))) return;
-    } catch (failure) {
-      // What is written into a note that is gone lies in another one now.
-      if (isEntityGone(failure, 'note')) isSaved();
-      if (!(failure instanceof DocumentSaveConflictError)) return;
-      // It is a version now, and whoever went on with it would write versions only.
-      const otherText = Promise.resolve().then(() => showStoredText(id));
-      isSaved(otherText);
-      return attempt(() => otherText);
-    }
-    isSaved();
-    if (mark) clearContentOrigin(id, mark);
-    else noteManualContentSave(id);
-  };
   return (
     <section className="open-note" aria-label="Open note">
       <input
@@ -155,7 +103,7 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
         imageStorage={isVaultId(note.id) ? 'local' : 'cloud'}
         imageDisplayResolver={vaultFileUrl}
         onOpenInternalReference={openInternalReference}
-        onChange={(content, _words, basis) => void saveText(content, basis)}
+        onChange={(content, _words, basis) => void saveText({ id, content, basis, sessionId }, sending)}
         {...editor}
       />
       <div className="buttons">

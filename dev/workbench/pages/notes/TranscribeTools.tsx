@@ -4,8 +4,8 @@ import type { SpeechEngine } from '@dev/host/media/bridge';
 import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
 import { Button } from '@/ui/Button';
 import { speechEngine } from '../../host';
-import { transcribeAt } from '../../transcribe/into-editor';
-import { transcribeIntoNewNotes } from '../../transcribe/new-notes';
+import { transcribeAt } from '@/window/note/into-editor';
+import { transcribeIntoNewNotes } from '@/window/note/new-notes';
 import { TranscribeMenu } from '../../transcribe/TranscribeMenu';
 
 interface TranscribeToolsProps {

@@ -25,6 +25,7 @@ import { tableFormulaTexts } from '@/text/tables/table-formula-texts';
 import { transcriptTexts } from '@/text/transcript/transcript-texts';
 import { uiTexts } from '@/ui/ui-texts';
 import { fileTexts } from '@/workspace/files/file-texts';
+import type { windowTexts } from '@/window/window-texts';
 import type { WORKSPACE_TEXTS } from '@/workspace/workspace-texts';
 import { hostTexts } from './host-texts';
 
@@ -56,6 +57,7 @@ type Parts = typeof DICTIONARY_PARTS &
     readonly menus: typeof menuTexts;
     readonly review: typeof reviewTexts;
     readonly serverCodes: typeof serverCodeTexts;
+    readonly window: typeof windowTexts;
   };
 
 /** The key of a text; its plural forms belong to it and are not asked for by themselves. */

@@ -31,7 +31,7 @@ const { insertCancelledMeeting, recoverOrphanedMeetings } = await import('./reco
 const { registerOpenNoteEditor } = await import('@/workspace/open-editors/note-editors');
 const { withEntityLock } = await import('@/workspace/open-editors/entity-locks');
 const { noteTarget } = await import('@/workspace/open-editors/open-editors');
-const { takeTranscripts } = await import('@dev/workbench/transcribe/into-editor');
+const { takeTranscripts } = await import('../../window/note/into-editor');
 const { listCancelledMeetingRecoveries } = await import('./recovery/meeting-recovery');
 
 const meeting = useMeetingStore.getState;

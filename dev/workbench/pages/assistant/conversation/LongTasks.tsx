@@ -5,7 +5,7 @@ import type { LongConversation } from '@dev/cloud/rest/assistant/long/script';
 import { runAssistantRegistryAction } from '@/assistant/actions/registry-runtime';
 import { reportError } from '@/foundation/failures/report-error';
 import { Button } from '@/ui/Button';
-import { say } from './conversation';
+import { say } from '@/window/conversation/conversation';
 
 export function LongTasks() {
   const [isPreparing, setPreparing] = useState(false);

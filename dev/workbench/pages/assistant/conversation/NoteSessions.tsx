@@ -4,7 +4,7 @@ import { createNewSession, switchSession } from '@/assistant/conversation/note-c
 import { changeNoteChat, useNoteChat } from '@/assistant/conversation/note-chat/note-chat';
 import { compactActiveSessionNow } from '@/assistant/conversation/note-chat/session-memory';
 import { Button } from '@/ui/Button';
-import { clearNoteSession } from './conversation';
+import { clearNoteSession } from '@/window/conversation/conversation';
 
 export function NoteSessions() {
   const { state } = useNoteChat();

@@ -7,7 +7,7 @@ import { SegmentedControl } from '@/ui/SegmentedControl';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { useNotesActionsStore } from '@/workspace/notes/notes-actions';
-import { useConversation } from './conversation';
+import { useConversation } from '@/window/conversation/conversation';
 import { makeExamples } from './examples';
 
 const ENGINES = {

@@ -6,8 +6,8 @@ import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
 import { MadeFiles } from '../files/Files';
 import { KeptActionButton, KeptTurnButtons } from './KeptTurnButtons';
-import { say } from './conversation';
-import type { ShownCall, ShownTurn } from './shown-turn';
+import { say } from '@/window/conversation/conversation';
+import type { ShownCall, ShownTurn } from '@/window/conversation/shown-turn';
 
 export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
   const {

@@ -39,7 +39,7 @@ test('a long task shows its plan, and one press begins the next turn, or stops i
   await expect.element(answer(2)).toHaveTextContent('Then came');
   // What wasn't heard is there for the next request, also after a restart.
   await expect.element(page.getByRole('textbox', { name: 'Your request' })).toHaveValue('With a dragon and a');
-  expect(localStorage.getItem(assistantDraftKey('workbench'))).toBe('With a dragon and a');
+  expect(localStorage.getItem(assistantDraftKey('workspace'))).toBe('With a dragon and a');
 });
 
 test('who clears a chat while an answer comes has an empty one', async () => {

@@ -4,7 +4,7 @@ import type { FileReference } from '@/assistant/attachments/generated-files';
 import { reportError } from '@/foundation/failures/report-error';
 import { Button } from '@/ui/Button';
 import { breakNextFile } from '../../../host';
-import { attachFiles, downloadFile, useChatFiles } from './chat-files';
+import { attachFiles, downloadFile, useChatFiles } from '@/window/conversation/chat-files';
 import { makeExampleFiles } from './example-files';
 import './files.css';
 

@@ -1,5 +1,5 @@
 import { openNote } from '@dev/testing/editor';
-import { propose } from '@dev/testing/proposal';
+import { propose } from '@/editor/plugins/review/propose';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { acceptReviewHunk, rejectReviewHunk } from './landing/apply-review';

@@ -2,7 +2,7 @@
 import { closeHistory } from '@milkdown/kit/prose/history';
 import { afterEach, expect, test, vi } from 'vitest';
 import { openNote, type OpenNote, phoneKeyboard, settled } from '@dev/testing/editor';
-import { propose } from '@dev/testing/proposal';
+import { propose } from '@/editor/plugins/review/propose';
 import { acceptReviewHunk, rejectReviewHunk } from './landing/apply-review';
 import { hunkDecided, type ReviewHunkDecision, reviewEnded } from './review-events';
 import { pendingReviewCount, type ReviewHunk, reviewStateOf, withReviewMeta } from './review-model';

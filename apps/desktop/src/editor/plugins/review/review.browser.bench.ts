@@ -1,7 +1,7 @@
 /** What a letter costs in a note of 100,000 characters while 300 changes are on review. A screen has 16 ms for each picture. */
 import { openNote } from '@dev/testing/editor';
 import { longNote } from '@dev/testing/long-note';
-import { propose } from '@dev/testing/proposal';
+import { propose } from '@/editor/plugins/review/propose';
 import { bench, describe } from 'vitest';
 import { clearReview } from './landing/apply-review';
 

@@ -1,7 +1,7 @@
 import { Plugin } from '@milkdown/kit/prose/state';
 import { afterEach, expect, test, vi } from 'vitest';
 import { openNote, type OpenNote } from '@dev/testing/editor';
-import { propose } from '@dev/testing/proposal';
+import { propose } from '@/editor/plugins/review/propose';
 import { isNode } from '@/text/note-schema/note-types';
 import { rememberTranscriptPublication } from '@/text/transcript/publications';
 import type { ReviewApplyResult } from './landing/apply-result';

@@ -9,9 +9,19 @@ import { REVIEW_KEY, type ReviewProposal } from '../review-model';
 /** Throws for a text that the editor can't take. */
 export type ParseMarkdown = (markdown: string) => Node;
 
+/** How the note on screen reads a text, and writes a document. */
+export interface ReviewMarkdown {
+  readonly parseMarkdown: ParseMarkdown;
+  readonly writeMarkdown: (document: Node) => string;
+}
+
 /** What the plugin was made with. */
+export function reviewMarkdownOf(state: EditorState): ReviewMarkdown | undefined {
+  return REVIEW_KEY.get(state)?.spec['markdown'] as ReviewMarkdown | undefined;
+}
+
 export function parserOf(state: EditorState): ParseMarkdown | undefined {
-  return REVIEW_KEY.get(state)?.spec['parseMarkdown'] as ParseMarkdown | undefined;
+  return reviewMarkdownOf(state)?.parseMarkdown;
 }
 
 /** Null for a text that can't be read, or holds nothing: it then has no other form than its letters. */

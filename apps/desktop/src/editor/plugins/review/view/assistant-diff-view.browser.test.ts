@@ -1,5 +1,5 @@
 import { openNote } from '@dev/testing/editor';
-import { propose } from '@dev/testing/proposal';
+import { propose } from '@/editor/plugins/review/propose';
 import type { EditorState } from '@milkdown/kit/prose/state';
 import { expect, test } from 'vitest';
 import { drawReview } from './assistant-diff-view';

@@ -6,31 +6,30 @@ import { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { noteMarkdown } from '../../../markdown/note-markdown';
 import { blockAutocompleteWhile } from '../../autocomplete/autocomplete-blockers';
-import type { ParseMarkdown } from '../landing/proposal-markdown';
+import type { ReviewMarkdown } from '../landing/proposal-markdown';
 import { type AssistantDiffState, pendingReviewCount, REVIEW_KEY } from '../review-model';
 import { NO_REVIEW, reviewAfter } from '../review-state';
 import { keepShown, reviewProps, showReview } from './review-display';
 import { settleTypedConflicts } from '../typed-conflicts';
 
-interface ReviewOptions {
-  readonly parseMarkdown: ParseMarkdown;
-}
-
 blockAutocompleteWhile((state) => pendingReviewCount(state) > 0);
 
 export const assistantDiffPlugin = $prose((ctx) => {
   const markdown = noteMarkdown(ctx);
-  return createAssistantDiffPlugin({ parseMarkdown: (text) => markdown.read(text, 'insertion') });
+  return createAssistantDiffPlugin({
+    parseMarkdown: (text) => markdown.read(text, 'insertion'),
+    writeMarkdown: markdown.writeAfresh,
+  });
 });
 
-export function createAssistantDiffPlugin({ parseMarkdown }: ReviewOptions): Plugin<AssistantDiffState> {
+export function createAssistantDiffPlugin(markdown: ReviewMarkdown): Plugin<AssistantDiffState> {
   return new Plugin<AssistantDiffState>({
     key: REVIEW_KEY,
-    parseMarkdown,
+    markdown,
     state: {
       init: () => NO_REVIEW,
       apply: (transaction, state) => {
-        const next = reviewAfter(transaction, state, parseMarkdown);
+        const next = reviewAfter(transaction, state, markdown.parseMarkdown);
         keepShown(transaction, state, next);
         return next;
       },

@@ -1,5 +1,5 @@
 import { openNote, type OpenNote } from '@dev/testing/editor';
-import { propose } from '@dev/testing/proposal';
+import { propose } from '@/editor/plugins/review/propose';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { type CompletionAssistant, setCompletionAssistant } from '../../autocomplete/completion-assistant';

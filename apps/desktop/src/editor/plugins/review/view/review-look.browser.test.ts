@@ -1,7 +1,7 @@
 import '@/ui/kit.css';
 import { seriousFaults } from '@dev/testing/accessibility';
 import { openNote } from '@dev/testing/editor';
-import { propose } from '@dev/testing/proposal';
+import { propose } from '@/editor/plugins/review/propose';
 import { expect, test } from 'vitest';
 import '@dev/workbench/workbench.css';
 

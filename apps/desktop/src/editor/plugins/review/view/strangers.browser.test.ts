@@ -1,5 +1,5 @@
 import { openNote, settled } from '@dev/testing/editor';
-import { propose } from '@dev/testing/proposal';
+import { propose } from '@/editor/plugins/review/propose';
 import { listenToStrangers, STRANGER } from '@dev/testing/strangers';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';

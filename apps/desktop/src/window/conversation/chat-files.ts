@@ -23,6 +23,7 @@ import { registerAccountSteps } from '@/foundation/account/account-session';
 import { reportError } from '@/foundation/failures/report-error';
 import { dataUrlOf } from '@/text/images/embed-image-file';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import { translateNow } from '../translate';
 
 const NOTHING = {
   chatKey: '',
@@ -45,7 +46,7 @@ function currentChatKey(): string {
 export async function chatKeyOfRequest(): Promise<string> {
   const chatKey = currentChatKey();
   if (chatKey.startsWith('chat:')) {
-    const report = (failure: unknown) => reportError('workbench.assistant.attach', failure);
+    const report = (failure: unknown) => reportError('assistant.attach', failure);
     await currentAttachmentStore.moveChat(NEW_CHAT, chatKey).catch(report);
   }
   return chatKey;
@@ -64,8 +65,9 @@ export async function attachFiles(files: Iterable<File>): Promise<void> {
       const bytes = new Uint8Array(await file.arrayBuffer());
       await saveAssistantAttachment(chatKey, { name: file.name, mime: file.type, bytes });
     } catch (failure) {
-      const why = file.size > ATTACHMENT_MAX_BYTES ? `: it is larger than ${ATTACHMENT_MAX_BYTES / 2 ** 20} MB` : '';
-      reportError('workbench.assistant.attach', failure, { message: `“${file.name}” isn’t attached${why}.` });
+      const text = file.size > ATTACHMENT_MAX_BYTES ? 'conversation.tooLarge' : 'conversation.notAttached';
+      const message = translateNow(text, { name: file.name, megabytes: ATTACHMENT_MAX_BYTES / 2 ** 20 });
+      reportError('assistant.attach', failure, { message });
     }
   }
   await showChatFiles();

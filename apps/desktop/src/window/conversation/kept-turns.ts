@@ -1,6 +1,7 @@
 /** Turns as they were kept, in the form in which the panel shows them. What this window knows of them besides goes along. */
 import { type AssistantMessage, isAssistantFailureNotice } from '@/assistant/conversation/note-chat/assistant-state';
 import type { TurnAction } from '@/assistant/conversation/turn-record/turn-record';
+import { translateNow } from '../translate';
 import { newTurn, type ShownCall, type ShownTurn } from './shown-turn';
 
 export function keptTurns(messages: readonly AssistantMessage[], own: readonly ShownTurn[]): readonly ShownTurn[] {
@@ -46,7 +47,11 @@ function withAdded(
   return together;
 }
 
-const UNFINISHED = { length: 'There was no room for the rest.', cancelled: 'Cancelled.', error: 'It is unfinished.' };
+const UNFINISHED = {
+  length: 'conversation.noRoom',
+  cancelled: 'conversation.cancelled',
+  error: 'conversation.unfinished',
+} as const;
 
 function withReply(turn: ShownTurn, message: AssistantMessage): ShownTurn {
   const { id, text, files, incomplete, turn: record } = message;
@@ -57,7 +62,7 @@ function withReply(turn: ShownTurn, message: AssistantMessage): ShownTurn {
     replyId: id,
     isCut: incomplete !== undefined,
     answer: isNotice ? '' : text,
-    failure: isNotice ? text : incomplete ? UNFINISHED[incomplete.reason] : '',
+    failure: isNotice ? text : incomplete ? translateNow(UNFINISHED[incomplete.reason]) : '',
     ...(record && {
       calls: record.actions.map(callFrom),
       plan: record.plan,

@@ -11,7 +11,7 @@ interface KeptTrace {
 }
 
 const latest = accountRecord<KeptTrace>({
-  key: 'workbench.assistant-trace',
+  key: 'assistant.trace',
   read(stored) {
     const { turnId, request, messages } = fieldsOf(stored);
     return {

@@ -18,7 +18,7 @@ function readDraft(key: string): string {
   return drafts.get(key) ?? tryStorage(() => localStorage.getItem(key)) ?? '';
 }
 
-const keyFor = (noteId: string | undefined) => assistantDraftKey(noteId ?? 'workbench');
+const keyFor = (noteId: string | undefined) => assistantDraftKey(noteId ?? 'workspace');
 
 function writeDraft(key: string, text: string): void {
   drafts.set(key, text);

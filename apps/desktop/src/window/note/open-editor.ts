@@ -13,9 +13,10 @@ import {
 import { registerOpenNoteEditor } from '@/workspace/open-editors/note-editors';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { useVaultDocumentCompatibility } from '@/workspace/vault/document-registry';
+import { translateNow } from '../translate';
 import { useRevealAnswers } from './answer-reveals';
 
-interface OpenEditor {
+export interface OpenEditor {
   /** The text that the editor shows, by whomever it was changed. */
   readonly content: string;
   readonly isLocked: boolean;
@@ -97,7 +98,7 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
     const { sent } = texts.current;
     const end = Date.now() + SAVED_WITHIN_MS;
     while (texts.current.saved < sent) {
-      if (Date.now() > end) throw new Error('The note could not be saved.');
+      if (Date.now() > end) throw new Error(translateNow('noteScreen.notSaved'));
       await new Promise((waited) => setTimeout(waited, 50));
     }
     if (!texts.current.other) return;

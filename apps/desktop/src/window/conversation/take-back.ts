@@ -7,17 +7,18 @@ import type { UnknownRecord } from '@/domain/unknown-value';
 import { unsentEdits, withUnsent } from '@/workspace/entities/drafts/unsent-edits';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { toRecordFields } from '@/workspace/notes/rows/field-names';
+import { translateNow } from '../translate';
 
 export async function takeBack(inverse: WriteInverse): Promise<AssistantActionResult> {
   const guard = async () => {
     const entity = entityOf(inverse.a);
     const now = await readUndoEntity(entity, inverse.id, captureAccountBackend());
     if (!now || !isAsLeft(inverse, { ...now, ...unsentFields(entity, inverse.id) }))
-      throw new Error('It was changed since, so it stays as it is.');
+      throw new Error(translateNow('conversation.changedSince'));
     // They would go to the archive with it.
     const isFilled =
       inverse.kind === 'trash' && entity === 'folder' && (await documentsBackend.list(inverse.id)).length > 0;
-    if (isFilled) throw new Error('There are notes in it, so it stays.');
+    if (isFilled) throw new Error(translateNow('conversation.folderFilled'));
   };
   const set = inverse.kind === 'fields' ? inverse.set : {};
   return runAssistantRegistryAction(inverse.a, { id: inverse.id, ...set }, { guard });

@@ -44,7 +44,7 @@ import { followChange } from './kept-decisions';
 
 // Where it is kept
 
-const report = (failure: unknown) => reportError('workbench.assistant', failure);
+const report = (failure: unknown) => reportError('assistant.conversation', failure);
 const spaces = useSpacesStore.getState;
 export const openNoteId = () => useDocumentsStore.getState().currentDocument?.id;
 
@@ -54,7 +54,7 @@ openNoteChat(openNoteId() ?? null);
 useSpacesStore.subscribe(({ activeChatId }, before) => {
   if (activeChatId !== before.activeChatId) showChat(activeChatId);
 });
-spaces().enterSurface('workbench');
+spaces().enterSurface('conversation');
 
 function showChat(chatId: string | null): void {
   openWorkspaceChat(chatId).catch((failure: unknown) => {

@@ -1,27 +1,19 @@
 /**
- * Proposes another text for the note on screen, as an assistant's panel would: words that differ by themselves, and blocks
- * that differ in more than words as a whole.
+ * Puts another text for the note on screen up for review: words that differ by themselves, and blocks that differ in more than words as
+ * a whole.
  */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { Transform } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { commonSubsequence, type DiffSpan, diffWords } from '@/domain/text-diff';
-import { sizeOfChildren } from '@/editor/document/changed-ranges';
-import { readNote } from '@/editor/document/note-head';
-import { isTypingArea } from '@/editor/markdown/empty-lines';
-import { applyTextMinimally } from '@/editor/plugins/review/landing/minimal-text-apply';
-import { translatedReviewLabels } from '@/editor/plugins/review/view/translated-labels';
-import {
-  type ReviewHunk,
-  type ReviewMeta,
-  type ReviewProposal,
-  reviewStateOf,
-  withReviewMeta,
-} from '@/editor/plugins/review/review-model';
 import { collectTextSegments } from '@/text/note-text/text-segments';
-import { noteMarkdown } from './markdown';
-
-const { parse, write } = await noteMarkdown();
+import { sizeOfChildren } from '../../document/changed-ranges';
+import { readNote } from '../../document/note-head';
+import { isTypingArea } from '../../markdown/empty-lines';
+import { applyTextMinimally } from './landing/minimal-text-apply';
+import { type ReviewMarkdown, reviewMarkdownOf } from './landing/proposal-markdown';
+import { type ReviewHunk, type ReviewMeta, type ReviewProposal, reviewStateOf, withReviewMeta } from './review-model';
+import { translatedReviewLabels } from './view/translated-labels';
 
 type Set = Extract<ReviewMeta, { kind: 'set' }>;
 
@@ -34,7 +26,9 @@ export function propose(
 ): readonly ReviewHunk[] {
   const [originalMarkdown, proposedMarkdown] = [readNote(original).body, readNote(proposed).body];
   const { doc, tr } = view.state;
-  const next = parse(proposedMarkdown);
+  const markdown = reviewMarkdownOf(view.state);
+  if (!markdown) throw new Error('This editor reviews no proposals.');
+  const next = markdown.parseMarkdown(proposedMarkdown);
   const review: ReviewProposal = {
     originalText: collectTextSegments(doc).text,
     proposedText: collectTextSegments(next).text,
@@ -45,14 +39,14 @@ export function propose(
     concurrent: false,
     excludedHunks: 0,
   };
-  const set: Set = { kind: 'set', hunks: hunksBetween(doc, next), review, labels: translatedReviewLabels() };
+  const set: Set = { kind: 'set', hunks: hunksBetween(doc, next, markdown), review, labels: translatedReviewLabels() };
   view.dispatch(withReviewMeta(tr, adapt(set)));
   return reviewStateOf(view.state)?.hunks ?? [];
 }
 
 type Change = Omit<ReviewHunk, 'id' | 'stableId'>;
 
-function hunksBetween(doc: Node, next: Node): ReviewHunk[] {
+function hunksBetween(doc: Node, next: Node, { writeMarkdown }: ReviewMarkdown): ReviewHunk[] {
   const blocks = isTypingArea(doc.lastChild) ? doc.children.slice(0, -1) : doc.children;
   const changes: Change[] = [];
   let [from, nextFrom] = [0, 0];
@@ -63,7 +57,7 @@ function hunksBetween(doc: Node, next: Node): ReviewHunk[] {
     const words = wordChanges(doc, run.from, old, now);
     if (words) changes.push(...words);
     else if (old.length + now.length > 0)
-      changes.push({ ...run, newText: write(next.copy(Fragment.from(now))).trimEnd() });
+      changes.push({ ...run, newText: writeMarkdown(next.copy(Fragment.from(now))).trimEnd() });
     [from, nextFrom] = [to + 1, nextTo + 1];
   }
   return changes.map((change, index) => {

@@ -17,7 +17,10 @@ import { insertPlainTranscriptBlock, insertTranscriptTurnsBlock } from '@/text/t
 import { addToOpenEditor } from '@/workspace/open-editors/entity-locks';
 import { noteTarget } from '@/workspace/open-editors/open-editors';
 import { registerProcess } from '@/workspace/processes/register-process';
-import type { TranscriptionSource } from './TranscribeMenu';
+import { translateNow } from '../translate';
+
+/** A file, or a link that was checked. */
+export type TranscriptionSource = File | string;
 
 /** Gives the function that ends it. */
 export function takeTranscripts(
@@ -29,12 +32,12 @@ export function takeTranscripts(
   const save: DraftSaver = (transcript, processId) =>
     addToOpenEditor(kind === 'note' ? noteTarget(id) : { kind, id }, view, async () => {
       const put = async () => {
-        if (view.isDestroyed) throw new Error('The note has been closed.');
+        if (view.isDestroyed) throw new Error(translateNow('noteScreen.closed'));
         const place = removeProcessingBlock(view, processId) ?? view.state.doc.content.size;
         const isPlaced = await (transcript.turns.length > 0
           ? insertTranscriptTurnsBlock(view, place, transcript)
           : insertPlainTranscriptBlock(view, place, transcript));
-        if (!isPlaced) throw new Error('The note takes no transcript.');
+        if (!isPlaced) throw new Error(translateNow('noteScreen.noTranscript'));
       };
       await keepInOpenText(view, transcript.blockId, put, saveNow);
     });

@@ -2,7 +2,7 @@
 import { startNotesCapture } from '@/recordings/transcription/jobs/start-notes-capture';
 import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
 import type { ConfirmedOptions } from '@/recordings/transcription/options/use-transcription-options-prompt';
-import type { TranscriptionSource } from './TranscribeMenu';
+import type { TranscriptionSource } from './into-editor';
 
 /** A note for one alone is there, and told, at once. */
 export async function transcribeIntoNewNotes(

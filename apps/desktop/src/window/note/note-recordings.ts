@@ -1,4 +1,4 @@
-/** Stands in for the notes screen, which knows where the cloud keeps the recordings behind a note's transcripts. */
+/** Tells an open note where the cloud keeps the recordings behind a note's transcripts. */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { registerTranscriptAudioProvider } from '@/editor/plugins/transcript/section/audio-providers';
 import { api } from '@/foundation/cloud/api/api';
@@ -32,7 +32,7 @@ export function provideRecordings(noteId: string, view: EditorView): () => void 
     end();
     end = registerTranscriptAudioProvider(provider);
   };
-  read().catch((failure: unknown) => reportError('workbench.recordings', failure));
+  read().catch((failure: unknown) => reportError('window.recordings', failure));
   return () => {
     isOver = true;
     end();

@@ -10,7 +10,7 @@ import {
 import { applyTurnDecision, markTurnActionsUndone } from '@/assistant/conversation/turn-record/turn-decisions';
 import type { TurnRecord } from '@/assistant/conversation/turn-record/turn-record';
 import { reportError } from '@/foundation/failures/report-error';
-import { useCards } from '../card-store';
+import { useCards } from './card-store';
 
 export interface KeptAction {
   /** Of a conversation about a note. It may get another id. */
@@ -63,5 +63,5 @@ function changeAction({ note, messageId }: KeptAction, change: Change): void {
   }
   changeChatMessage(messageId, (message) =>
     message.turn ? { ...message, turn: change.chat(message.turn) } : message,
-  ).catch((failure: unknown) => reportError('workbench.assistant', failure));
+  ).catch((failure: unknown) => reportError('assistant.conversation', failure));
 }

@@ -26,13 +26,13 @@ import { PartialAnswerError } from '@/foundation/failures/partial-answer';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
-import { showCard, tellCards } from '../card-store';
-import { chatKeyOfRequest, newPicturesOf, openDelivery, withoutSight } from '../files/chat-files';
-import { useModel } from '../model';
+import { showCard, tellCards } from './card-store';
+import { chatKeyOfRequest, newPicturesOf, openDelivery, withoutSight } from './chat-files';
 import { instructionsKey, keepRequest, type KeptTurn } from './keep';
 import { forgetTrace, keepTrace, unfinishedTurn } from './kept-trace';
 import { workOnCopy } from './note-copy';
 import { newTurn, type ShownTurn, withStep } from './shown-turn';
+import { useTurnChoices } from './turn-choices';
 import { returnToDraft } from './use-draft';
 
 interface Conversation {
@@ -72,9 +72,9 @@ export function clearNoteSession(state: AssistantState): void {
   changeNoteChat(state.noteId, clearSessionMessages);
 }
 
-/** Leads here, from wherever the person is. The note that is open comes along. */
-export function showConversation(): void {
-  location.hash = '#Assistant';
+/** Leads to the conversation, from wherever the person is. The note that is open comes along. */
+export function showConversation(openItsScreen: () => void): void {
+  openItsScreen();
   useConversation.setState(({ timesAsked }) => ({ timesAsked: timesAsked + 1 }));
 }
 
@@ -100,7 +100,7 @@ async function runTurn(request: string, goesOn = ''): Promise<void> {
   heardBy.set(signal, kept);
   const { tell, change } = showTurn(turn, kept);
   const source = useDocumentsStore.getState().currentDocument?.id;
-  tellTurnNotes(signal, { source, asksForOthers: useModel.getState().asksForOthers });
+  tellTurnNotes(signal, { source, asksForOthers: useTurnChoices.getState().asksForOthers });
   const chatKey = await chatKeyOfRequest();
   const madeFiles = openDelivery(chatKey);
   const letGo = holdReplyLock(kept.requestId);
@@ -212,7 +212,7 @@ const RULES =
 
 /** What stays the same stands first: the rules, the open note, what was said before, and the request at the end. */
 function optionsFor(instruction: string, history: string, aiTurnId: string): AgentTurnOptions {
-  const { mode: approvalMode, editsNote } = useModel.getState();
+  const { mode: approvalMode, editsNote } = useTurnChoices.getState();
   const { currentDocument: note } = useDocumentsStore.getState();
   const { pictures } = conversation();
   const scope = note && { module: 'notes', aggregatorId: note.folder_id };
