@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { mergeTexts } from './merge-texts';
+
+const CASES: Readonly<Record<string, readonly [base: string, theirs: string, ours: string, joined: string | null]>> = {
+  'two paragraphs': ['One.\n\nTwo.\n', 'One a.\n\nTwo.\n', 'One.\n\nTwo b.\n', 'One a.\n\nTwo b.\n'],
+  'one paragraph': ['We eat at noon.', 'We all eat at noon.', 'We eat at noon today.', 'We all eat at noon today.'],
+  'the end of one line': ['We eat', 'We eat a1 a2', 'We eat b1 b2', 'We eat a1 a2 b1 b2'],
+  'a line that ends with a blank': ['We eat ', 'We eat a1 a2', 'We eat b1 b2', 'We eat a1 a2 b1 b2'],
+  'an empty note': ['', 'Dig the beds.', 'Sow the carrots.', 'Dig the beds.\n\nSow the carrots.'],
+  'an empty note with a line break': [
+    '\n',
+    'Dig the beds.\n',
+    'Sow the carrots.\n',
+    'Dig the beds.\n\nSow the carrots.\n',
+  ],
+  'the end of a note': ['One.\n', 'One.\n\nTwo a.\n', 'One.\n\nTwo b is here.\n', 'One.\n\nTwo a.\n\nTwo b is here.\n'],
+  'rows of a table': [
+    '| a |\n| - |\n| 1 |\n\nEnd',
+    '| a |\n| - |\n| 1 |\n| 2 |\n\nEnd',
+    '| a |\n| - |\n| 1 |\n| 3 |\n\nEnd',
+    '| a |\n| - |\n| 1 |\n| 2 |\n| 3 |\n\nEnd',
+  ],
+  'two cells': [
+    '| a | b |\n| - | - |\n| 1 | 2 |',
+    '| a | b |\n| - | - |\n| 1 x | 2 |',
+    '| a | b |\n| - | - |\n| 1 | 2 y |',
+    '| a | b |\n| - | - |\n| 1 x | 2 y |',
+  ],
+  'an item and a paragraph': ['- a\n\nEnd', '- a\n\nNew.\n\nEnd', '- a\n- b\n\nEnd', '- a\n- b\n\nNew.\n\nEnd'],
+  'a split line': ['a b c d\n\nEnd', 'a b\n\nc d\n\nEnd', 'a b c d e\n\nEnd', 'a b\n\nc d e\n\nEnd'],
+  'joined lines': ['a b\n\nc d\n\nEnd', 'a b c d\n\nEnd', 'a b\n\nc d e\n\nEnd', 'a b c d e\n\nEnd'],
+  'a block that one moved and the other wrote in': [
+    'One.\n\nTwo.\n\nThree.\n',
+    'Three.\n\nOne.\n\nTwo.\n',
+    'One.\n\nTwo.\n\nThree is long.\n',
+    'Three is long.\n\nOne.\n\nTwo.\n',
+  ],
+  'a block that both moved': [
+    'One.\n\nTwo.\n\nThree.\n\nFour.',
+    'Three.\n\nOne.\n\nTwo.\n\nFour.',
+    'One.\n\nTwo.\n\nFour.\n\nThree.',
+    'Three.\n\nOne.\n\nTwo.\n\nFour.',
+  ],
+  'front matter': [
+    '---\na: 1\n---\nOne.',
+    '---\na: 1\nstatus: open\n---\nOne.',
+    '---\na: 2\n---\nOne b.',
+    '---\na: 2\nstatus: open\n---\nOne b.',
+  ],
+  'one field': ['One.', '---\nstatus: open\n---\nOne.', '---\nstatus: done\n---\nOne.', null],
+  'a list of tags': [
+    '---\ntags: [a]\n---\nOne.',
+    '---\ntags: [a, b]\n---\nOne.',
+    '---\ntags: [a, c]\n---\nOne.',
+    '---\ntags: [a, b, c]\n---\nOne.',
+  ],
+  'the same words': ['We eat at 7', 'We eat at 8', 'We eat at 6', null],
+  'the same change': ['We eat at 7', 'We eat at 8', 'We eat at 8', 'We eat at 8'],
+  'a text that arrives twice, mended': [
+    'We buy cake.',
+    'We buy cake. And bread today.',
+    'We buy cake. And brad today.',
+    null,
+  ],
+  'a line that the other deleted': ['One.\n\nTwo.\n', 'One.\n', 'One.\n\nTwo is typed on.\n', null],
+};
+
+test.each(Object.entries(CASES))('two change %s', (_, [base, theirs, ours, joined]) => {
+  expect(mergeTexts(base, theirs, ours)).toBe(joined);
+});

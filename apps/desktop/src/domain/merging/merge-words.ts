@@ -1,0 +1,78 @@
+/** Joins two texts that grew out of one, word by word. */
+import { commonAdditions, type Compared, withAdditions } from './common-additions';
+import { commonPlaces } from './common-places';
+import { joinAdditions } from './join-additions';
+import { blankBetween, isWord, tokensOf, type WordChange, wordChanges } from './word-changes';
+
+/** Null where both changed the same words, and where both seem to hold the same addition. `above` is what stands before the text. */
+export function mergeWords(before: string, theirs: string, ours: string, above = ''): string | null {
+  const [old, their, own] = [before, theirs, ours].map(tokensOf) as [string[], string[], string[]];
+  const [inTheirs, inOurs] = [their, own].map((items) => ({
+    items,
+    pairs: commonPlaces(old, items),
+  })) as unknown as readonly [Compared, Compared];
+  const additions = commonAdditions(inTheirs, inOurs, (tokens) => tokens.filter(isWord).length > 2);
+  const base = withAdditions(old, their, additions).join('');
+  const changes = [wordChanges(base, theirs), wordChanges(base, ours)]
+    .flat()
+    .toSorted((one, other) => one.start - other.start || one.end - other.end);
+  const joined: WordChange[] = [];
+  for (const change of changes) {
+    const last = joined.at(-1);
+    const isApart = !last || last.end < change.start || (last.end === change.start && last.start < change.end);
+    if (last && isTypedOnAlone(base, last, change)) return null;
+    const both = isApart ? [change] : joinTwo(base, last, change, above);
+    if (!both) return null;
+    if (!isApart) joined.pop();
+    joined.push(...both);
+  }
+  return withChanges(base, joined);
+}
+
+function withChanges(base: string, changes: readonly WordChange[]): string {
+  let text = '';
+  let place = 0;
+  for (const change of changes) {
+    const isBeside = place > 0 && change.start === place;
+    text += base.slice(place, change.start);
+    text += (isBeside ? blankBetween(text, change.text) : '') + change.text;
+    place = change.end;
+  }
+  return text + base.slice(place);
+}
+
+/** For two changes of the same place. */
+function joinTwo(base: string, one: WordChange, other: WordChange, above: string): readonly WordChange[] | null {
+  const { start, end } = one;
+  if (start === other.start && end === other.end) {
+    const text =
+      start === end
+        ? joinAdditions(one.text, other.text, { before: above + base.slice(0, start), behind: base.slice(end) })
+        : longerOne(one.text, other.text);
+    return text === null ? null : [{ start, end, text }];
+  }
+  // A table's cells are as wide as their longest text.
+  if (isOnlySpace(base, one)) return [other];
+  if (isOnlySpace(base, other)) return [one];
+  if (one.text === '' && other.text === '') return [{ start, end: Math.max(end, other.end), text: '' }];
+  // Only a blank parts the words that one took away from those that the other added there.
+  const isAtBegin = other.start === other.end && one.text === '' && base.slice(start, other.start).trim() === '';
+  const blank = base.slice(start, other.start);
+  return isAtBegin && !blank.includes('\n') ? [{ start, end: start, text: blank + other.text.trimEnd() }, one] : null;
+}
+
+const isOnlySpace = (base: string, { start, end, text }: WordChange) => /^[ \t]*$/.test(base.slice(start, end) + text);
+
+/** Whether words were added at the end of a line that the other took away. */
+function isTypedOnAlone(base: string, gone: WordChange, added: WordChange): boolean {
+  const isAtEnd = gone.text === '' && gone.start < gone.end && gone.end === added.start && added.start === added.end;
+  const isWholeLine = gone.start === 0 || base[gone.start - 1] === '\n';
+  return isAtEnd && isWholeLine && base[gone.end - 1] !== '\n' && !/^\r?\n/.test(added.text);
+}
+
+/** Where one has gone on with what the other has, too. */
+function longerOne(one: string, other: string): string | null {
+  if (one === other) return one;
+  const [shorter, longer] = one.length < other.length ? [one, other] : [other, one];
+  return shorter !== '' && longer.startsWith(shorter) ? longer : null;
+}
