@@ -55,6 +55,7 @@ const CASES: Readonly<Record<string, readonly [base: string, theirs: string, our
     '---\ntags: [a, b, c]\n---\nOne.',
   ],
   'the same words': ['We eat at 7', 'We eat at 8', 'We eat at 6', null],
+  'a number': ['We eat at 7', 'We eat at 1', 'We eat at 11', null],
   'the same change': ['We eat at 7', 'We eat at 8', 'We eat at 8', 'We eat at 8'],
   'a text that arrives twice, mended': [
     'We buy cake.',

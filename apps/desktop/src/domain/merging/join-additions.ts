@@ -121,7 +121,7 @@ function isOneText(one: string, other: string): boolean {
 
 /** Whether a word may be another one with a letter or two mended. */
 function looksLike(one: string, other: string): boolean {
-  const letters = commonPlaces([...one], [...other]).length;
+  const letters = commonPlaces(one.split(''), other.split('')).length;
   return letters > 1 && 4 * letters >= 3 * Math.max(one.length, other.length);
 }
 

@@ -2,7 +2,7 @@
 import { commonAdditions, type Compared, withAdditions } from './common-additions';
 import { commonPlaces } from './common-places';
 import { joinAdditions } from './join-additions';
-import { blankBetween, isWord, tokensOf, type WordChange, wordChanges } from './word-changes';
+import { blankBetween, isWord, tokensOf, type WordChange, wordChanges, wordsOf } from './word-changes';
 
 /** Null where both changed the same words, and where both seem to hold the same addition. `above` is what stands before the text. */
 export function mergeWords(before: string, theirs: string, ours: string, above = ''): string | null {
@@ -48,7 +48,7 @@ function joinTwo(base: string, one: WordChange, other: WordChange, above: string
     const text =
       start === end
         ? joinAdditions(one.text, other.text, { before: above + base.slice(0, start), behind: base.slice(end) })
-        : longerOne(one.text, other.text);
+        : longerOne(base.slice(start, end), one.text, other.text);
     return text === null ? null : [{ start, end, text }];
   }
   // A table's cells are as wide as their longest text.
@@ -70,9 +70,10 @@ function isTypedOnAlone(base: string, gone: WordChange, added: WordChange): bool
   return isAtEnd && isWholeLine && base[gone.end - 1] !== '\n' && !/^\r?\n/.test(added.text);
 }
 
-/** Where one has gone on with what the other has, too. */
-function longerOne(one: string, other: string): string | null {
+/** Where one has gone on with what the other has, too: with several words, or with a word that was begun before. */
+function longerOne(before: string, one: string, other: string): string | null {
   if (one === other) return one;
   const [shorter, longer] = one.length < other.length ? [one, other] : [other, one];
-  return shorter !== '' && longer.startsWith(shorter) ? longer : null;
+  const isBegun = wordsOf(shorter).length > 1 || (before.trim() !== '' && shorter.startsWith(before));
+  return isBegun && longer.startsWith(shorter) ? longer : null;
 }
