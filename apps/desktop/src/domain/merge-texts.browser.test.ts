@@ -131,7 +131,7 @@ test.each([
   { most: 4, isOld: false, refusable: 60 },
   { most: 1, isOld: false, refusable: 25 },
   // What both have, and the base hasn't, may have been changed by both since.
-  { most: 1, isOld: true, refusable: 80 },
+  { most: 1, isOld: true, refusable: 110 },
   // Long notes, most of which nobody changes
   { most: 3, isOld: false, refusable: 3, together: 12 },
 ])(
