@@ -80,28 +80,31 @@ test('a page that ends before the answer sends the same edit when it is back, an
   expect(memo()).toEqual(saved);
 });
 
-test('a text that two wrote at once is never replaced: the later one is kept as a version, once', async () => {
+test('of two who change the same word at once the later one’s text is kept as a version, once', async () => {
   const { devices, windows, id, memo, versions } = await twoDevices();
   const [ana, ben] = windows;
+  await ana.does('type', id, 'We eat at 7');
+  await expect.poll(() => memo()?.content, SOON).toBe('We eat at 7');
+  await ben.does('look', id);
   await devices[1].context.setOffline(true);
-  await ben.does('type', id, 'Sow the carrots.');
+  await ben.does('change', id, { content: 'We eat at 6' });
   await ben.does('change', id, { title: 'Ben’s plans' });
-  await ana.does('type', id, 'Dig the beds.');
-  await expect.poll(() => memo()?.content, SOON).toBe('Dig the beds.');
+  await ana.does('change', id, { content: 'We eat at 8' });
+  await expect.poll(() => memo()?.content, SOON).toBe('We eat at 8');
   await devices[1].context.setOffline(false);
-  await expect.poll(() => versions().map(({ content }) => content), SOON).toEqual(['Sow the carrots.']);
+  await expect.poll(() => versions().map(({ content }) => content), SOON).toEqual(['We eat at 6']);
   // What nobody else changed doesn't wait for an answer.
   await expect.poll(() => memo()?.title, SOON).toBe('Ben’s plans');
   await expect.poll(() => ben.does('notifications'), SOON).toContain('Compare the versions of this memo.');
 
   await ben.does('look', id);
-  await ben.does('type', id, 'Sow them in rows.');
-  await expect.poll(() => memo()?.content, SOON).toBe('Dig the beds.\nSow them in rows.');
+  await ben.does('type', id, 'Bring bread.');
+  await expect.poll(() => memo()?.content, SOON).toBe('We eat at 8\nBring bread.');
   await expect.poll(() => ben.does('unsent'), SOON).toEqual([]);
   expect(versions()).toHaveLength(1);
 });
 
-test('what was left unsent in one window is not typed over in another, or after a restart', async () => {
+test('what was left unsent in one window stands beside what is written in another, also after a restart', async () => {
   const { devices, windows, id, memo, versions } = await twoDevices();
   const beside = await devices[0].open();
   await beside.does('look', id);
@@ -110,8 +113,8 @@ test('what was left unsent in one window is not typed over in another, or after 
   await windows[0].kill();
   await beside.does('type', id, 'Mend the fence.');
   await devices[0].context.setOffline(false);
-  await expect.poll(() => memo()?.content, SOON).toBe('Order the soil.');
-  await expect.poll(() => versions().map(({ content }) => content), SOON).toEqual(['Mend the fence.']);
+  await expect.poll(() => memo()?.content, SOON).toMatch(/^Order the soil\.\s*Mend the fence\.$/);
+  expect(versions()).toEqual([]);
 });
 
 test('tags that one window adds and another removes, both before anything is sent, hold together', async () => {

@@ -47,9 +47,9 @@ async function openNote(title: string, content: string, devices = [desk, phone])
 const lookAgain = (page: Page) => page.getByRole('button', { name: 'Look again' }).first().click();
 const shownText = (page: Page) => page.locator('.ProseMirror').textContent();
 
-async function type(page: Page, text: string): Promise<void> {
+async function type(page: Page, text: string, where = 'Control+End'): Promise<void> {
   await page.locator('.ProseMirror[contenteditable=true]').click();
-  await page.keyboard.press('Control+End');
+  await page.keyboard.press(where);
   await page.keyboard.type(text);
 }
 
@@ -88,33 +88,32 @@ test('one device renames a note, the other writes into it offline, and both chan
   expect(notes().get(id)?.title).toBe('Plans for May');
 });
 
-test('of two texts written apart the later one is a version, to which a notice leads', async () => {
+test('of two who change the same word the later one has a version, to which a notice leads', async () => {
   const id = await openNote('Garden', 'Peas');
   const versions = () =>
     noteVersionsOf(databaseOf('ana'))
       .all()
       .flatMap(({ entityId, content }) => (entityId === id ? [content.trim()] : []));
   await phone.context.setOffline(true);
-  await type(phone.page, ' and beans');
-  await type(desk.page, ' and leeks');
-  await expect.poll(() => notes().get(id)?.content.trim(), SOON).toBe('Peas and leeks');
+  await type(phone.page, 'Beans', 'Control+A');
+  await type(desk.page, 'Leeks', 'Control+A');
+  await expect.poll(() => notes().get(id)?.content.trim(), SOON).toBe('Leeks');
+  // So long that the app has given up this save.
+  await phone.page.getByRole('list', { name: 'Notices' }).getByText('connection').waitFor(SOON);
   await phone.context.setOffline(false);
-  await expect.poll(versions, SOON).toContain('Peas and beans');
-  expect(notes().get(id)?.content.trim()).toBe('Peas and leeks');
+  await expect.poll(versions, SOON).toContain('Beans');
+  expect(notes().get(id)?.content.trim()).toBe('Leeks');
   // Whoever went on with the version would write into versions only.
-  await expect.poll(() => shownText(phone.page), SOON).toBe('Peas and leeks');
+  await expect.poll(() => shownText(phone.page), SOON).toBe('Leeks');
 
   await phone.page.getByRole('button', { name: 'Compare versions' }).click();
-  const row = phone.page
-    .getByRole('table', { name: 'Versions' })
-    .getByRole('row')
-    .filter({ hasText: 'Peas and beans' });
+  const row = phone.page.getByRole('table', { name: 'Versions' }).getByRole('row').filter({ hasText: 'Beans' });
   await row.getByRole('button', { name: 'Restore' }).click();
-  await expect.poll(() => notes().get(id)?.content.trim(), SOON).toBe('Peas and beans');
-  await expect.poll(() => shownText(phone.page), SOON).toBe('Peas and beans');
-  expect(versions()).toContain('Peas and leeks');
+  await expect.poll(() => notes().get(id)?.content.trim(), SOON).toBe('Beans');
+  await expect.poll(() => shownText(phone.page), SOON).toBe('Beans');
+  expect(versions()).toContain('Leeks');
   await type(phone.page, ' and more');
-  await expect.poll(() => notes().get(id)?.content.trim(), SOON).toBe('Peas and beans and more');
+  await expect.poll(() => notes().get(id)?.content.trim(), SOON).toBe('Beans and more');
 });
 
 test('what was written into a note that is deleted elsewhere lies in a new one', async () => {

@@ -19,14 +19,14 @@ interface SaveOptions {
   readonly sitting?: string;
   /** The hash of the text with which the sitting began. */
   readonly basis?: string;
+  /** The text that the drafts found on the server, and into which they have put the edit. */
+  readonly replaced?: string;
   readonly expectedUpdatedAt?: number;
   readonly operationId?: string;
 }
 
 const type = 'memo';
 const rows = new Map<string, { readonly fields: WalkedFields; readonly updatedAt: number }>();
-/** The hash of what each sitting wrote last. A page writes on while it saves, and then builds on its own text. */
-const written = new Map<string, string>();
 
 const saveMemo = withEntityDesiredState(type, update, {
   current: (id) => ({ fields: { ...rows.get(id)?.fields }, revision: rows.get(id)?.updatedAt ?? null }),
@@ -36,9 +36,14 @@ const saveMemo = withEntityDesiredState(type, update, {
     return row ? snapshotOf(row) : null;
   },
   sitting: ([, { sitting }]) => sitting,
-  arguments: (patch, [, options], { revision }, operationId) => [
+  arguments: (patch, [, options], { revision, fields }, operationId) => [
     patch as Partial<WalkedFields>,
-    { ...options, operationId, ...(revision !== null && { expectedUpdatedAt: revision }) },
+    {
+      ...options,
+      operationId,
+      replaced: nonEmptyTextOr(fields['content'], ''),
+      ...(revision !== null && { expectedUpdatedAt: revision }),
+    },
   ],
   rejected: (failure) => failure instanceof KeptAsVersionError,
   rejection: {
@@ -60,8 +65,8 @@ const saveMemo = withEntityDesiredState(type, update, {
 });
 
 async function update(id: string, patch: Partial<WalkedFields>, options: SaveOptions): Promise<WalkedFields> {
-  const { sitting = '', basis, ...expected } = options;
-  const expectedContentHash = written.get(sitting) ?? basis;
+  const { sitting: _, basis, replaced, ...expected } = options;
+  const expectedContentHash = replaced === undefined ? basis : await sha256Hex(replaced);
   const answer = fieldsOf(
     await backendMutation('memos:update', {
       id,
@@ -73,7 +78,6 @@ async function update(id: string, patch: Partial<WalkedFields>, options: SaveOpt
   if (answer['editConflict']) throw new EntityRevisionError();
   const { recoveryVersionId } = fieldsOf(answer['saveConflict']);
   if (typeof recoveryVersionId === 'string') throw new KeptAsVersionError(recoveryVersionId);
-  if (sitting && patch.content !== undefined) written.set(sitting, await sha256Hex(patch.content));
   return keepRow(id, answer);
 }
 

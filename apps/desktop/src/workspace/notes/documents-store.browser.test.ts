@@ -78,11 +78,11 @@ test('who writes on while a text is saved builds on that text', async () => {
 
 test('a text takes the place of the one out of which it grew alone, also of the same sitting', async () => {
   const { id, sitting } = await openedNote('Peas');
-  await store().updateDocument(id, { content: 'Peas and beans', ...sitting });
+  await store().updateDocument(id, { content: 'Beans', ...sitting });
   // A screen that shows the note once more as it was opened.
-  await expect(store().updateDocument(id, { content: 'Peas and corn', ...sitting })).rejects.toThrow('version history');
-  expect((await documentsBackend.get(id)).content).toBe('Peas and beans');
-  expect(await versionsOf(id)).toContain('Peas and corn');
+  await expect(store().updateDocument(id, { content: 'Corn', ...sitting })).rejects.toThrow('version history');
+  expect((await documentsBackend.get(id)).content).toBe('Beans');
+  expect(await versionsOf(id)).toContain('Corn');
 });
 
 test('a note opens with the words that wait to be sent, and editors in which nobody writes show them, too', async () => {
@@ -119,11 +119,64 @@ test('what is written elsewhere on an older text never takes the place of words 
     applyExternalSnapshot: async ({ content }) => void shown.push(content),
     handleExternalRemoval: () => {},
   });
-  await store().updateDocument(id, { content: 'Peas and beans', ...sitting });
-  const older = { content: 'Peas and corn', based_on: 'Peas', save_session_id: 'of another window' };
+  await store().updateDocument(id, { content: 'Beans', ...sitting });
+  const older = { content: 'Corn', based_on: 'Peas', save_session_id: 'of another window' };
   await expect(store().updateDocument(id, older)).rejects.toThrow('version history');
-  expect(shown).not.toContain('Peas and corn');
-  expect(shown.at(-1)).toBe('Peas and beans');
+  expect(shown).not.toContain('Corn');
+  expect(shown.at(-1)).toBe('Beans');
+});
+
+/** What two people make of one text: the first one’s is in the cloud when the other one’s comes. */
+async function writeApart(before: string, theirs: string, ...ours: readonly string[]) {
+  const { id, sitting } = await openedNote(before);
+  await documentsBackend.update(id, { content: theirs });
+  for (const [index, content] of ours.entries()) {
+    const basis = ours[index - 1] ?? before;
+    await store()
+      .updateDocument(id, { content, ...sitting, based_on: basis })
+      .catch(() => undefined);
+  }
+  const { content } = await documentsBackend.get(id);
+  return { content, versions: (await versionsOf(id)).filter((text) => ours.includes(text)) };
+}
+
+test.each([
+  [
+    'words in other lines',
+    'Peas\n\nBeans',
+    'Peas\n\nBeans, late',
+    ['Peas, early\n\nBeans'],
+    'Peas, early\n\nBeans, late',
+    0,
+  ],
+  // From the refused text on, half of the sentence would be from each.
+  [
+    'words typed on in a refused text',
+    'We eat at 7',
+    'We eat at 8',
+    ['We eat at 6', 'We eat at 6 today, as Ben must leave'],
+    'We eat at 8',
+    2,
+  ],
+  [
+    'a text that comes again after somebody mended it',
+    'Buy milk.',
+    'Buy milk. And bread today.',
+    ['Buy milk. And brad today.'],
+    'Buy milk. And bread today.',
+    1,
+  ],
+  [
+    'words typed on in a line that is gone',
+    'Peas\n\nBeans\n\nCorn',
+    'Peas\n\nCorn',
+    ['Peas\n\nBeans, late\n\nCorn'],
+    'Peas\n\nCorn',
+    1,
+  ],
+])('%s', async (_, before, theirs, ours, content, versions) => {
+  const note = await writeApart(before, theirs, ...ours);
+  expect(note).toEqual({ content, versions: versions === 0 ? [] : expect.arrayContaining([...ours]) });
 });
 
 test('a text that was kept as a version is not sent again until it changes', async () => {

@@ -10,13 +10,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { countUsageEvent, countUsageEventThrottled } from '@/foundation/cloud/product-analytics';
 import { isEntityGone, registerKeptNotes } from '../entities/drafts/draft-gone-copy';
 import { EntityRevisionError } from '../entities/entity-revision-error';
-import {
-  applyExternalSnapshotToOpenEditors,
-  continueInOpenEditors,
-  type EntityTarget,
-  type ExternalSnapshot,
-  noteTarget,
-} from '../open-editors/open-editors';
+import { continueInOpenEditors, noteTarget } from '../open-editors/open-editors';
 import { holdFoldersDuring } from '../folders/folder-edits';
 import { isLocalFolderId } from '../folders/folder-ids';
 import { cloudFolderId } from '../folders/pending-folders';
@@ -70,17 +64,15 @@ function documentsActions(ports: DocumentsPorts) {
     const { currentDocument, documents } = get();
     return currentDocument?.id === id ? currentDocument : documents.find((row) => row.id === id);
   };
-  const textShower =
-    <More extends readonly unknown[]>(
-      show: (target: EntityTarget, snapshot: ExternalSnapshot, ...more: More) => Promise<unknown>,
-    ) =>
-    (id: string, content: string, ...more: More) => {
-      const target = noteTarget(id);
-      show(target, { ...target, title: shownRow(id)?.title ?? '', content }, ...more).catch((failure: unknown) =>
-        reportError('documents.showText', failure),
-      );
-    };
-  followUnsentTexts(textShower(continueInOpenEditors));
+  /** Editors that show one of the texts out of which it grew go on with it. */
+  const showText = (id: string, content: string, grownFrom: readonly string[]): void => {
+    const target = noteTarget(id);
+    const snapshot = { ...target, title: shownRow(id)?.title ?? '', content };
+    continueInOpenEditors(target, snapshot, grownFrom).catch((failure: unknown) =>
+      reportError('documents.showText', failure),
+    );
+  };
+  followUnsentTexts(showText);
 
   const update = (
     id: string,
@@ -122,7 +114,7 @@ function documentsActions(ports: DocumentsPorts) {
     });
   };
 
-  const save = noteSaves(update, shownRow, textShower(applyExternalSnapshotToOpenEditors));
+  const save = noteSaves(update, shownRow, showText);
 
   const updateShown = async (
     id: string,

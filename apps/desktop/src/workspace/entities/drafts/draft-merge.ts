@@ -2,6 +2,7 @@
  * Merges what a person wants with what the server holds, seen from where the person's edit began. All of it is plain data,
  * and a field that both sides changed in ways that don't go together is named as a conflict, never chosen silently.
  */
+import { mergeTexts } from '@/domain/merge-texts';
 import { fieldsOf, isRecord, type UnknownRecord } from '@/domain/unknown-value';
 import type { EntityFields, FieldConflict } from './draft-record';
 
@@ -20,7 +21,7 @@ export interface MergedDraft {
 export function mergeEntityDraft(base: EntityFields, server: EntityFields, desired: EntityFields): MergedDraft {
   const merged = Object.keys(desired).map((field) => {
     const sides = [ownValue(base, field), ownValue(server, field), desired[field]] as const;
-    return { field, sides, ...mergeDraftValue(...sides) };
+    return { field, sides, ...mergeField(field, ...sides) };
   });
   return {
     desired: Object.fromEntries(merged.map(({ field, value }) => [field, value])),
@@ -28,6 +29,24 @@ export function mergeEntityDraft(base: EntityFields, server: EntityFields, desir
       merged.filter(({ conflict }) => conflict).map(({ field, sides }) => [field, fieldConflict(...sides)]),
     ),
   };
+}
+
+/** Of two texts at which people write for long, the changes of both hold. Of any other value only one can. */
+function mergeField(field: string, base: unknown, server: unknown, desired: unknown): Merged {
+  const merged = mergeDraftValue(base, server, desired);
+  const texts = [base ?? '', server ?? '', desired ?? ''];
+  if (!merged.conflict || !areTexts(texts) || !isJoined(field, texts)) return merged;
+  const joined = mergeTexts(...texts);
+  return joined === null ? merged : settled(joined);
+}
+
+/** The text of a note; that of a task or a card from the second line on. */
+function isJoined(field: string, texts: readonly string[]): boolean {
+  return field === 'content' || (['body', 'note'].includes(field) && texts.some((text) => text.trim().includes('\n')));
+}
+
+function areTexts(values: readonly unknown[]): values is [base: string, server: string, desired: string] {
+  return values.every((value) => typeof value === 'string');
 }
 
 export function fieldConflict(base: unknown, server: unknown, desired: unknown): FieldConflict {

@@ -277,9 +277,8 @@ function stageField(channel: DraftChannel, field: string, value: unknown, edit: 
   if (isNew) {
     const start = startOf(field, view, edit);
     const isNewer = (snapshot.revision ?? 0) > (channel.revision ?? 0);
-    // Who answers a conflict has seen the server's value, unless they went on with another text.
-    const isAnswer = conflict && !isNewer && edit.basis?.[field]?.includes(conflict.server) !== false;
-    channel.base = withField(channel.base, field, isAnswer ? (conflict.server ?? start) : start);
+    const base = conflict ? startOfAnswer(conflict, start, isNewer, edit.basis?.[field]) : start;
+    channel.base = withField(channel.base, field, base);
   }
   channel.desired = withField(channel.desired, field, merged === undefined ? value : merged);
   channel.writers = withField(channel.writers, field, sitting);
@@ -297,8 +296,23 @@ function stageField(channel: DraftChannel, field: string, value: unknown, edit: 
 function startOf(field: string, view: unknown, { basis, snapshot }: DraftEdit): unknown {
   // Without a revision nothing is known of the server's row, and the sync starts from what it finds there.
   const known = snapshot.revision === null ? undefined : view;
-  const [first] = basis?.[field] ?? [];
-  return typeof first === 'string' && (known === undefined || first.trim() !== trimmedText(known)) ? first : known;
+  const texts = (basis?.[field] ?? []).filter((text) => typeof text === 'string');
+  // An older one would count what the cloud has of the edit already as somebody else's.
+  const isSeen = known !== undefined && texts.some((text) => text.trim() === trimmedText(known));
+  return isSeen ? known : (texts[0] ?? known);
+}
+
+/** The same for a field in which the person had been refused. */
+function startOfAnswer(
+  { base, server, desired }: FieldConflict,
+  start: unknown,
+  isNewer: boolean,
+  texts: readonly unknown[] | undefined,
+): unknown {
+  // The server never had the refused text, so what stands there instead would count as changed since.
+  if (texts?.includes(desired)) return base;
+  const isAnswer = !isNewer && texts?.includes(server) !== false;
+  return isAnswer ? (server ?? start) : start;
 }
 
 /** What this window takes the field to hold: the list that it wrote last, brought to the server's present one. */

@@ -258,16 +258,24 @@ const isWrittenText = (field: string, value: unknown) => WRITTEN_FIELDS.includes
 /** Ends the fields that are saved. Those that changed meanwhile go on from what was saved of them. */
 function settle(channel: DraftChannel, write: Omit<SendingWrite, 'id'>, saved: EntitySnapshot): void {
   for (const [field, expected] of Object.entries(write.desired)) {
-    const isAsExpected = entityValuesEqual(saved.fields[field] ?? null, expected ?? null);
+    const isAsExpected = isSameValue(saved.fields[field] ?? null, expected ?? null);
     if (isAsExpected && entityValuesEqual(channel.desired[field], write.source[field])) {
       channel.desired = withField(channel.desired, field, undefined);
       channel.base = withField(channel.base, field, undefined);
       continue;
     }
+    // The person's text may lack what others wrote into the server's, and grew out of none of these.
+    if (!isAsExpected && isWrittenText(field, expected)) continue;
     const start = isAsExpected ? write.source[field] : write.remote.fields[field];
     channel.base = withField(channel.base, field, start ?? null);
   }
   channel.revision = saved.revision;
+}
+
+/** The server may cut off blanks around a text. */
+function isSameValue(one: unknown, other: unknown): boolean {
+  const areTexts = typeof one === 'string' && typeof other === 'string';
+  return areTexts ? one.trim() === other.trim() : entityValuesEqual(one, other);
 }
 
 /**
