@@ -1,6 +1,7 @@
 /** Registers the open editor of a note, so that a change from outside reaches it, or leaves it alone while somebody writes. */
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { isVaultId } from '@host-shared/vault-ids';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import {
   bindOpenEditor,
@@ -11,7 +12,9 @@ import {
   unbindOpenEditor,
 } from '@/workspace/open-editors/open-editors';
 import { registerOpenNoteEditor } from '@/workspace/open-editors/note-editors';
+import { followNote } from '@/workspace/notes/follow-note';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
+import { hasUnsentText } from '@/workspace/notes/unsent-notes';
 import { useVaultDocumentCompatibility } from '@/workspace/vault/document-registry';
 import { translateNow } from '../translate';
 import { useRevealAnswers } from './answer-reveals';
@@ -27,30 +30,41 @@ export interface OpenEditor {
   readonly onEditorReady: (handle: SessionHandle) => void;
   /** Null until the note can be edited. */
   readonly view: EditorView | null;
-  /**
-   * To be called with each text that goes out; gives what is called once it is saved. Where the note has another text instead, that is
-   * handed in as soon as it is on its way.
-   */
-  readonly sending: (text: string) => (otherText?: Promise<void>) => void;
+  /** To be called with each text that goes out; gives what is called once its save has ended. */
+  readonly sending: (text: string) => (outcome: SaveOutcome) => void;
   /** Ends once all that stands in the note now is saved, whatever is written meanwhile, or the note shows another text. */
   readonly saveNow: () => Promise<void>;
 }
+
+/** A promise where the note has another text instead: it ends when that is handed to the editor. */
+type SaveOutcome = 'saved' | 'failed' | Promise<void>;
 
 const SAVED_WITHIN_MS = 20_000;
 
 /** Texts are counted as they go out. */
 interface SentTexts {
   sent: number;
+  /** Of these the save has ended, however. */
+  ended: number;
   saved: number;
   /** On its way, in the place of one that the note didn't take. */
   other?: Promise<void>;
 }
 
+/** The drafts know of notes in the cloud, also of those saves that failed here and came through later. */
+function isUnsaved(id: string, { sent, saved }: SentTexts): boolean {
+  return isVaultId(id) ? sent > saved : hasUnsentText(id);
+}
+
 /** `showTitle` gets a title that the note was given outside. */
 export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title: string) => void): OpenEditor {
   const [content, setContent] = useState(opened.content);
+  /** At once, and not only after the next drawing: whoever brings another text in asks out of which it may grow. */
   const shownText = useRef(content);
-  useLayoutEffect(() => void (shownText.current = content));
+  const showText = useCallback((text: string) => {
+    shownText.current = text;
+    setContent(text);
+  }, []);
   const outsideTitle = useRef(opened.title);
   const [pending, setPending] = useState<{ readonly info?: ExternalMutation } | null>(null);
   const [isGone, setGone] = useState(false);
@@ -58,7 +72,7 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
   const handle = useRef<SessionHandle>(null);
   const [ready, setReady] = useState<SessionHandle | null>(null);
   useRevealAnswers(id, ready);
-  const texts = useRef<SentTexts>({ sent: 0, saved: 0 });
+  const texts = useRef<SentTexts>({ sent: 0, ended: 0, saved: 0 });
   const [look, setLook] = useState(0);
   const lookedAt = useRef(look);
   useEffect(() => void (lookedAt.current = look), [look]);
@@ -68,13 +82,13 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
       showTitle(title);
     };
     const adapter = {
-      isDirty: () => handle.current?.isSettling() === true || texts.current.sent > texts.current.saved,
+      isDirty: () => handle.current?.isSettling() === true || isUnsaved(id, texts.current),
       isWriting: () => handle.current?.isSettling() === true,
       shownText: () => shownText.current,
       setExternalMutationPending: (isPending: boolean, info?: ExternalMutation) =>
         setPending(isPending ? { info } : null),
       applyExternalSnapshot: async ({ title, content: text }: ExternalSnapshot) => {
-        setContent(text);
+        showText(text);
         // With a text may come the title from before the one that the person just gave.
         if (title !== '' && title !== outsideTitle.current) takeTitle(title);
       },
@@ -82,22 +96,29 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
       handleExternalRemoval: () => setGone(true),
     };
     bindOpenEditor(entityKey(noteTarget(id)), adapter);
-    return () => unbindOpenEditor(adapter);
-  }, [id, showTitle]);
+    const stopFollowing = followNote(id, adapter);
+    return () => {
+      stopFollowing();
+      unbindOpenEditor(adapter);
+    };
+  }, [id, showText, showTitle]);
   const sending: OpenEditor['sending'] = (text) => {
     // An older text that comes from outside is news to the editor only when it has this one back.
-    setContent(text);
+    showText(text);
     const sent = (texts.current.sent += 1);
-    return (otherText) => {
-      texts.current.saved = Math.max(texts.current.saved, sent);
-      if (otherText) texts.current.other = otherText;
+    return (outcome) => {
+      const { ended, saved } = texts.current;
+      texts.current.ended = Math.max(ended, sent);
+      if (outcome !== 'failed') texts.current.saved = Math.max(saved, sent);
+      if (outcome instanceof Promise) texts.current.other = outcome;
     };
   };
   const saveNow = useCallback(async () => {
     handle.current?.flushPendingChange();
     const { sent } = texts.current;
     const end = Date.now() + SAVED_WITHIN_MS;
-    while (texts.current.saved < sent) {
+    const isSaved = ({ ended, saved }: SentTexts) => saved >= sent || (ended >= sent && !isUnsaved(id, texts.current));
+    while (!isSaved(texts.current)) {
       if (Date.now() > end) throw new Error(translateNow('noteScreen.notSaved'));
       await new Promise((waited) => setTimeout(waited, 50));
     }
@@ -107,7 +128,7 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
     const now = performance.now();
     setLook(now);
     while (lookedAt.current < now && Date.now() < end) await new Promise((waited) => setTimeout(waited, 50));
-  }, []);
+  }, [id]);
   useEffect(
     () => registerOpenNoteEditor(id, { view: () => handle.current?.view ?? null, persist: saveNow }),
     [id, saveNow],

@@ -25,7 +25,7 @@ export async function saveText(
   { id, content, basis, sessionId }: WrittenText,
   sending: OpenEditor['sending'],
 ): Promise<void> {
-  const isSaved = sending(content);
+  const end = sending(content);
   syncContentOriginWithBody(id, content);
   const mark = pendingContentOrigin(id);
   const origin = mark && ({ content_origin: 'ai', ai_turn_id: mark.aiTurnId } as const);
@@ -34,14 +34,13 @@ export async function saveText(
     if (!(await useDocumentsStore.getState().updateDocument(id, patch))) return;
   } catch (failure) {
     // What is written into a note that is gone lies in another one now.
-    if (isEntityGone(failure, 'note')) isSaved();
-    if (!(failure instanceof DocumentSaveConflictError)) return;
+    if (!(failure instanceof DocumentSaveConflictError)) return end(isEntityGone(failure, 'note') ? 'saved' : 'failed');
     // It is a version now, and whoever went on with it would write versions only.
     const otherText = Promise.resolve().then(() => showStoredText(id));
-    isSaved(otherText);
+    end(otherText);
     return attempt(() => otherText);
   }
-  isSaved();
+  end('saved');
   if (mark) clearContentOrigin(id, mark);
   else noteManualContentSave(id);
 }

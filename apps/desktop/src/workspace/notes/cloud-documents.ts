@@ -83,8 +83,7 @@ export function createCloudDocumentsBackend({ query, mutation }: BackendFunction
     /** Null on a backend that can't tell: list all metadata there. */
     async listMetaByIds(ids: readonly string[]): Promise<{ rows: DocumentRow[]; missing: string[] } | null> {
       try {
-        const { rows, missing } = fieldsOf(await query('documents:listMetaByIds', { ids }));
-        return { rows: rowsOf(rows).map(toMetadataRow), missing: rowsOf(missing).map(String) };
+        return metadataByIds(await query('documents:listMetaByIds', { ids }));
       } catch (failure) {
         if (isFunctionMissing(failure)) return null;
         throw failure;
@@ -250,6 +249,12 @@ export function suggestEditorialPass(text: string, language: string | undefined,
 /** For the assistant, which asks the engine that the person chose. Without it the cloud's own one answers. */
 export function registerEditorialPass(run: EditorialPass): void {
   editorialPass = run;
+}
+
+/** The answer of "documents:listMetaByIds": rows without texts, and the ids of notes that aren't there. */
+export function metadataByIds(answer: unknown): { rows: DocumentRow[]; missing: string[] } {
+  const { rows, missing } = fieldsOf(answer);
+  return { rows: rowsOf(rows).map(toMetadataRow), missing: rowsOf(missing).map(String) };
 }
 
 /** An empty row in place of a note that isn't there would be taken for one that somebody emptied. */

@@ -55,6 +55,11 @@ function withEdits(row: DocumentRow, edits: readonly UnsentEdit[]): DocumentRow 
   return { ...unsent, content_state: 'full' };
 }
 
+/** True while the cloud lacks a text that was written into the note on this device, and may still take it. */
+export function hasUnsentText(id: string): boolean {
+  return unsentText(unsentEdits(type).get(id) ?? []) !== null;
+}
+
 function unsentText(edits: readonly UnsentEdit[]): string | null {
   return textOrNull(withUnsent({}, edits)['content']);
 }

@@ -16,6 +16,11 @@ export function getLiveBackendClient(): ConvexReactClient | null {
   return liveClient;
 }
 
+/** False while the line is broken: what it told last may be old. */
+export function isLiveLineThere(): boolean {
+  return getLiveBackendClient()?.connectionState().isWebSocketConnected === true;
+}
+
 /** Calls back whenever the line is there again after it broke. Gives the function that ends it. */
 export function onLiveLineBack(run: () => void): () => void {
   const client = getLiveBackendClient();
