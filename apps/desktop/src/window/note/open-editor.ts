@@ -36,8 +36,11 @@ export interface OpenEditor {
   readonly saveNow: () => Promise<void>;
 }
 
-/** A promise where the note has another text instead: it ends when that is handed to the editor. */
-type SaveOutcome = 'saved' | 'failed' | Promise<void>;
+/**
+ * The text that the note has now, in which others may have written, too. A promise where it holds nothing of one's own: it ends once the
+ * editor has got that text. Null for a save that failed.
+ */
+type SaveOutcome = string | Promise<void> | null;
 
 const SAVED_WITHIN_MS = 20_000;
 
@@ -109,8 +112,10 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
     return (outcome) => {
       const { ended, saved } = texts.current;
       texts.current.ended = Math.max(ended, sent);
-      if (outcome !== 'failed') texts.current.saved = Math.max(saved, sent);
+      if (outcome !== null) texts.current.saved = Math.max(saved, sent);
       if (outcome instanceof Promise) texts.current.other = outcome;
+      // Who has written on gets it with the next save.
+      else if (outcome !== null && shownText.current === text && outcome.trim() !== text.trim()) showText(outcome);
     };
   };
   const saveNow = useCallback(async () => {

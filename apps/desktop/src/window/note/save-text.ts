@@ -31,16 +31,17 @@ export async function saveText(
   const origin = mark && ({ content_origin: 'ai', ai_turn_id: mark.aiTurnId } as const);
   try {
     const patch = { content, based_on: basis, save_session_id: sessionId, ...origin };
-    if (!(await useDocumentsStore.getState().updateDocument(id, patch))) return;
+    const saved = await useDocumentsStore.getState().updateDocument(id, patch);
+    if (!saved) return;
+    end(saved.content);
   } catch (failure) {
     // What is written into a note that is gone lies in another one now.
-    if (!(failure instanceof DocumentSaveConflictError)) return end(isEntityGone(failure, 'note') ? 'saved' : 'failed');
+    if (!(failure instanceof DocumentSaveConflictError)) return end(isEntityGone(failure, 'note') ? content : null);
     // It is a version now, and whoever went on with it would write versions only.
     const otherText = Promise.resolve().then(() => showStoredText(id));
     end(otherText);
     return attempt(() => otherText);
   }
-  end('saved');
   if (mark) clearContentOrigin(id, mark);
   else noteManualContentSave(id);
 }
