@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { mergeTexts } from './merge-texts';
 
-const CASES: Readonly<Record<string, readonly [base: string, theirs: string, ours: string, joined: string | null]>> = {
+const CASES: Readonly<Record<string, readonly [base: string, ours: string, theirs: string, joined: string | null]>> = {
   'two paragraphs': ['One.\n\nTwo.\n', 'One a.\n\nTwo.\n', 'One.\n\nTwo b.\n', 'One a.\n\nTwo b.\n'],
   'one paragraph': ['We eat at noon.', 'We all eat at noon.', 'We eat at noon today.', 'We all eat at noon today.'],
   'the end of one line': ['We eat', 'We eat a1 a2', 'We eat b1 b2', 'We eat a1 a2 b1 b2'],
@@ -37,8 +37,8 @@ const CASES: Readonly<Record<string, readonly [base: string, theirs: string, our
   ],
   'a block that both moved': [
     'One.\n\nTwo.\n\nThree.\n\nFour.',
-    'Three.\n\nOne.\n\nTwo.\n\nFour.',
     'One.\n\nTwo.\n\nFour.\n\nThree.',
+    'Three.\n\nOne.\n\nTwo.\n\nFour.',
     'Three.\n\nOne.\n\nTwo.\n\nFour.',
   ],
   'front matter': [
@@ -54,6 +54,20 @@ const CASES: Readonly<Record<string, readonly [base: string, theirs: string, our
     '---\ntags: [a, c]\n---\nOne.',
     '---\ntags: [a, b, c]\n---\nOne.',
   ],
+  'the end of a line that ends with a blank': [
+    'A\n\nfence. ',
+    'A\n\nfence. \n\nq20 digs the beds deep.',
+    'A\n\nfence. \n\nq22 waters all beans twice.',
+    'A\n\nfence. \n\nq20 digs the beds deep.\n\nq22 waters all beans twice.',
+  ],
+  'one line, which one of them ends': ['Dig the ', 'Dig the \n\nSow.', 'Dig the beds.', 'Dig the beds.\n\nSow.'],
+  'one line, which the other ends': ['Dig the ', 'Dig the beds.', 'Dig the \n\nSow.', 'Dig the beds.\n\nSow.'],
+  'one line in the middle, which one of them ends': [
+    'Dig the \n\nEnd',
+    'Dig the \n\nSow.\n\nEnd',
+    'Dig the beds.\n\nEnd',
+    'Dig the beds.\n\nSow.\n\nEnd',
+  ],
   'the same words': ['We eat at 7', 'We eat at 8', 'We eat at 6', null],
   'a number': ['We eat at 7', 'We eat at 1', 'We eat at 11', null],
   'the same change': ['We eat at 7', 'We eat at 8', 'We eat at 8', 'We eat at 8'],
@@ -66,6 +80,6 @@ const CASES: Readonly<Record<string, readonly [base: string, theirs: string, our
   'a line that the other deleted': ['One.\n\nTwo.\n', 'One.\n', 'One.\n\nTwo is typed on.\n', null],
 };
 
-test.each(Object.entries(CASES))('two change %s', (_, [base, theirs, ours, joined]) => {
+test.each(Object.entries(CASES))('two change %s', (_, [base, ours, theirs, joined]) => {
   expect(mergeTexts(base, theirs, ours)).toBe(joined);
 });

@@ -1,6 +1,6 @@
 /**
- * Puts two texts beside each other that were added at the same place. What stands in both comes once: it was there before, or one text has
- * arrived twice.
+ * Puts two texts beside each other that were added at the same place. Ours comes first: mostly it goes on with what we wrote before, whose
+ * end is the place. What stands in both comes once: it was there before, or one text has arrived twice.
  */
 import { commonPlaces, type Places } from './common-places';
 import { blankBetween, tokensOf, wordsOf } from './word-changes';
@@ -91,7 +91,7 @@ function linesOfBoth(theirs: readonly string[], ours: readonly string[]): Places
 /** What belongs to the line above comes first, such as an item before a paragraph. */
 function besideEachOther(theirs: string, ours: string, isNewBlock: boolean): string {
   if (theirs === '' || ours === '') return theirs + ours;
-  const [first, second] = [theirs, ours].toSorted((one, other) => breaksAtStart(one) - breaksAtStart(other)) as [
+  const [first, second] = [ours, theirs].toSorted((one, other) => breaksAtStart(one) - breaksAtStart(other)) as [
     string,
     string,
   ];
@@ -105,7 +105,7 @@ function joinInLine(theirs: string, ours: string): string | null {
   if (theirs === '' || ours === '') return theirs + ours;
   const [their, own] = [wordsOf(theirs), wordsOf(ours)];
   const isOne = 2 * commonPlaces(their, own).length > Math.min(their.length, own.length);
-  return isOne ? mergeOneText(theirs, ours) : theirs + blankBetween(theirs, ours) + ours;
+  return isOne ? mergeOneText(theirs, ours) : ours + blankBetween(ours, theirs) + theirs;
 }
 
 /** Whether most words of one line stand in the other, and the others only look mended: two rows or items may well say much the same. */

@@ -1,4 +1,5 @@
 /** What changed between two texts, word by word, in the places where a person would say that it changed. */
+import { commonEdges } from '../common-edges';
 import { commonPlaces } from './common-places';
 
 /** What stood from `start` to `end` became `text`. */
@@ -82,10 +83,20 @@ function withoutChanceMatches(
           change.to > change.from &&
           (last.end > last.start || change.end > change.start) &&
           kept.filter(isWord).length < Math.min(sizeOf(last), sizeOf(change))));
-    if (isChance) joined.splice(-1, 1, { ...change, from: last.from, start: last.start });
+    if (isChance) joined.splice(-1, 1, withoutCommonEnds({ ...change, from: last.from, start: last.start }, old, now));
     else joined.push(change);
   }
   return joined;
+}
+
+/** What both begin or end with was kept all the same. */
+function withoutCommonEnds(
+  { from, to, start, end }: Replaced,
+  old: readonly string[],
+  now: readonly string[],
+): Replaced {
+  const common = commonEdges(old.slice(from, to), now.slice(start, end));
+  return { from: from + common.start, to: to - common.end, start: start + common.start, end: end - common.end };
 }
 
 /** In words and the blanks between them, halved. */
