@@ -19,12 +19,17 @@ test.each([
   [new TypeError('fetch failed'), 'connection to Quenvarlis was lost', 'uncertain'],
   [new Error('Backend mutation documents:create timed out after 30 s'), 'connection to Quenvarlis', 'uncertain'],
   [named('BackendUnavailableError', 'Bad gateway'), 'connection to Quenvarlis was lost', 'uncertain'],
+  [named('SyntaxError', 'Unexpected end of JSON input'), 'connection to Quenvarlis was lost', 'uncertain'],
+  [new Error('Invalid response: {"portal":"Sign in"}'), 'connection to Quenvarlis was lost', 'uncertain'],
   [new ApiError(503, 'later'), 'may still be finishing it', 'uncertain'],
   [new ApiError(502, 'x', 'tts_provider_down'), 'This feature failed on the server', 'uncertain'],
   // Surely not done
   [new ApiError(429, 'slow down'), 'Rate limited. Wait and retry.', 'transient'],
   [new ApiError(401, 'no'), 'Nothing was changed. Tell the user to reconnect'],
-  [new Error('{"code":"Unauthenticated","message":"Could not verify"}'), 'its sign-in expired or was revoked'],
+  [
+    named('BackendUnavailableError', '{"code":"Unauthenticated","message":"Could not verify"}'),
+    'its sign-in expired or was revoked',
+  ],
   [new ApiError(410, 'gone', 'TRANSCRIBE_RESULT_EXPIRED'), 'it was already delivered'],
   [new ApiError(422, 'No text in it'), /^API error 422: No text in it$/],
   [

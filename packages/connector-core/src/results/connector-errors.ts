@@ -35,17 +35,19 @@ export function refusalResult(text: string): ToolResult {
   return { content: [{ type: 'text', text }], isError: true };
 }
 
-/** The same as `connectorErrorResult` says it, for an answer that tells of more than the failure. */
+/**
+ * The same as `connectorErrorResult` says it, for an answer that tells of more than the failure. What of the call may be repeated,
+ * only that answer knows.
+ */
 export function failureText(failure: unknown): string {
-  return connectorErrorResult(failure).content[0]?.text ?? '';
+  return connectorErrorResult(failure).content[0]?.text.split(` ${CALL_AGAIN}`, 1)[0] ?? '';
 }
 
 // What a model reads
 
-const CONNECTION_LOST =
-  'The connection to Quenvarlis was lost before it answered, so it is not known whether this was applied. Call the tool again with the same request_id: Quenvarlis will not repeat the action.';
-const UNFINISHED =
-  'Quenvarlis could not finish this request right now. Quenvarlis may still be finishing it. Call the tool again with the same request_id: it will not repeat the action.';
+const CALL_AGAIN = 'Call the tool again with the same request_id:';
+const CONNECTION_LOST = `The connection to Quenvarlis was lost before it answered, so it is not known whether this was applied. ${CALL_AGAIN} Quenvarlis will not repeat the action.`;
+const UNFINISHED = `Quenvarlis could not finish this request right now. Quenvarlis may still be finishing it. ${CALL_AGAIN} it will not repeat the action.`;
 const RECONNECT = "Tell the user to reconnect Quenvarlis from this chat's connector settings.";
 const SIGNED_OUT = `Quenvarlis could not confirm this connection because its sign-in expired or was revoked. Nothing was changed. ${RECONNECT}`;
 const NOT_ALLOWED = `This connection is not allowed to do this, and nothing was changed. ${RECONNECT}`;
@@ -136,18 +138,27 @@ const ENTITY_REFUSALS = new Map([
 // What kind of failure it is
 
 const LOST_LINE = /fetch failed|failed to fetch|network|socket|ECONN|ETIMEDOUT|EAI_AGAIN|terminated/i;
-/** "BackendUnavailableError": something before the backend answered in its place, also after the work was done. */
-const LOST_NAMES = ['ConnectTimeoutError', 'TimeoutError', 'AbortError', 'BackendUnavailableError'];
+/**
+ * "BackendUnavailableError": something before the backend answered in its place, also after the work was done. "SyntaxError": the
+ * answer was cut, or came from somebody else.
+ */
+const LOST_NAMES = ['ConnectTimeoutError', 'TimeoutError', 'AbortError', 'BackendUnavailableError', 'SyntaxError'];
+/** How the backend's client calls an answer that isn't the backend's. */
+const FOREIGN_ANSWER = 'Invalid response: ';
 
 /** True when no answer came, so that nobody knows whether the call took effect. */
 export function isNetworkLoss(failure: unknown): boolean {
+  // The backend refuses a sign-in in the way in which others answer in its place.
+  if (isSignedOut(failure)) return false;
   if (failure instanceof ApiNetworkError || LOST_NAMES.includes(String(fieldsOf(failure)['name']))) return true;
   const message = messageOf(failure);
-  return (failure instanceof TypeError && LOST_LINE.test(message)) || message.includes('timed out after');
+  if (message.includes('timed out after') || message.startsWith(FOREIGN_ANSWER)) return true;
+  return failure instanceof TypeError && LOST_LINE.test(message);
 }
 
 /** True when a server looked at the call and said no; any other failure may have taken effect. */
 export function isDefiniteRejection(failure: unknown): boolean {
+  if (isNetworkLoss(failure)) return false;
   if (failure instanceof ApiError) return failure.status > 0 && !isUnfinished(failure.status);
   if (fieldsOf(failure)['data'] !== undefined) return true;
   return /\[Request ID: [^\]]+\]|ArgumentValidationError|^\s*\{\s*"code"\s*:/.test(messageOf(failure));
