@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { combinedAudio, combineNotes, frontMatterAsYamlBlock, unverifiedCombinedSources } from './combine-notes';
+import {
+  combinedAudio,
+  combineNotes,
+  frontMatterAsYamlBlock,
+  holdsSource,
+  unverifiedCombinedSources,
+} from './combine-notes';
 
 const note = (title: string, content: string) => ({ id: title, title, content });
 
@@ -16,6 +22,12 @@ test.each([
     ['[a][r], [r][] and [r]\n\n[r]: /1', '[r](x)\n\n[R]: /2'],
     ['[a][1-r], [r][1-r] and [r][1-r]\n\n[1-r]: /1', '[r](x)\n\n[2-R]: /2'],
   ],
+  [
+    'addresses of links whose words are code',
+    ['[`one`] `[x]`\n\n[`one`]: /1', '[`two`] [`one`]\n\n[`two`]: /2\n[`one`]: /3'],
+    ['[`one`][1-`one`] `[x]`\n\n[1-`one`]: /1', '[`two`] [`one`][2-`one`]\n\n[`two`]: /2\n[2-`one`]: /3'],
+  ],
+  ['byte order marks', ['\uFEFFa', '\uFEFFb'], ['a', 'b']],
   ['code that never ends', ['~~~~\na', 'b'], ['~~~~\na\n~~~~', 'b']],
 ])('%s stay with their note', (_case, [first = '', second = ''], [one, two]) => {
   const combined = combineNotes([note(' A\n', first), note('', second)]);
@@ -33,6 +45,7 @@ test('a copy without one of its sections is known', () => {
   const copy = combineNotes(sources);
   expect(unverifiedCombinedSources(copy.replace(/\n\n/g, '\n \n'), sources)).toEqual([]);
   expect(unverifiedCombinedSources(copy.replace('two', 'too'), sources)).toEqual(['B']);
+  expect(holdsSource('## A\n\nSee [\0\0\0\0\0][1-\0\0\0\0\0] there.', 'See [`one`] there.')).toBe(false);
 });
 
 test('only a recording that all share stays', () => {

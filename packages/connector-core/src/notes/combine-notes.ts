@@ -49,8 +49,17 @@ export function unverifiedCombinedSources(
     const wanted = essence(section);
     const place = held.indexOf(wanted, end);
     if (place >= 0) end = place + wanted.length;
-    return place >= 0 ? [] : (sources[index]?.id ?? []);
+    const { id = '', content = '' } = sources[index] ?? {};
+    return place >= 0 && holdsSource(section, content) ? [] : [id];
   });
+}
+
+/** Whether nothing of the text went when it became a section. There it only gains signs, and loses the dashes around front matter. */
+export function holdsSource(section: string, content: string): boolean {
+  const [held = '', wanted = ''] = [section, content].map((text) => essence(text).replaceAll('-', ''));
+  let found = 0;
+  for (let place = 0; place < held.length; place += 1) if (held[place] === wanted[found]) found += 1;
+  return found >= wanted.length;
 }
 
 /** In the middle of a note front matter is a line and a heading, so it is shown as the code that it is. */
@@ -59,7 +68,7 @@ export function frontMatterAsYamlBlock(content: string): string {
   // Older texts have their preferences above it.
   const start = text.startsWith('---') ? 0 : (endOfPreferences(text, 0) ?? 0);
   const end = endOfFrontMatter(text, start);
-  if (end === null) return content;
+  if (end === null) return text;
   const matter = text
     .slice(start, end)
     .replace(/^---\r?\n?/, '')
@@ -94,10 +103,7 @@ const CODE_ENDINGS: readonly (readonly [RegExp, string])[] = [
 
 /** Tells labels apart that more than one text uses, so that each footnote and link leads where it did. */
 function withOwnLabels(texts: readonly string[]): string[] {
-  const labels = texts.map((text) => {
-    const markup = markupMap(text);
-    return labelsOf(markup.withoutCode, markup);
-  });
+  const labels = texts.map(labelsOutsideCode);
   const users = new Map<string, Set<number>>();
   for (const [index, found] of labels.entries()) {
     for (const { key } of found) users.set(key, (users.get(key) ?? new Set()).add(index));
@@ -110,6 +116,15 @@ function withOwnLabels(texts: readonly string[]): string[] {
       return (users.get(key)?.size ?? 0) > 1 && (key.startsWith('[^') || defined.has(key));
     });
     return renamed(text, shared, (written) => ownLabel(written, index + 1, users));
+  });
+}
+
+/** A label in code is none. Its own words may be code, and count as they are written. */
+function labelsOutsideCode(text: string): FoundLabel[] {
+  const markup = markupMap(text);
+  const { withoutCode } = markup;
+  return labelsOf(text, markup).filter(({ place, written }) => {
+    return withoutCode[place] === '[' && withoutCode[place + written.length - 1] === ']';
   });
 }
 

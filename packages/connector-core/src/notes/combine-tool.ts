@@ -203,8 +203,8 @@ function faultOfCopy(
     copy.folder_id === (sent.folder_id ?? null) &&
     copy.audio_url === (sent.audio_url ?? null) &&
     canonicalJson(copy.media_sizes) === canonicalJson(sent.media_sizes ?? null);
-  if (isSame) return null;
   const unverified = findUnverified(copy.content);
+  if (isSame && unverified.length === 0) return null;
   const named = (unverified.length > 0 ? unverified : ids).join(', ');
   return `The copy does not hold exactly the expected content or attachments. Unverified sources: ${named}.`;
 }

@@ -5,7 +5,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { expect, test } from 'vitest';
 import { readNote } from '@/editor/document/note-head';
 import { foldedSectionEnd, isCollapsedHeading } from '@/text/heading-fold/ranges';
-import { combineNotes } from './combine-notes';
+import { combineNotes, unverifiedCombinedSources } from './combine-notes';
 import { EDITOR_FORMATS_RULE } from './editor-formats';
 import { extractRange } from './extract-range';
 import { oldHtmlIn } from './old-html';
@@ -96,11 +96,10 @@ test('notes that become one hold what they held', () => {
   for (const { text, other } of mixedNotes(NOTES, SEED)) {
     // Between Markdown, such a note is HTML and no longer its text.
     if ([text, other].some((one) => oldHtmlIn(one) !== 'none')) continue;
-    const combined = combineNotes([
-      { title: '', content: text },
-      { title: '', content: other },
-    ]);
+    const sources = [text, other].map((content) => ({ id: content, title: '', content }));
+    const combined = combineNotes(sources);
     expectKept(combined);
+    expect(unverifiedCombinedSources(combined, sources), combined).toEqual([]);
     const titles = ['## Untitled', '## Untitled'];
     const fence = '`'.repeat(9);
     const matter = [text, other].map((one) => `${fence}\n${readNote(one).envelope.frontmatter}\n${fence}`);
