@@ -141,9 +141,7 @@ test('a chapter is grouped and notes are linked once, and never over words of an
 
   const links = { id, targetIds: [plan, plan] };
   const [late] = await Promise.all([call('link_notes', links), saveDuring('documents:get', id, `${folded}typed`, 1)]);
-  expect(late.content[0]?.text).toMatch(/^concurrent_edit: /);
-  expect(textOf(id)).toBe(`${folded}typed`);
-  expect(await read('link_notes', links)).toMatchObject({ linked: ['Plan [B] | notes'], verified: true });
+  expect(dataOf(late)).toMatchObject({ linked: ['Plan [B] | notes'], verified: true });
   const linked = `${folded}typed\n\n[[quenvarlis:note:${plan}|Plan \\[B\\] | notes]]\n`;
   expect(textOf(id)).toBe(linked);
   expect(await read('list_note_backlinks', { id: plan })).toMatchObject({ backlinks: [{ id, via: 'link' }] });
@@ -168,7 +166,10 @@ test('a change that landed is told as one, also when it could not be looked at',
 
 test('notes become one, and are as before', async () => {
   const { call, cloud, notes, read, saveDuring, textOf, write } = await world();
-  const texts = ['---\ntags: [a]\n---\nSee[^1].\n\n[^1]: First.\n', 'See[^1].\n\n[^1]: Second.\n'];
+  const texts = [
+    '---\ntags: [a]\n---\nSee[^1] [`one`].\n\n[^1]: First.\n\n[`one`]: /1\n',
+    'See[^1] [`two`].\n\n[^1]: Second.\n\n[`two`]: /2\n',
+  ];
   const sourceIds = [await write('One', texts[0]!, { audioUrl: AUDIO }), await write(' ', texts[1]!)];
   cloud.order({ call: 'documents:create', cutAfterBytes: 0 });
   const both = { sourceIds, title: 'Both', locale: 'es', request_id: 'both' };
@@ -178,8 +179,8 @@ test('notes become one, and are as before', async () => {
   expect(notes()).toHaveLength(3);
   expect(textOf(combined.document.id)).toBe(
     [
-      '## One\n\n```yaml\ntags: [a]\n```\n\nSee[^1-1].\n\n[^1-1]: First.\n',
-      '## Sin título\n\nSee[^2-1].\n\n[^2-1]: Second.\n',
+      '## One\n\n```yaml\ntags: [a]\n```\n\nSee[^1-1] [`one`].\n\n[^1-1]: First.\n\n[`one`]: /1\n',
+      '## Sin título\n\nSee[^2-1] [`two`].\n\n[^2-1]: Second.\n\n[`two`]: /2\n',
     ].join('\n\n'),
   );
   expect(sourceIds.map(textOf)).toEqual(texts);

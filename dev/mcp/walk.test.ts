@@ -27,7 +27,7 @@ interface Step {
 /** What happens to the next call of a function of the backend. */
 interface Fault {
   readonly call: string;
-  readonly kind: 'answer lost' | 'answer replaced' | 'not reached' | 'refused' | 'late';
+  readonly kind: 'answer lost' | 'answer replaced' | 'foreign answer' | 'not reached' | 'refused' | 'late';
 }
 
 const anyFault: fc.Arbitrary<Fault> = fc.record({
@@ -39,7 +39,7 @@ const anyFault: fc.Arbitrary<Fault> = fc.record({
     'documents:update',
     'documents:get',
   ),
-  kind: fc.constantFrom('answer lost', 'answer replaced', 'not reached', 'refused', 'late'),
+  kind: fc.constantFrom('answer lost', 'answer replaced', 'foreign answer', 'not reached', 'refused', 'late'),
 });
 const anyStep: fc.Arbitrary<Step> = fc.record({
   ask: fc.constantFrom('create', 'update', 'update', 'duplicate', 'same request', 'same request', 'same with a new id'),
@@ -140,6 +140,7 @@ function lineTo(cloud: Cloud, faults: Fault[]): typeof fetch {
     if (kind === 'late') await new Promise((resolve) => setTimeout(resolve, 5));
     const answer = await answerFunction(cloud, request, call);
     if (kind === 'answer lost') throw new TypeError('terminated');
+    if (kind === 'foreign answer') return new Response('<title>Sign in to the hotel</title>');
     return kind === 'answer replaced' ? badGateway() : answer;
   };
 }

@@ -4,8 +4,10 @@
  */
 import { type BackendCaller, createPropertiesBackend, fieldsOf, isRecord } from '@quenvarlis/api-client';
 import { createFlowEntities } from '../flows/flow-entities';
+import { inTurn } from '../results/edit-conflict';
 import { searchWorkspace } from '../search/workspace-search';
 import { backendCalls, pageOf, type PageWish } from './backend-calls';
+import { entityRowId } from './entity-rows';
 import { type Favorite, setFavorite, setFavoriteFolders } from './favorites';
 import { type CheckinOptions, createTaskEntities } from './task-entities';
 
@@ -14,6 +16,13 @@ export type BackendEntities = ReturnType<typeof createBackendEntities>;
 export function createBackendEntities(caller: BackendCaller, options: CheckinOptions = {}) {
   const { read, write } = backendCalls(caller);
   const preferences = read('userPreferences:get');
+  /** Each part of the preferences is replaced as a whole. What wasn't sent stays. */
+  const preferencePart = (part: string, replace: (value: object) => Promise<unknown>) => async (changes: object) => {
+    const partOf = (all: unknown) => fieldsOf(fieldsOf(all)[part]);
+    return inTurn(`${part} of ${entityRowId(await preferences())}`, async () =>
+      replace({ ...partOf(await preferences()), ...changes }),
+    );
+  };
   const listTitles = read('agentMap:listTitlesPaged');
   const graphNotes = read('graphProjection:listNotes');
   const graphTasks = read('graphProjection:listTasks');
@@ -106,11 +115,11 @@ export function createBackendEntities(caller: BackendCaller, options: CheckinOpt
     },
     preferences: {
       get: preferences,
-      setAppSettings: write('userPreferences:setAppSettings', 'appSettings'),
+      setAppSettings: preferencePart('appSettings', write('userPreferences:setAppSettings', 'appSettings')),
       setGrammarCheck: write('userPreferences:setGrammarCheck', 'grammarCheck'),
       setCustomPrompts: write('userPreferences:setCustomPrompts', 'customPrompts'),
-      setNotesView: write('userPreferences:setNotesView', 'notesView'),
-      setCrmUi: write('userPreferences:setCrmUi', 'crmUi'),
+      setNotesView: preferencePart('notesView', write('userPreferences:setNotesView', 'notesView')),
+      setCrmUi: preferencePart('crmUi', write('userPreferences:setCrmUi', 'crmUi')),
       setFolderOrder: (orderedIds: readonly string[]) =>
         caller.mutation('userPreferences:setFolderOrder', { folderOrder: { root: orderedIds } }),
       setFavoriteFolders: (folderIds: readonly string[]) => setFavoriteFolders(caller, folderIds),

@@ -11,6 +11,7 @@ import {
   toggleHabitCheckIn,
 } from '@quenvarlis/api-client';
 import { messageOf } from '../results/connector-errors';
+import { EditConflict, retryConflicts } from '../results/edit-conflict';
 import { backendCalls, pageOf } from './backend-calls';
 import { recordsOf } from './entity-rows';
 import { withHabitGoal } from './task-kinds';
@@ -36,7 +37,7 @@ export function createTaskEntities(caller: BackendCaller, options: CheckinOption
   const { read, write } = backendCalls(caller);
   const create = write('tasks:create');
   const timeZone = () => validTimeZone(options.timeZone?.());
-  const update = (patch: TaskPatch) => updateTask(caller, options, patch);
+  const update = (patch: TaskPatch) => retryConflicts(() => updateTask(caller, options, patch));
   return {
     list: read('tasks:list', 'status', 'limit'),
     listPage: (request: TaskPageRequest) => listTaskPage(read('taskPages:listForConnector'), request),
@@ -124,15 +125,27 @@ function remindable({ dueAt, metadata }: TaskFields) {
   return { dueAt: due, metadata: isRecord(metadata) ? metadata : undefined };
 }
 
+/** Whether what is sent was made of what the task held. */
+function isBasedOnTask({ dueAt, metadata, customFields }: TaskFields): boolean {
+  return [dueAt, metadata, customFields].some((field) => field !== undefined);
+}
+
+const CHANGED_MEANWHILE =
+  'concurrent_edit: Others keep changing this task at this moment, so nothing was changed. Read it again and retry.';
+
 async function updateTask(caller: BackendCaller, options: CheckinOptions, sent: TaskPatch): Promise<unknown> {
   const { read, write } = backendCalls(caller);
-  const { status, dueAt, metadata: given, customFields } = sent;
+  const { status, metadata: given } = sent;
   const zone = validTimeZone(options.timeZone?.());
   const mayCheckIn = (options.habitCheckin || options.timeZone) && status !== undefined && given === undefined;
-  const isBased = mayCheckIn || [dueAt, given, customFields].some((field) => field !== undefined);
-  const task = isBased ? fieldsOf(await read('tasks:get', 'id')(sent.id)) : {};
+  const task = mayCheckIn || isBasedOnTask(sent) ? fieldsOf(await read('tasks:get', 'id')(sent.id)) : {};
   const patch = withTimeZone(withKept(sent, task), zone);
-  const update = (changes: TaskPatch) => write('tasks:update')({ ...changes, ...remindingOf(patch, task) });
+  const update = async (changes: TaskPatch) => {
+    const expected = isBasedOnTask(changes) && { expectedUpdatedAt: task['updatedAt'] };
+    const answer = await write('tasks:update')({ ...changes, ...remindingOf(patch, task), ...expected });
+    if (fieldsOf(answer)['editConflict'] === true) throw new EditConflict(CHANGED_MEANWHILE);
+    return answer;
+  };
   if (!mayCheckIn || task['taskType'] !== 'habit') return update(patch);
 
   const before: TaskMetadata = fieldsOf(task['metadata']);

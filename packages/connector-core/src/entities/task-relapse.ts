@@ -12,6 +12,6 @@ export async function relapseTask(tasks: BackendEntities['tasks'], id: string, n
   const before = fieldsOf(task['metadata']);
   const created = task['createdAt'] ?? task['created_at'];
   const createdAt = typeof created === 'number' || typeof created === 'string' ? created : 0;
-  const metadata = { ...before, ...quitRelapseMetadata(before, createdAt, now) };
+  const metadata = quitRelapseMetadata(before, createdAt, now);
   return { ...fieldsOf(await tasks.update({ id, metadata })), relapsedAt: now };
 }

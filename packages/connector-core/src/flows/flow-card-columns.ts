@@ -3,6 +3,7 @@ import type { ActionInput } from '@quenvarlis/action-registry';
 import { fieldsOf } from '@quenvarlis/api-client';
 import type { BackendEntities } from '../entities/backend-entities';
 import { recordsOf, rowWithId } from '../entities/entity-rows';
+import { inTurn } from '../results/edit-conflict';
 import { ToolRefusal } from '../results/tool-refusal';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -23,10 +24,14 @@ const FLOW_CARD_COLUMNS: ReadonlyMap<string, string> = new Map([
   ['tags', 'tags'],
 ]);
 
-export async function setFlowCardColumn(
-  { crm }: Pick<BackendEntities, 'crm'>,
-  { flowId, column, visible }: ActionInput<'flows.set_card_column'>,
-) {
+type Column = ActionInput<'flows.set_card_column'>;
+
+/** The whole list is sent, and the backend takes no word on which one it was based. */
+export function setFlowCardColumn({ crm }: Pick<BackendEntities, 'crm'>, column: Column) {
+  return inTurn(`columns of ${column.flowId}`, () => setColumn(crm, column));
+}
+
+async function setColumn(crm: BackendEntities['crm'], { flowId, column, visible }: Column) {
   const key = FLOW_CARD_COLUMNS.get(column);
   if (key === undefined) {
     throw new ToolRefusal(`Unknown column. The columns are: ${[...FLOW_CARD_COLUMNS.keys()].join(', ')}.`);

@@ -7,6 +7,7 @@ import { fieldFromFlowList, fieldsOf, PROPERTY_LIMITS, randomId } from '@quenvar
 import type { BackendEntities } from '../entities/backend-entities';
 import { canonicalJson } from '../results/canonical-json';
 import { isNetworkLoss } from '../results/connector-errors';
+import { retryConflicts } from '../results/edit-conflict';
 import { ToolRefusal } from '../results/tool-refusal';
 import {
   type FieldChoice,
@@ -45,23 +46,35 @@ export async function createFlowField(entities: BackendEntities, input: ActionIn
   const label = requireLabel(input.label);
   requireSettingsOfKind(kind, input);
   const options = mergeFieldOptions([], input.options ?? []);
-  const { template, rows } = await flowFieldsToChange(entities, flowId);
-  if (rows.some(({ field }) => isCalled(field, label))) {
-    throw new ToolRefusal(`This Flow already has a field named "${label}". Edit it with quenvarlis_update_flow_field.`);
-  }
-  if (template.uses.length >= PROPERTY_LIMITS.fields) {
-    throw new ToolRefusal(`A Flow holds at most ${PROPERTY_LIMITS.fields} fields.`);
-  }
-  const order = Math.max(-1, ...template.uses.map((use) => use.order)) + 1;
-  const atFirst = { fieldId: '', order, pinned: false, visibility: 'when_set', required: false } as const;
-  const settings = withSettings(atFirst, input);
-  requirePinsLeft([...template.uses, settings]);
-
   const definition = { key: randomId(), label, kind, options, config: currency ? { currency } : {} };
-  const field = await createDefinition(entities, definition);
-  const use = { ...settings, fieldId: field.id };
-  await addToTemplate(entities, flowId, template, { field, use });
-  return { flowId, field: flowFieldView({ field, use }), ...WRITTEN, verified: true };
+  let field: FieldDefinition | undefined;
+  const add = async () => {
+    const { template, rows } = await flowFieldsToChange(entities, flowId);
+    if (rows.some((row) => isCalled(row.field, label))) {
+      throw new ToolRefusal(
+        `This Flow already has a field named "${label}". Edit it with quenvarlis_update_flow_field.`,
+      );
+    }
+    if (template.uses.length >= PROPERTY_LIMITS.fields) {
+      throw new ToolRefusal(`A Flow holds at most ${PROPERTY_LIMITS.fields} fields.`);
+    }
+    const order = Math.max(-1, ...template.uses.map((use) => use.order)) + 1;
+    const atFirst = { fieldId: '', order, pinned: false, visibility: 'when_set', required: false } as const;
+    const settings = withSettings(atFirst, input);
+    requirePinsLeft([...template.uses, settings]);
+
+    field ??= await createDefinition(entities, definition);
+    const use = { ...settings, fieldId: field.id };
+    await addToTemplate(entities, flowId, template, use);
+    return { flowId, field: flowFieldView({ field, use }), ...WRITTEN, verified: true };
+  };
+  try {
+    return await retryConflicts(add);
+  } catch (failure) {
+    // No flow would ever name it.
+    if (field) await changeDefinition(entities, field, { deleted: true }).catch(() => undefined);
+    throw failure;
+  }
 }
 
 async function createDefinition(entities: BackendEntities, definition: { readonly key: string }) {
@@ -79,22 +92,23 @@ async function addToTemplate(
   entities: BackendEntities,
   flowId: string,
   template: FlowTemplate,
-  { field, use }: FieldRowInUse,
+  use: FieldUse,
 ): Promise<void> {
   try {
     await writeTemplate(entities, flowId, template, [...template.uses, use]);
   } catch (failure) {
     const now = isNetworkLoss(failure) ? await readTemplate(entities, flowId).catch(() => undefined) : undefined;
-    if (now?.uses.some(({ fieldId }) => fieldId === field.id)) return;
-    const removal = { fieldId: field.id, expectedRevision: field.revision, deleted: true };
-    await entities.properties.updateDefinition(removal).catch(() => undefined);
-    throw failure;
+    if (!now?.uses.some(({ fieldId }) => fieldId === use.fieldId)) throw failure;
   }
 }
 
 // Changing one
 
-export async function updateFlowField(entities: BackendEntities, input: ActionInput<'flow_fields.update'>) {
+export function updateFlowField(entities: BackendEntities, input: ActionInput<'flow_fields.update'>) {
+  return retryConflicts(() => changeField(entities, input));
+}
+
+async function changeField(entities: BackendEntities, input: ActionInput<'flow_fields.update'>) {
   const { flowId } = input;
   const { template, rows } = await flowFieldsToChange(entities, flowId);
   const row = findFieldRow(rows, input.field, 'This Flow');
@@ -120,11 +134,7 @@ export async function updateFlowField(entities: BackendEntities, input: ActionIn
     return answer(uses);
   }
   try {
-    const now = await templateToChange(entities, flowId);
-    const latest = rearranged(now.uses, id, inFlow, input);
-    requirePinsLeft(latest);
-    await writeTemplate(entities, flowId, now, latest);
-    return answer(latest);
+    return answer(await changeUses(entities, flowId, (latest) => rearranged(latest, id, inFlow, input)));
   } catch {
     return { ...answer(template.uses), verified: false, notice: halfSaved(field.label) };
   }
@@ -173,6 +183,21 @@ function writeTemplate(
   return properties.setTemplate(flowAggregator(flowId), uses, revision);
 }
 
+/** Changes how the flow shows its fields, whatever else changes there. */
+function changeUses(
+  entities: BackendEntities,
+  flowId: string,
+  change: (uses: readonly FieldUse[]) => readonly FieldUse[],
+): Promise<readonly FieldUse[]> {
+  return retryConflicts(async () => {
+    const template = await templateToChange(entities, flowId);
+    const uses = change(template.uses);
+    requirePinsLeft(uses);
+    await writeTemplate(entities, flowId, template, uses);
+    return uses;
+  });
+}
+
 /** With a position, the field goes before the one that has it now. Fields in the trash keep their places. */
 function rearranged(
   uses: readonly FieldUse[],
@@ -208,16 +233,18 @@ export async function listTrashedFlowFields(entities: BackendEntities, flowId: s
 }
 
 export async function trashFlowField(entities: BackendEntities, { flowId, field }: ActionInput<'flow_fields.trash'>) {
-  const { rows } = await flowFieldsToChange(entities, flowId);
-  const row = findFieldRow(rows, field, 'This Flow');
-  requireOwnField(flowId, row.field);
-  const trashed = await changeDefinition(entities, row.field, { deleted: true });
+  const { row, trashed } = await retryConflicts(async () => {
+    const { rows } = await flowFieldsToChange(entities, flowId);
+    const found = findFieldRow(rows, field, 'This Flow');
+    requireOwnField(flowId, found.field);
+    return { row: found, trashed: await changeDefinition(entities, found.field, { deleted: true }) };
+  });
   const answer = { flowId, field: flowFieldView({ field: trashed, use: { ...row.use, pinned: false } }), ...WRITTEN };
   if (!row.use.pinned) return { ...answer, verified: trashed.isInTrash };
   try {
-    const now = await templateToChange(entities, flowId);
-    const unpinned = now.uses.map((use) => (use.fieldId === trashed.id ? { ...use, pinned: false } : use));
-    await writeTemplate(entities, flowId, now, unpinned);
+    await changeUses(entities, flowId, (uses) =>
+      uses.map((use) => (use.fieldId === trashed.id ? { ...use, pinned: false } : use)),
+    );
     return { ...answer, verified: trashed.isInTrash };
   } catch {
     return {

@@ -4,11 +4,13 @@
  */
 import type { ActionInput } from '@quenvarlis/action-registry';
 import { requireLoadedContent } from '@quenvarlis/api-client';
+import { retryConflicts } from '../results/edit-conflict';
 import { ToolRefusal } from '../results/tool-refusal';
-import { toolResult } from '../results/tool-result';
+import { toolResult, type ToolResult } from '../results/tool-result';
 import type { ToolFamily, ToolServices } from '../tool-family';
 import { readAppGuide } from './app-guide/read-app-guide';
 import { combineDocuments } from './combine-tool';
+import type { DocumentsAdapter } from './documents-adapter';
 import { runEditorialPassOnNote } from './editorial-pass';
 import { extractDocument } from './extract-tool';
 import { groupUnderHeading } from './heading-groups';
@@ -27,24 +29,10 @@ export const notePartTools = {
   quenvarlis_combine_documents: (input: ActionInput<'notes.combine'>, { documents }: ToolServices) =>
     combineDocuments(documents, input),
 
-  quenvarlis_group_under_heading: async (
-    { id, ...request }: ActionInput<'notes.group_under_heading'>,
-    { documents }: ToolServices,
-  ) => {
-    const note = await readActiveNote(documents, id);
-    const content = requireLoadedContent(note, id);
-    const grouped = groupUnderHeading(content, request);
-    if (!grouped.ok) {
-      const { code, error, candidates } = grouped;
-      return failedResult({ code, message: `${error} Nothing was changed.`, candidates, ...NOT_WRITTEN });
-    }
-    const { text, title, level, moved, span, collapsed, note: remark } = grouped;
-    const summary = { title, level, headingsMoved: moved, span, collapsed, note: remark };
-    if (text === content) {
-      const notice = 'The section already folds under its title. Nothing was changed. Tell the user.';
-      return toolResult({ ...summary, ...HELD_ALREADY, alreadyGrouped: true, notice });
-    }
-    return toolResult({ ...summary, ...(await rewriteNote(documents, 'group', note, text)) });
+  quenvarlis_group_under_heading: (input: ActionInput<'notes.group_under_heading'>, { documents }: ToolServices) => {
+    const group = () => groupSection(documents, input);
+    // A place may be that of other words by then.
+    return input.at === undefined ? retryConflicts(group) : group();
   },
 
   quenvarlis_link_notes: async ({ id, targetIds }: ActionInput<'notes.link_notes'>, { documents }: ToolServices) => {
@@ -56,27 +44,7 @@ export const notePartTools = {
         `vault_note: Local vault notes (${local.join(', ')}) are linked from the editor with [[. Nothing was changed.`,
       );
     }
-    const note = await readActiveNote(documents, id);
-    const targets: LinkedNote[] = [];
-    for (const targetId of ids) {
-      const { title } = await readActiveNote(documents, targetId, 'target_in_trash');
-      targets.push({ id: targetId, title: title || 'Untitled' });
-    }
-    const linked = addNoteLinks(requireLoadedContent(note, id), targets);
-    if (!linked.ok) {
-      return failedResult({ code: linked.code, message: `${linked.error} Nothing was changed.`, ...NOT_WRITTEN });
-    }
-    const titlesOf = (notes: readonly LinkedNote[]) => notes.map(({ title }) => title);
-    const summary = {
-      linked: titlesOf(linked.added),
-      alreadyLinked: titlesOf(linked.already),
-      underHeading: linked.underHeading ?? undefined,
-    };
-    if (linked.added.length === 0) {
-      const notice = 'The note already links to every target. Nothing was changed. Tell the user.';
-      return toolResult({ ...summary, ...HELD_ALREADY, notice });
-    }
-    return toolResult({ ...summary, ...(await rewriteNote(documents, 'links', note, linked.text)) });
+    return retryConflicts(() => linkNotes(documents, id, ids));
   },
 
   quenvarlis_list_note_backlinks: async ({ id }: ActionInput<'notes.list_backlinks'>, { entities }: ToolServices) =>
@@ -95,3 +63,47 @@ export const notePartTools = {
 
   quenvarlis_read_app_guide: ({ topic }: ActionInput<'app_guide.read'>) => toolResult(readAppGuide({ topic })),
 } satisfies ToolFamily;
+
+async function groupSection(
+  documents: DocumentsAdapter,
+  { id, ...request }: ActionInput<'notes.group_under_heading'>,
+): Promise<ToolResult> {
+  const note = await readActiveNote(documents, id);
+  const content = requireLoadedContent(note, id);
+  const grouped = groupUnderHeading(content, request);
+  if (!grouped.ok) {
+    const { code, error, candidates } = grouped;
+    return failedResult({ code, message: `${error} Nothing was changed.`, candidates, ...NOT_WRITTEN });
+  }
+  const { text, title, level, moved, span, collapsed, note: remark } = grouped;
+  const summary = { title, level, headingsMoved: moved, span, collapsed, note: remark };
+  if (text === content) {
+    const notice = 'The section already folds under its title. Nothing was changed. Tell the user.';
+    return toolResult({ ...summary, ...HELD_ALREADY, alreadyGrouped: true, notice });
+  }
+  return toolResult({ ...summary, ...(await rewriteNote(documents, 'group', note, text)) });
+}
+
+async function linkNotes(documents: DocumentsAdapter, id: string, targetIds: readonly string[]): Promise<ToolResult> {
+  const note = await readActiveNote(documents, id);
+  const targets: LinkedNote[] = [];
+  for (const targetId of targetIds) {
+    const { title } = await readActiveNote(documents, targetId, 'target_in_trash');
+    targets.push({ id: targetId, title: title || 'Untitled' });
+  }
+  const linked = addNoteLinks(requireLoadedContent(note, id), targets);
+  if (!linked.ok) {
+    return failedResult({ code: linked.code, message: `${linked.error} Nothing was changed.`, ...NOT_WRITTEN });
+  }
+  const titlesOf = (notes: readonly LinkedNote[]) => notes.map(({ title }) => title);
+  const summary = {
+    linked: titlesOf(linked.added),
+    alreadyLinked: titlesOf(linked.already),
+    underHeading: linked.underHeading ?? undefined,
+  };
+  if (linked.added.length === 0) {
+    const notice = 'The note already links to every target. Nothing was changed. Tell the user.';
+    return toolResult({ ...summary, ...HELD_ALREADY, notice });
+  }
+  return toolResult({ ...summary, ...(await rewriteNote(documents, 'links', note, linked.text)) });
+}

@@ -1,6 +1,7 @@
 /** Writes the changed text of a note that was read before, unless somebody else was faster, and looks whether it is there. */
 import { requireLoadedContent } from '@quenvarlis/api-client';
 import { failureText } from '../results/connector-errors';
+import { EditConflict } from '../results/edit-conflict';
 import { ToolRefusal } from '../results/tool-refusal';
 import { toolResult, type ToolResult } from '../results/tool-result';
 import type { DocumentFields, DocumentRow, DocumentsAdapter } from './documents-adapter';
@@ -25,7 +26,7 @@ export async function rewriteNote(
 ): Promise<object> {
   const { id } = note;
   const saved = await documents.update(id, guardedText(purpose, note, content));
-  if (saved.save_conflict) throw new ToolRefusal(concurrentEdit(id));
+  if (saved.save_conflict) throw new EditConflict(concurrentEdit(id));
   const written = { applied: true, persisted: true };
   try {
     const row = await documents.get(id);
