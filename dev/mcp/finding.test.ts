@@ -58,7 +58,7 @@ test('tasks are read to the end while others are added and finished', async () =
   const finished = new Set<string>();
   const seen: string[] = [];
   for (let page: { cursor?: unknown } | undefined = {}; page;) {
-    const { structuredContent } = await ana.call('list_tasks', { ...page, includeCompleted: false, limit: 200 });
+    const { structuredContent } = await ana.call('list_tasks', { ...page, limit: 200 });
     seen.push(...(structuredContent!.data as { id: string }[]).map(({ id }) => id));
     page = structuredContent?.nextCursor ? { cursor: structuredContent.nextCursor } : undefined;
     for (const id of [ids[seen.length % 200], ids[seen.length + 50]]) {
@@ -68,6 +68,8 @@ test('tasks are read to the end while others are added and finished', async () =
   }
   expect(new Set(seen).size).toBe(seen.length);
   expect(ids.filter((id) => !finished.has(id) && !seen.includes(id))).toEqual([]);
+  const done = expect.objectContaining({ status: 'completed' });
+  expect(await ana.read('list_tasks', { includeCompleted: true, limit: 200 })).toContainEqual(done);
 });
 
 test('a habit counts by the days of the calendar, and a day taken back leaves the streak as it was', async () => {

@@ -55,6 +55,9 @@ test('a card is copied once with all it says, whatever gets lost on the way', as
   const customFields = [{ key: 'city', value: 'Lima' }];
   const id = addCard('talks', { ...look, customFields, company: 'Acme' });
   const other = addFlow('Projects', 'Idea', 'Done');
+  const own = { phone: '+34 600112233', email: 'laura@example.org', expectedRevenue: 900, expectedCloseDate: 1 };
+  cardsOf(db).patch(id, own);
+  expect(await ana.read('get_flow_card', { id })).toMatchObject({ ...own, customFields, company: 'Acme', content: '' });
   const copies = () =>
     cardsOf(db)
       .all()

@@ -26,8 +26,8 @@ test('a long note is read in windows as it stands, and what is searched is found
   expect(Buffer.byteLength(content)).toBeGreaterThan(1_000_000);
   const diary = { title: 'Diario', content, request_id: 'diary' };
   const saved = await ana.call('create_document', diary);
-  expect(saved.structuredContent?.data).toMatchObject({ totalChars: content.length, verified: true });
-  expect(textOf(saved)?.length).toBeLessThan(30_000);
+  expect(saved.structuredContent?.data).toMatchObject({ leftOut: { content: content.length }, verified: true });
+  expect(textOf(saved)?.length).toBeLessThan(1_000);
   expect(await ana.call('create_document', diary)).toEqual(saved);
   const { items } = (await ana.read('list_documents')) as { items: { id: string; totalChars: number }[] };
   expect(items).toMatchObject([{ totalChars: content.length }]);

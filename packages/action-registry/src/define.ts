@@ -2,7 +2,7 @@
  * The record that describes one workspace action, and the defaults that a declaration may leave out. Whoever adds an
  * action copies a declaration of its family and changes it; the catalog checks the whole list when it loads.
  */
-import { type JsonSchema, type Schema, type ValueOf, flag, list, nullable, object, text } from './json-schema';
+import { type JsonSchema, type Schema, type ValueOf, flag, integer, list, nullable, object, text } from './json-schema';
 
 export const ALL_SURFACES = ['assistant', 'mcp', 'cli', 'desktop', 'web'] as const;
 export const DESKTOP_SURFACES = ['desktop'] as const;
@@ -82,7 +82,10 @@ export type InputWithRequest<S extends JsonSchema, R extends ActionRisk> = R ext
 export function defineAction<const Id extends string, S extends JsonSchema, R extends ActionRisk>(
   declared: ActionDeclaration<Id, S, R>,
 ): ActionDefinition<Id, InputWithRequest<S, R>> {
-  const { risk, domain, verb } = declared;
+  const { risk, domain, verb, result } = declared;
+  const isWholeList =
+    risk === 'read' && result === 'collection' && declared.handlerBackend === 'backend' && !declared.outputSchema;
+  const schema = isWholeList ? withListCursor(declared.inputSchema) : declared.inputSchema;
   return {
     id: declared.id,
     version: 1,
@@ -98,7 +101,7 @@ export function defineAction<const Id extends string, S extends JsonSchema, R ex
     openWorld: declared.openWorld ?? false,
     surfaces: declared.surfaces ?? ALL_SURFACES,
     result: declared.result,
-    inputSchema: withRequestId(declared.inputSchema, risk, declared.requireRequestId === true),
+    inputSchema: withRequestId(schema, risk, declared.requireRequestId === true),
     outputSchema: declared.outputSchema ?? defaultOutputSchema(declared.result),
     handlerKey: declared.toolName,
     handlerBackend: declared.handlerBackend,
@@ -125,7 +128,11 @@ const EFFECT = {
   destructive: 'Permanently mutates',
 } as const;
 
-export const REQUEST_ID_PROPERTY = text(1, 120, 'Stable client request identifier used to make retries safe.');
+export const REQUEST_ID_PROPERTY = text(
+  1,
+  120,
+  'A new random one for each new write; the same only to repeat a call whose answer was lost.',
+);
 
 /** Gives every write a `request_id`. In a choice of inputs, each variant gets its own. */
 export function withRequestId<S extends JsonSchema, R extends ActionRisk>(
@@ -147,6 +154,16 @@ export function withRequestId<S extends JsonSchema, R extends ActionRisk>(
     properties: { ...schema.properties, request_id: REQUEST_ID_PROPERTY },
     ...(allNames.length > 0 && { required: allNames }),
   } as unknown as S;
+}
+
+/** Of a list that the backend gives as a whole. Who runs the action hands on as much of it as a model's memory takes. */
+export const LIST_CURSOR = integer(
+  { minimum: 0, maximum: 2_000_000 },
+  'Place in a long list at which this answer begins: the nextCursor that came with the one before. Omit it for the first.',
+);
+
+function withListCursor<S extends JsonSchema>(schema: S): S {
+  return { ...schema, properties: { ...schema.properties, cursor: LIST_CURSOR } };
 }
 
 /** The id of a workspace record, as actions take it. */

@@ -210,6 +210,15 @@ export const cursorInputField = {
 export const cursorPageSchema = (item: JsonSchema): JsonSchema =>
   object({ nextCursor: nullable(text()), items: list(item) }, ['nextCursor', 'items']);
 
+/** Spread into the input of an action that reads one text, however long. */
+export const textWindowFields = {
+  charOffset: integer(
+    { minimum: 0, maximum: 4_000_000 },
+    'Character of the text at which this answer begins. Start at 0, then use nextOffset.',
+  ),
+  maxChars: integer({ minimum: 1, maximum: 24_000 }, 'Maximum characters of the text in this answer.'),
+};
+
 /** Spread into the input of an action that pages by counting. */
 export const offsetCursorField = {
   cursor: integer({ minimum: 0, maximum: 2_000_000 }, 'Zero-based cursor returned as nextCursor by the previous page.'),

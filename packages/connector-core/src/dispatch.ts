@@ -3,18 +3,17 @@
  * earlier one stands in the backend's ledger.
  */
 import { type ActionSurface, actionBindingForId, actionBindingForTool } from '@quenvarlis/action-registry';
-import { type BackendCaller, fieldsOf } from '@quenvarlis/api-client';
+import type { BackendCaller } from '@quenvarlis/api-client';
 import { parseRegisteredActionInput } from './action-input';
 import { type BackendEntities, createBackendEntities } from './entities/backend-entities';
 import { systemTimeZone } from './entities/time-zones';
 import { handsOnRequestId, runOnce } from './execution-ledger';
-import { DOCUMENT_WINDOW_MAX_CHARS } from './notes/bounded-documents';
 import { createDocumentsAdapter } from './notes/documents-adapter';
 import { createHistoryAdapter } from './notes/history-adapter';
-import { cutText } from './notes/whole-characters';
+import { answerThatFits, shortened } from './results/answer-size';
 import { connectorErrorResult, refusalResult, toolErrorResult } from './results/connector-errors';
 import { ToolRefusal } from './results/tool-refusal';
-import { OUTCOME_META_KEY, toolResult, type ToolResult } from './results/tool-result';
+import { OUTCOME_META_KEY, type ToolResult } from './results/tool-result';
 import { applyWriteReceipt } from './results/write-receipts';
 import { findLandedEdit } from './landed-edits';
 import { type ApiProviders, createApiProviders } from './services/api-providers';
@@ -51,11 +50,14 @@ export function createInjectedConnectorDispatch({ caller, api }: ConnectorOption
   const services = { ...providers, backend: caller, entities };
 
   const dispatchTool: ConnectorDispatch['dispatchTool'] = async (name, input) => {
-    const tool = TOOLS.get(actionBindingForTool(name)?.handlerKey ?? name);
+    const action = actionBindingForTool(name);
+    const tool = TOOLS.get(action?.handlerKey ?? name);
     if (!tool) return refusalResult(`Unknown tool: ${name}`);
     try {
-      // Each tool takes the input that its action's schema describes.
-      return withoutLongText(applyWriteReceipt(name, { ...input }, await tool(input as never, services)));
+      return await answerThatFits(action, { ...input }, async (asked) =>
+        // Each tool takes the input that its action's schema describes.
+        applyWriteReceipt(name, asked, await tool(asked as never, services)),
+      );
     } catch (failure) {
       return connectorErrorResult(failure);
     }
@@ -87,20 +89,11 @@ export function createInjectedConnectorDispatch({ caller, api }: ConnectorOption
         () => dispatchTool(toolName, takesRequestId ? { ...input, request_id: requestId } : input),
         async () => {
           const landed = await findLandedEdit(actionId, toolName, input, services);
-          return landed && withoutLongText(landed);
+          return landed && shortened(landed);
         },
       );
     },
   };
-}
-
-/** Who wrote a note gets it back. Of a long one, a window says enough, and fits a model's memory and the ledger. */
-function withoutLongText(result: ToolResult): ToolResult {
-  const data = fieldsOf(result.structuredContent?.data);
-  const { content } = data;
-  if (typeof content !== 'string' || content.length <= DOCUMENT_WINDOW_MAX_CHARS) return result;
-  const start = cutText(content, DOCUMENT_WINDOW_MAX_CHARS);
-  return toolResult({ ...data, content: start, totalChars: content.length, truncated: true });
 }
 
 /** Their services take the id, too. */

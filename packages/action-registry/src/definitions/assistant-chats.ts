@@ -1,6 +1,6 @@
 /** The person's saved assistant chats, as stored data: none of these actions calls a model. */
 import { action } from '../action';
-import { idString } from '../define';
+import { idString, LIST_CURSOR } from '../define';
 import { flag, list, number, object, text } from '../json-schema';
 
 const family = { domain: 'assistant_chats', scope: 'assistant.use', handlerBackend: 'backend' } as const;
@@ -27,7 +27,7 @@ export const assistantChatActions = [
       description: 'Get one assistant chat thread by ID.',
       verb: 'get',
       result: 'entity',
-      inputSchema: object({ chatId }, ['chatId']),
+      inputSchema: object({ chatId, cursor: LIST_CURSOR }, ['chatId']),
     };
   }),
   action('assistant_chats.create', 'quenvarlis_create_assistant_chat', function () {

@@ -2,7 +2,7 @@
 import { action } from '../action';
 import { idString } from '../define';
 import { anything, flag, nullable, object, oneOfWords, text } from '../json-schema';
-import { editorModule } from '../schemas';
+import { editorModule, textWindowFields } from '../schemas';
 
 const family = { domain: 'entity_transcriptions', handlerBackend: 'backend' } as const;
 const write = { ...family, scope: 'workspace.write', risk: 'reversible', result: 'entity' } as const;
@@ -28,7 +28,10 @@ export const entityTranscriptionActions = [
       scope: 'workspace.read',
       risk: 'read',
       result: 'collection',
-      inputSchema: object(entity, ['module', 'entityId']),
+      inputSchema: object(
+        { ...entity, entryId: idString('Gives only this transcription, with its text.'), ...textWindowFields },
+        ['module', 'entityId'],
+      ),
     };
   }),
   action('entity_transcriptions.create', 'quenvarlis_create_entity_transcription', function () {

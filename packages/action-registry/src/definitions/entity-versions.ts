@@ -2,7 +2,7 @@
 import { action } from '../action';
 import { idString } from '../define';
 import { object, oneOfWords, text } from '../json-schema';
-import { editorModule } from '../schemas';
+import { editorModule, textWindowFields } from '../schemas';
 
 const family = { domain: 'entity_versions', handlerBackend: 'backend' } as const;
 
@@ -16,10 +16,15 @@ export const entityVersionActions = [
       scope: 'workspace.read',
       risk: 'read',
       result: 'collection',
-      inputSchema: object({ module: editorModule, entityId: idString('Task or Flow card ID.') }, [
-        'module',
-        'entityId',
-      ]),
+      inputSchema: object(
+        {
+          module: editorModule,
+          entityId: idString('Task or Flow card ID.'),
+          versionId: idString('Gives only this version, with its text.'),
+          ...textWindowFields,
+        },
+        ['module', 'entityId'],
+      ),
     };
   }),
   action('entity_versions.create', 'quenvarlis_create_entity_version', function () {

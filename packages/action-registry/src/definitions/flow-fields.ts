@@ -3,7 +3,7 @@
  * it writes values on one card, while the others read or change the field list of the Flow.
  */
 import { action } from '../action';
-import { dataOutput, idString, openObject } from '../define';
+import { dataOutput, idString, LIST_CURSOR, openObject } from '../define';
 import { anything, flag, integer, list, matching, nullable, object, oneOfWords, text } from '../json-schema';
 
 const read = { domain: 'flow_fields', scope: 'flows.read', risk: 'read', handlerBackend: 'backend' } as const;
@@ -99,6 +99,7 @@ export const flowFieldActions = [
       inputSchema: object({
         cardId: idString("Flow card ID, to read that card's values. Send this or flowId, not both."),
         flowId: idString('Flow ID, to read the field list of the Flow.'),
+        cursor: LIST_CURSOR,
       }),
       outputSchema: dataOutput({ flowId: nullable(text()), cardId: text(), fields: list(fieldRecord) }, [
         'flowId',

@@ -3,7 +3,7 @@
  * row from each action here, so a new one is offered in menus without a further change.
  */
 import { action } from '../action';
-import { dataOutput, idString, openObject, pageOutput } from '../define';
+import { dataOutput, idString, LIST_CURSOR, openObject, pageOutput } from '../define';
 import { either, flag, integer, list, nullable, number, object, oneOfWords, text } from '../json-schema';
 import {
   automationRuleSchema,
@@ -286,6 +286,7 @@ export const flowActions = [
           64,
           'IANA time zone of the user, such as America/Mexico_City. Used for a Flow that has none of its own. Defaults to UTC.',
         ),
+        cursor: LIST_CURSOR,
       }),
       outputSchema: dataOutput({
         activities: list(openObject()),

@@ -1,6 +1,6 @@
 /** The projections from which the knowledge graph is drawn: nodes, the edges between tags and entities, and counts. */
 import { action } from '../action';
-import { dataOutput, openObject, pageOutput } from '../define';
+import { dataOutput, LIST_CURSOR, openObject, pageOutput } from '../define';
 import { flag, integer, list, nullable, object, oneOfWords, text } from '../json-schema';
 
 const read = {
@@ -44,7 +44,7 @@ export const graphActions = [
       title: 'Listar flujos del grafo',
       description: 'List Flow projection nodes for the knowledge graph.',
       verb: 'list_flows',
-      inputSchema: object({}),
+      inputSchema: object({ cursor: LIST_CURSOR }),
       outputSchema: dataOutput({ flows: nodes, cards: nodes }),
     };
   }),

@@ -5,6 +5,7 @@
 import { action } from '../action';
 import { idString, openObject } from '../define';
 import { either, flag, list, nullable, object, oneOfWords, text, url } from '../json-schema';
+import { textWindowFields } from '../schemas';
 
 const family = { domain: 'note_transcriptions', scope: 'notes.write' } as const;
 const stored = { ...family, handlerBackend: 'backend' } as const;
@@ -43,7 +44,15 @@ export const noteTranscriptionActions = [
       scope: 'notes.read',
       risk: 'read',
       result: 'collection',
-      inputSchema: object({ documentId, blockId: text(0, 200) }, ['documentId']),
+      inputSchema: object(
+        {
+          documentId,
+          blockId: text(0, 200),
+          entryId: idString('Gives only this transcription, with its text.'),
+          ...textWindowFields,
+        },
+        ['documentId'],
+      ),
     };
   }),
   action('note_transcriptions.create', 'quenvarlis_create_note_transcription', function () {

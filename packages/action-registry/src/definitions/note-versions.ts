@@ -2,6 +2,7 @@
 import { action } from '../action';
 import { idString } from '../define';
 import { nullable, object, text } from '../json-schema';
+import { textWindowFields } from '../schemas';
 
 const read = { domain: 'note_versions', scope: 'notes.read', risk: 'read', handlerBackend: 'backend' } as const;
 const write = {
@@ -12,7 +13,8 @@ const write = {
   handlerBackend: 'backend',
 } as const;
 
-const oneVersion = object({ document_id: idString(), version_id: idString() }, ['document_id', 'version_id']);
+const versionIds = { document_id: idString(), version_id: idString() };
+const oneVersion = object(versionIds, ['document_id', 'version_id']);
 
 export const noteVersionActions = [
   action('note_versions.list', 'quenvarlis_list_note_versions', function () {
@@ -32,7 +34,7 @@ export const noteVersionActions = [
       description: 'Get one saved version of a note.',
       verb: 'get',
       result: 'entity',
-      inputSchema: oneVersion,
+      inputSchema: object({ ...versionIds, ...textWindowFields }, ['document_id', 'version_id']),
     };
   }),
   action('note_versions.create', 'quenvarlis_create_note_version', function () {

@@ -3,7 +3,7 @@
  * their own move, join, group and link text without passing it through the model.
  */
 import { action } from '../action';
-import { dataOutput, idString, openObject } from '../define';
+import { dataOutput, idString, LIST_CURSOR, openObject } from '../define';
 import { type Schema, either, flag, integer, list, nullable, object, oneOfWords, text } from '../json-schema';
 import {
   cursorInputField,
@@ -300,7 +300,7 @@ export const noteActions = [
         'List the notes whose links point to a note. Links are resolved as the Graph resolves them: a [[quenvarlis:note:<id>|…]] link, a [[Title]] link when no other note shares that title, or an internal reference. Notes in the trash (Papelera) are left out. To find what a note links to, read the note and its [[…]] links.',
       verb: 'list_backlinks',
       result: 'entity',
-      inputSchema: object({ id: idString('Note ID.') }, ['id']),
+      inputSchema: object({ id: idString('Note ID.'), cursor: LIST_CURSOR }, ['id']),
       outputSchema: dataOutput({
         id: text(),
         title: text(),

@@ -3,7 +3,7 @@
  * app there changes it.
  */
 import { action } from '../action';
-import { idString } from '../define';
+import { idString, LIST_CURSOR } from '../define';
 import { flag, list, number, object, oneOfWords, text } from '../json-schema';
 
 const write = {
@@ -25,7 +25,7 @@ export const preferenceActions = [
       risk: 'read',
       result: 'entity',
       handlerBackend: 'backend',
-      inputSchema: object({}),
+      inputSchema: object({ cursor: LIST_CURSOR }),
     };
   }),
   action('preferences.set_app_settings', 'quenvarlis_set_app_settings', function () {

@@ -2,6 +2,7 @@
 import { action } from '../action';
 import { DESKTOP_SURFACES, idString, nullableDataOutput } from '../define';
 import { flag, integer, list, number, object, text, url } from '../json-schema';
+import { textWindowFields } from '../schemas';
 
 const read = { domain: 'reader', scope: 'reader.read', risk: 'read', handlerBackend: 'backend' } as const;
 const write = {
@@ -30,7 +31,7 @@ export const readerActions = [
       description: 'Get a Reader document and its text.',
       verb: 'get_document',
       result: 'entity',
-      inputSchema: object({ id: idString() }, ['id']),
+      inputSchema: object({ id: idString(), ...textWindowFields }, ['id']),
     };
   }),
   action('reader.save_document', 'quenvarlis_save_reader_document', function () {

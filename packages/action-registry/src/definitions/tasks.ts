@@ -11,6 +11,7 @@ import {
   customFieldValueSchema,
   propertyPageSchema,
   propertyQueryFields,
+  textWindowFields,
 } from '../schemas';
 
 const read = { domain: 'tasks', scope: 'tasks.read', risk: 'read', handlerBackend: 'backend' } as const;
@@ -64,7 +65,7 @@ export const taskActions = [
       description: 'Get one task by ID, including its body and current properties.',
       verb: 'get',
       result: 'entity',
-      inputSchema: byId,
+      inputSchema: object({ id: idString('Task ID.'), ...textWindowFields }, ['id']),
     };
   }),
   action('tasks.create', 'quenvarlis_create_task', function () {

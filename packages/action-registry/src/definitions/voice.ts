@@ -5,6 +5,7 @@
 import { action } from '../action';
 import { DESKTOP_SURFACES, dataOutput, idString, openObject } from '../define';
 import { flag, list, object, text, url } from '../json-schema';
+import { textWindowFields } from '../schemas';
 
 const read = { domain: 'voice', scope: 'voice.use', risk: 'read', handlerBackend: 'rest' } as const;
 const run = { domain: 'voice', scope: 'voice.use', risk: 'consequential', handlerBackend: 'rest' } as const;
@@ -162,7 +163,7 @@ export const voiceActions = [
         'Get the finished transcript text of a job, including one started from a link or a file in this chat.',
       verb: 'get_transcribe_result',
       result: 'text',
-      inputSchema: byJob,
+      inputSchema: object({ job_id: idString(), ...textWindowFields }, ['job_id']),
     };
   }),
   action('voice.cancel_dictation', 'quenvarlis_cancel_dictation', function () {

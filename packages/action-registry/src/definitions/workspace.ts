@@ -1,6 +1,6 @@
 /** Finding things anywhere in the workspace: by their words, on its map, or by paging through titles. */
 import { action } from '../action';
-import { dataOutput, openObject, pageOutput } from '../define';
+import { dataOutput, LIST_CURSOR, openObject, pageOutput } from '../define';
 import { flag, integer, list, nullable, object, oneOfWords, text } from '../json-schema';
 
 const read = { domain: 'workspace', scope: 'workspace.read', risk: 'read', handlerBackend: 'backend' } as const;
@@ -36,7 +36,7 @@ export const workspaceActions = [
       description: "Get the structural map of the user's workspace for navigation.",
       verb: 'get_map',
       result: 'entity',
-      inputSchema: object({}),
+      inputSchema: object({ cursor: LIST_CURSOR }),
     };
   }),
   action('workspace.list_titles', 'quenvarlis_list_workspace_titles', function () {

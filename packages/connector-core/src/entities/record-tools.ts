@@ -2,23 +2,21 @@
  * Tools that take what a function of the backend takes: older versions, the time spent on tasks, texts for reading, work in the
  * background. Some write their fields in snake_case, which is all that is changed.
  */
-import type { ActionId } from '@quenvarlis/action-registry';
-import type { BackendCaller } from '@quenvarlis/api-client';
+import type { ActionId, ActionInput } from '@quenvarlis/action-registry';
+import { type BackendCaller, fieldsOf } from '@quenvarlis/api-client';
+import { type WindowArguments, withTextWindow } from '../notes/bounded-documents';
+import { shortRows } from '../results/answer-size';
 import { toolResult } from '../results/tool-result';
-import type { Tool, ToolFamily } from '../tool-family';
+import type { Tool, ToolFamily, ToolServices } from '../tool-family';
 import { toolsByName, withoutRequest } from './action-calls';
+import { existing, rowWithId } from './entity-rows';
 
 type Functions = { readonly [Id in ActionId]?: `${string}:${string}` };
 
 const READS: Functions = {
-  'note_versions.list': 'documents:listVersions',
-  'note_versions.get': 'documents:getVersion',
-  'entity_versions.list': 'entityEditor:listVersions',
-  'entity_transcriptions.list': 'entityEditor:listTranscriptions',
   'task_sessions.list': 'tasks:listSessions',
   'task_events.list': 'tasks:listEvents',
   'reader.list_documents': 'reader:listDocuments',
-  'reader.get_document': 'reader:getDocument',
   'reader.get_progress': 'reader:getProgress',
   'reader_bookmarks.list': 'reader:listBookmarks',
   'reader_annotations.list': 'reader:listAnnotations',
@@ -48,17 +46,56 @@ const WRITES: Functions = {
   'processes.delete': 'processes:remove',
 };
 
-export const recordTools: ToolFamily = {
+export const recordTools = {
   ...toolsByName(Object.entries(READS), (name) => toolOver('query', name)),
   ...toolsByName(Object.entries(WRITES), (name) => toolOver('mutation', name)),
-};
+
+  // Those with long texts
+  quenvarlis_list_note_versions: async (note: ActionInput<'note_versions.list'>, { backend }: ToolServices) =>
+    toolResult(shortRows(await call(backend, 'query', 'documents:listVersions', note))),
+  quenvarlis_get_note_version: async (
+    { charOffset, maxChars, ...version }: ActionInput<'note_versions.get'>,
+    { backend }: ToolServices,
+  ) => {
+    const found = fieldsOf(await call(backend, 'query', 'documents:getVersion', version));
+    return toolResult(withTextWindow(found, 'content', { charOffset, maxChars }));
+  },
+  quenvarlis_list_entity_versions: async (
+    { versionId, charOffset, maxChars, ...entity }: ActionInput<'entity_versions.list'>,
+    { backend }: ToolServices,
+  ) => {
+    const versions = await call(backend, 'query', 'entityEditor:listVersions', entity);
+    return toolResult(listedOrRead(versions, versionId, 'content', { charOffset, maxChars }));
+  },
+  quenvarlis_list_entity_transcriptions: async (
+    { entryId, charOffset, maxChars, ...entity }: ActionInput<'entity_transcriptions.list'>,
+    { backend }: ToolServices,
+  ) => {
+    const entries = await call(backend, 'query', 'entityEditor:listTranscriptions', entity);
+    return toolResult(listedOrRead(entries, entryId, 'text', { charOffset, maxChars }));
+  },
+  quenvarlis_get_reader_document: async (
+    { id, ...window }: ActionInput<'reader.get_document'>,
+    { backend }: ToolServices,
+  ) => {
+    const document = fieldsOf(await call(backend, 'query', 'reader:getDocument', { id }));
+    return toolResult(withTextWindow(document, 'content', window));
+  },
+} satisfies ToolFamily;
 
 function toolOver(kind: keyof BackendCaller, name: string): Tool {
-  return async (input: object, { backend }) => {
-    const fields = Object.entries(withoutRequest(input)).filter(([, value]) => value !== undefined);
-    const args = Object.fromEntries(fields.map(([key, value]) => [camelCase(key), value]));
-    return toolResult(await backend[kind](name, args));
-  };
+  return async (input: object, { backend }) => toolResult(await call(backend, kind, name, withoutRequest(input)));
+}
+
+function call(backend: BackendCaller, kind: keyof BackendCaller, name: string, input: object): Promise<unknown> {
+  const fields = Object.entries(input).filter(([, value]) => value !== undefined);
+  return backend[kind](name, Object.fromEntries(fields.map(([key, value]) => [camelCase(key), value])));
+}
+
+/** Records without their long texts; with an id, the one that has it, with a part of its text. */
+export function listedOrRead(rows: unknown, id: string | undefined, field: string, window: WindowArguments): unknown {
+  if (id === undefined) return shortRows(rows);
+  return withTextWindow(existing(rowWithId(rows, id), 'Record'), field, window);
 }
 
 const camelCase = (name: string) => name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase());

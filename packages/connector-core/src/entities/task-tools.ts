@@ -1,9 +1,10 @@
 /** The tools of tasks and their projects. */
 import type { ActionInput } from '@quenvarlis/action-registry';
 import { fieldsOf } from '@quenvarlis/api-client';
-import { clampWholeNumber, discoveryPageRequest, nextCursorOf } from '../notes/bounded-documents';
+import { clampWholeNumber, discoveryPageRequest, nextCursorOf, withTextWindow } from '../notes/bounded-documents';
 import { cutText } from '../notes/whole-characters';
 import { textOf } from '../record-values';
+import { shortRows } from '../results/answer-size';
 import { toolResult } from '../results/tool-result';
 import type { ToolFamily, ToolServices } from '../tool-family';
 import { type RequestedInput, toolsOf, withoutRequest } from './action-calls';
@@ -16,7 +17,7 @@ import { relapseTask } from './task-relapse';
 export const taskTools = {
   quenvarlis_list_tasks: async (input: ActionInput<'tasks.list'>, { entities }: ToolServices) => {
     if (usesPropertyQuery(input)) return toolResult(await runPropertyQuery(entities.properties, 'task', input));
-    const { status, dueAfter, dueBefore, includeCompleted = true } = input;
+    const { status, dueAfter, dueBefore, includeCompleted = false } = input;
     const { cursor } = discoveryPageRequest(input);
     const limit = clampWholeNumber(input.limit, 50, 1, 200);
     const isDoneToo = status === 'completed' || includeCompleted;
@@ -36,7 +37,8 @@ export const taskTools = {
   },
 
   ...toolsOf({
-    'tasks.get': async ({ id }, { tasks }) => existing(await tasks.get(id), 'Task'),
+    'tasks.get': async ({ id, ...window }, { tasks }) =>
+      withTextWindow(existing(await tasks.get(id), 'Task'), 'body', window),
     'tasks.create': (input: RequestedInput<'tasks.create'>, { tasks }) => {
       const { recurrence: _r, habitTarget: _t, habitPeriod: _p, viceStartedAt: _s, ...fields } = withoutRequest(input);
       return tasks.create({ ...fields, ...normalizeTaskKind(input, Date.now()), requestId: input.request_id });
@@ -44,14 +46,14 @@ export const taskTools = {
     'tasks.update': (input, { tasks }) => tasks.update(withoutRequest(input)),
     'tasks.complete': ({ id }, { tasks }) => tasks.complete(id),
     'tasks.relapse': ({ id }, { tasks }) => relapseTask(tasks, id),
-    'tasks.list_archived': (_, { tasks }) => tasks.listArchived(),
+    'tasks.list_archived': async (_, { tasks }) => shortRows(await tasks.listArchived()),
     'tasks.archive': ({ id }, { tasks }) => tasks.archive(id),
     'tasks.duplicate': ({ id }, { tasks }) => tasks.duplicate(id),
     'tasks.restore': ({ id }, { tasks }) => tasks.restore(id),
     'tasks.delete_permanently': ({ id }, { tasks }) => tasks.remove(id),
     'tasks.reorder': ({ orderedIds }, { tasks }) => tasks.reorder(orderedIds),
-    'tasks.list_for_flow_card': ({ cardId }, { tasks }) => tasks.listForLead(cardId),
-    'flow_activities.list_for_card': ({ cardId }, { tasks }) => tasks.listForLead(cardId),
+    'tasks.list_for_flow_card': async ({ cardId }, { tasks }) => shortRows(await tasks.listForLead(cardId)),
+    'flow_activities.list_for_card': async ({ cardId }, { tasks }) => shortRows(await tasks.listForLead(cardId)),
     'tasks.export': (_, { tasks }) => tasks.exportAll(),
 
     'task_projects.list': (_, { projects }) => projects.list(),
@@ -75,13 +77,7 @@ const daysOf = (days: unknown) => (typeof days === 'number' ? days : undefined);
 
 function listPageResult(answer: unknown) {
   const page = fieldsOf(answer);
-  const { content, structuredContent } = toolResult(recordsOf(page['page']).map(listItemSummary));
-  const nextCursor = nextCursorOf(page);
-  if (nextCursor === null) return { content, structuredContent };
-  return {
-    content: [...content, { type: 'text' as const, text: JSON.stringify({ nextCursor }) }],
-    structuredContent: { data: structuredContent?.data, nextCursor },
-  };
+  return toolResult(recordsOf(page['page']).map(listItemSummary), nextCursorOf(page) ?? undefined);
 }
 
 const DETAILS = ['taskType', 'priority', 'dueAt', 'projectId', 'completedAt'];

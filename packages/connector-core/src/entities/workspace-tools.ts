@@ -1,6 +1,8 @@
 /** The tools that find things and keep them in order: search, folders, tags, links, the map and the graph. */
+import { fieldsOf } from '@quenvarlis/api-client';
 import type { ToolFamily } from '../tool-family';
 import { type RequestedInput, toolsOf, withoutRequest } from './action-calls';
+import { recordsOf } from './entity-rows';
 
 export const workspaceTools: ToolFamily = toolsOf({
   'workspace.search': ({ query, types, limit }, { search }) => search.workspace(query, types, limit),
@@ -40,6 +42,11 @@ export const workspaceTools: ToolFamily = toolsOf({
   'graph.list_flows': (_, { graph }) => graph.listFlows(),
   'graph.list_task_projects': (_, { graph }) => graph.listTaskProjects(),
   'graph.list_tags': (_, { graph }) => graph.listTags(),
-  'graph.list_tag_links': (input, { graph }) => graph.listTagLinks(input),
+  'graph.list_tag_links': async (input, { graph }) => {
+    const links = fieldsOf(await graph.listTagLinks(input));
+    // Each page comes with the names of all tags.
+    const named = new Set(recordsOf(links['page']).map(({ tagId }) => tagId));
+    return { ...links, tags: recordsOf(links['tags']).filter(({ id }) => named.has(id)) };
+  },
   'graph.source_counts': (input, { graph }) => graph.sourceCounts(input),
 });

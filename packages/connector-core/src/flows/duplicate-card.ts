@@ -7,6 +7,7 @@ import { type RequestedInput, withoutRequest } from '../entities/action-calls';
 import type { BackendEntities } from '../entities/backend-entities';
 import { entityRowId, existing, recordsOf } from '../entities/entity-rows';
 import { textOf } from '../record-values';
+import { CARD_VALUES } from './flow-discovery';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -69,28 +70,8 @@ export function backendRequestId(kind: 'new' | 'new-flow' | 'dup', requestId?: s
   return `${kind}-${requestId?.trim() || randomId()}`.replace(/[^a-z\d_-]/gi, '-').slice(0, 128);
 }
 
-const DUPLICATED_CARD_FIELDS = [
-  'company',
-  'phone',
-  'country',
-  'email',
-  'address',
-  'note',
-  'expectedRevenue',
-  'currency',
-  'revenueKind',
-  'billingCadence',
-  'probability',
-  'generatedAt',
-  'expectedCloseDate',
-  'tags',
-  'source',
-  'lostReason',
-  'customFields',
-];
-
 function copiedFields(source: Fields): Fields {
-  const copied = DUPLICATED_CARD_FIELDS.map((name) => [name, copiedField(name, source[name])] as const);
+  const copied = [...CARD_VALUES, 'note'].map((name) => [name, copiedField(name, source[name])] as const);
   return Object.fromEntries(copied.filter(([, value]) => value !== undefined));
 }
 

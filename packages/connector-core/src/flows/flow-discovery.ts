@@ -4,9 +4,16 @@
  */
 import { fieldsOf } from '@quenvarlis/api-client';
 import { entityRowId, existing, recordsOf, rowWithId } from '../entities/entity-rows';
-import { clampWholeNumber, documentContentWindow, documentListPage, fitsPage } from '../notes/bounded-documents';
+import {
+  clampWholeNumber,
+  documentListPage,
+  fitsPage,
+  textWindow,
+  type WindowArguments,
+} from '../notes/bounded-documents';
 import { cutText } from '../notes/whole-characters';
 import { textOf } from '../record-values';
+import { shortRows } from '../results/answer-size';
 import { ToolRefusal } from '../results/tool-refusal';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -166,10 +173,32 @@ export function cardPageFromSnapshot(snapshot: unknown, flowId: string | undefin
   return { page: items, isDone: nextCursor === null, continueCursor: String(nextCursor) };
 }
 
-/** A part of a card's text, as notes are read. */
-export function flowCardContentWindow(row: unknown, window: { charOffset?: unknown; maxChars?: unknown }) {
+/** What a card holds by itself, beside its name, its place and its text. */
+export const CARD_VALUES = [
+  'company',
+  'phone',
+  'country',
+  'email',
+  'address',
+  'expectedRevenue',
+  'currency',
+  'revenueKind',
+  'billingCadence',
+  'probability',
+  'generatedAt',
+  'expectedCloseDate',
+  'tags',
+  'source',
+  'lostReason',
+  'customFields',
+];
+
+/** The values of a card, and a part of its text, as notes are read. */
+export function flowCardContentWindow(row: unknown, window: WindowArguments) {
   const { id, title, flowId, stage } = compactCardFromPageRow(row);
-  const card = { id, title: cutText(title, TITLE_CHARS), flowId, stage, content: textOf(fieldsOf(row)['note']) };
-  const { contentState: _, ...read } = documentContentWindow(card, window);
-  return read;
+  const { note, ...card } = fieldsOf(row);
+  const values = CARD_VALUES.flatMap((name) => (card[name] == null ? [] : [[name, shortRows(card[name])] as const]));
+  const { place, part } = textWindow(textOf(note), window);
+  const known = { id, title: cutText(title, TITLE_CHARS), flowId, stage, ...Object.fromEntries(values) };
+  return { ...known, ...place, content: part };
 }

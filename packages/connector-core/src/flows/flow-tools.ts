@@ -6,6 +6,7 @@ import type { BackendEntities } from '../entities/backend-entities';
 import { existing, recordsOf } from '../entities/entity-rows';
 import { runPropertyQuery, usesPropertyQuery } from '../entities/property-query';
 import { boundedTitlePage, discoveryPageRequest, nextCursorOf } from '../notes/bounded-documents';
+import { shortRows } from '../results/answer-size';
 import { ToolRefusal } from '../results/tool-refusal';
 import { UNNAMED_ACCOUNT } from '../results/tool-result';
 import type { ToolFamily } from '../tool-family';
@@ -55,10 +56,11 @@ export const flowTools: ToolFamily = toolsOf({
   },
   'flow_cards.get': async ({ id, ...window }, { crm }) =>
     flowCardContentWindow(existing(await crm.getCard(id), 'Flow card'), window),
-  'flow_cards.list': (input, { crm, properties }) => {
+  'flow_cards.list': async (input, { crm, properties }) => {
     if (usesPropertyQuery(input)) return runPropertyQuery(properties, 'lead', input, input.flowId);
     const { flowId, cursor, limit } = input;
-    return crm.listCards({ flowId, cursor, limit });
+    const page = fieldsOf(await crm.listCards({ flowId, cursor, limit }));
+    return { ...page, items: shortRows(page['items']) };
   },
   'flow_cards.list_active': listActiveCards,
   'flow_cards.move': (input, { crm }) => crm.moveLead(withoutRequest(input)),
@@ -72,7 +74,7 @@ export const flowTools: ToolFamily = toolsOf({
       })),
     ),
   'flow_cards.bulk_archive': ({ ids }, { crm }) => crm.bulkArchiveCards(ids),
-  'flow_cards.list_archived': (_, { crm }) => crm.listArchivedCards(),
+  'flow_cards.list_archived': async (_, { crm }) => shortRows(await crm.listArchivedCards()),
   'flow_cards.archive': ({ id }, { crm }) => crm.archiveCard(id),
   'flow_cards.restore': ({ id }, { crm }) => crm.restoreCard(id),
   'flow_cards.delete_permanently': ({ id }, { crm }) => crm.removeCard(id),

@@ -152,30 +152,36 @@ function connectorIdentity(row: unknown): DocumentIdentity {
 
 // One note
 
-interface WindowArguments {
+export interface WindowArguments {
   readonly charOffset?: unknown;
   readonly maxChars?: unknown;
 }
 
-/** A part of a note's text. The parts from 0 on, each from the `nextOffset` of the one before, make up the whole. */
-export function documentContentWindow(document: ReadableNote, { charOffset, maxChars }: WindowArguments) {
-  const text = requireLoadedContent(document, document.id);
+/** A part of a text and its place. The parts from 0 on, each from the `nextOffset` of the one before, make up the whole. */
+export function textWindow(text: string, { charOffset, maxChars }: WindowArguments) {
   const total = text.length;
   const start = characterStart(text, clampWholeNumber(charOffset, 0, 0, total));
   const size = clampWholeNumber(maxChars, DOCUMENT_WINDOW_DEFAULT_CHARS, 1, DOCUMENT_WINDOW_MAX_CHARS);
   const whole = characterStart(text, Math.min(total, start + size));
   // One emoji is longer than a window of one letter, and has to come some time.
   const end = whole === start && start < total ? start + 2 : whole;
+  const place = { totalChars: total, charOffset: start, nextOffset: end < total ? end : null, truncated: end < total };
+  return { place, part: text.slice(start, end) };
+}
+
+export function documentContentWindow(document: ReadableNote, window: WindowArguments) {
+  const text = requireLoadedContent(document, document.id);
+  const { place, part } = textWindow(text, window);
   const { content: _, ...row } = document;
-  return {
-    ...row,
-    contentState: /\S/.test(text) ? 'loaded' : 'empty',
-    totalChars: total,
-    charOffset: start,
-    nextOffset: end < total ? end : null,
-    truncated: end < total,
-    content: text.slice(start, end),
-  };
+  return { ...row, contentState: /\S/.test(text) ? 'loaded' : 'empty', ...place, content: part };
+}
+
+/** The same for any thing with a text in one of its fields. A short one comes as it is. */
+export function withTextWindow(row: object, field: string, window: WindowArguments): object {
+  const text = fieldsOf(row)[field];
+  if (typeof text !== 'string') return row;
+  const { place, part } = textWindow(text, window);
+  return part === text ? row : { ...row, ...place, [field]: part };
 }
 
 interface SearchArguments {

@@ -1,6 +1,6 @@
 /** What every tool answers: a text for models, the same as data for programs, and whether it failed. */
 export interface ToolResult {
-  /** The first item holds the whole answer. */
+  /** The first item holds the whole answer, and a second one where a list goes on. */
   readonly content: readonly { readonly type: 'text'; readonly text: string }[];
   readonly structuredContent?: { readonly data: unknown; readonly nextCursor?: unknown };
   readonly isError?: true;
@@ -12,10 +12,14 @@ export const OUTCOME_META_KEY = 'quenvarlis/outcome';
 /** Of a failure: whether the request may have taken effect, or surely hasn't and may be tried again later. */
 export type ToolOutcome = 'uncertain' | 'transient';
 
-/** An answer without the fields that could let somebody in or say who somebody is. */
-export function toolResult(answer: unknown): ToolResult {
+/** An answer without the fields that could let somebody in or say who somebody is. A part of a list says where it goes on. */
+export function toolResult(answer: unknown, nextCursor?: string | number): ToolResult {
   const data = withoutCredentials(answer ?? null);
-  return { content: [{ type: 'text', text: JSON.stringify(data) }], structuredContent: { data } };
+  const told = [data, ...(nextCursor === undefined ? [] : [{ nextCursor }])];
+  return {
+    content: told.map((part) => ({ type: 'text', text: JSON.stringify(part) })),
+    structuredContent: { data, ...(nextCursor !== undefined && { nextCursor }) },
+  };
 }
 
 const CREDENTIAL_KEYS = new Set([

@@ -1,5 +1,7 @@
 /** Speech to text and back. */
 import type { ActionInput } from '@quenvarlis/action-registry';
+import { fieldsOf } from '@quenvarlis/api-client';
+import { withTextWindow } from '../notes/bounded-documents';
 import { toolResult } from '../results/tool-result';
 import type { ToolFamily, ToolServices } from '../tool-family';
 import { base64ToBlob } from './base64-blob';
@@ -61,11 +63,11 @@ export const voiceTools = {
     ),
 
   quenvarlis_get_transcribe_result: async (
-    { job_id }: ActionInput<'voice.get_transcribe_result'>,
+    { job_id, ...window }: ActionInput<'voice.get_transcribe_result'>,
     { connectorTranscribe, transcribe }: ToolServices,
   ) => {
     const family = isConnectorTranscribeJobId(job_id) ? connectorTranscribe.result : transcribe.getResult;
-    return toolResult(markNoSpeech(await family(job_id)));
+    return toolResult(withTextWindow(fieldsOf(markNoSpeech(await family(job_id))), 'text', window));
   },
 } satisfies ToolFamily;
 
