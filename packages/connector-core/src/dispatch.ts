@@ -18,6 +18,7 @@ import { applyWriteReceipt } from './results/write-receipts';
 import { findLandedEdit } from './landed-edits';
 import { type ApiProviders, createApiProviders } from './services/api-providers';
 import { TOOLS } from './tool-families';
+import { asTool } from './tool-names';
 
 export { mayHaveLanded, reconcilesByRequestId } from './execution-ledger';
 export { preserveWriteReceipt } from './results/tool-result';
@@ -49,14 +50,14 @@ export function createInjectedConnectorDispatch({ caller, api }: ConnectorOption
   const entities = createBackendEntities(caller, { habitCheckin: true, timeZone: systemTimeZone });
   const services = { ...providers, backend: caller, entities };
 
-  const dispatchTool: ConnectorDispatch['dispatchTool'] = async (name, input) => {
+  const runTool = async (name: string, input: object, surface?: ActionSurface): Promise<ToolResult> => {
     const action = actionBindingForTool(name);
     const tool = TOOLS.get(action?.handlerKey ?? name);
     if (!tool) return refusalResult(`Unknown tool: ${name}`);
     try {
       return await answerThatFits(action, { ...input }, async (asked) =>
         // Each tool takes the input that its action's schema describes.
-        applyWriteReceipt(name, asked, await tool(asked as never, services)),
+        applyWriteReceipt(name, asked, await tool(asked as never, { ...services, surface })),
       );
     } catch (failure) {
       return connectorErrorResult(failure);
@@ -65,7 +66,7 @@ export function createInjectedConnectorDispatch({ caller, api }: ConnectorOption
 
   return {
     entities,
-    dispatchTool,
+    dispatchTool: (name, input) => runTool(name, input),
     async runRegisteredAction(actionId, given, { surface } = {}) {
       const action = actionBindingForId(actionId)?.action;
       if (!action || action.handlerBackend === 'none') {
@@ -75,18 +76,20 @@ export function createInjectedConnectorDispatch({ caller, api }: ConnectorOption
         throw new ToolRefusal(`Action ${actionId} is not available on surface ${surface}`);
       }
       const { toolName, risk, handlerBackend } = action;
+      const run = (input: object) => runTool(toolName, input, surface);
+      const checked = surface === 'mcp' ? asTool(action) : action;
       if (risk === 'read') {
-        const input = parseRegisteredActionInput(action, withoutRequestId(given));
-        return unlessLost(await dispatchTool(toolName, input), READ_AGAIN);
+        const input = parseRegisteredActionInput(checked, withoutRequestId(given));
+        return unlessLost(await run(input), READ_AGAIN);
       }
-      const { request_id, ...input } = parseRegisteredActionInput(action, given);
+      const { request_id, ...input } = parseRegisteredActionInput(checked, given);
       const requestId = typeof request_id === 'string' ? request_id.trim() : '';
-      if (!requestId) return unlessLost(await dispatchTool(toolName, input), LOOK_FIRST);
+      if (!requestId) return unlessLost(await run(input), LOOK_FIRST);
       const takesRequestId = FORWARDS_REQUEST_ID.has(actionId) || handsOnRequestId(actionId);
       return runOnce(
         caller,
         { actionId, requestId, input, handlerBackend },
-        () => dispatchTool(toolName, takesRequestId ? { ...input, request_id: requestId } : input),
+        () => run(takesRequestId ? { ...input, request_id: requestId } : input),
         async () => {
           const landed = await findLandedEdit(actionId, toolName, input, services);
           return landed && shortened(landed);

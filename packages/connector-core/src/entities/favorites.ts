@@ -57,7 +57,7 @@ async function assertFavoriteTargetExists(
 }
 
 const noSuch = (kind: FavoriteKind, id: string) =>
-  `No ${kind.replace('_', ' ')} with id "${id}". Find its ID first with search or workspace.get_map.`;
+  `No ${kind.replace('_', ' ')} with id "${id}". Find its ID first with quenvarlis_search_workspace or quenvarlis_get_workspace_map.`;
 
 // Folders
 

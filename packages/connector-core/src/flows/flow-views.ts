@@ -25,7 +25,7 @@ export async function saveFlowView({ crm, properties, workspace }: BackendEntiti
   const name = input.name.trim();
   const { aggregators } = fieldsOf(fieldsOf(await workspace.getMap())['flows']);
   const flow = rowWithId(aggregators, flowId);
-  if (!flow) throw new ToolRefusal(`No Flow with id "${flowId}". Read the IDs with workspace.get_map.`);
+  if (!flow) throw new ToolRefusal(`No Flow with id "${flowId}". Read the IDs with quenvarlis_get_workspace_map.`);
 
   const conditions = await withStageIds(crm, flowId, input.conditions ?? []);
   const combinator = input.match === 'any' ? 'or' : 'and';

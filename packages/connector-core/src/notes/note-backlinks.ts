@@ -62,7 +62,7 @@ export async function noteBacklinksFromGraph(graph: BackendEntities['graph'], id
   if (!note) {
     const read = complete ? '' : ' that were read';
     throw new ToolRefusal(
-      `note_not_found: Note ${id} is not among the notes outside Papelera${read}. Check the id with notes.list or restore the note first.`,
+      `note_not_found: Note ${id} is not among the notes outside Papelera${read}. Check the id with quenvarlis_list_documents or restore the note first.`,
     );
   }
   const { backlinks, sameTitle } = noteBacklinks(rows, note);

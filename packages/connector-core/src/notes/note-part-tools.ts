@@ -8,6 +8,7 @@ import { retryConflicts } from '../results/edit-conflict';
 import { ToolRefusal } from '../results/tool-refusal';
 import { toolResult, type ToolResult } from '../results/tool-result';
 import type { ToolFamily, ToolServices } from '../tool-family';
+import { withToolNames } from '../tool-names';
 import { readAppGuide } from './app-guide/read-app-guide';
 import { combineDocuments } from './combine-tool';
 import type { DocumentsAdapter } from './documents-adapter';
@@ -61,7 +62,8 @@ export const notePartTools = {
     return toolResult(await services.documentsProvider.suggestEditorialPass({ text, language, title_hint }));
   },
 
-  quenvarlis_read_app_guide: ({ topic }: ActionInput<'app_guide.read'>) => toolResult(readAppGuide({ topic })),
+  quenvarlis_read_app_guide: ({ topic }: ActionInput<'app_guide.read'>, { surface }: ToolServices) =>
+    toolResult(readAppGuide({ topic }, surface === 'mcp' ? withToolNames : undefined)),
 } satisfies ToolFamily;
 
 async function groupSection(

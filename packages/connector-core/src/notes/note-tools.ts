@@ -84,7 +84,7 @@ export const noteTools = {
   quenvarlis_restore_document: async ({ id, folderId }: ActionInput<'notes.restore'>, { documents }: ToolServices) => {
     if (typeof folderId === 'string' && !(await documents.folderIsActive(folderId))) {
       throw new ToolRefusal(
-        `Folder ${folderId} does not exist, is not yours or is in the trash. Get the folder id with folders.list. The note was not restored.`,
+        `Folder ${folderId} does not exist, is not yours or is in the trash. Get the folder id with quenvarlis_list_folders. The note was not restored.`,
       );
     }
     await documents.restore(id);

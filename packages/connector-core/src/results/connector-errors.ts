@@ -119,11 +119,11 @@ const FLOW_LOCKS = new Map([
 const ENTITY_REFUSALS = new Map([
   [
     'CRM_STAGE_MISSING',
-    'The flow has no stage with this id. Nothing was changed. Get the ids of its stages, which are not their names, with flows.get.',
+    'The flow has no stage with this id. Nothing was changed. Get the ids of its stages, which are not their names, with quenvarlis_get_flow.',
   ],
   [
     'CRM_TARGET_FLOW_MISSING',
-    'There is no flow with this id, or it is in Trash. Nothing was changed. Get the ids of flows with flows.list_compact.',
+    'There is no flow with this id, or it is in Trash. Nothing was changed. Get the ids of flows with quenvarlis_list_flows_compact.',
   ],
   [
     'NOT_IN_TRASH',

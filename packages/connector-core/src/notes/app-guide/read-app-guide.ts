@@ -10,10 +10,11 @@ export function isAppGuideTopic(topic: unknown): topic is AppGuideTopic {
   return APP_GUIDE_TOPICS.some((known) => known === topic);
 }
 
-export function readAppGuide({ topic }: { readonly topic?: unknown }) {
+/** `inWordsOf` writes the actions as the reader knows them. */
+export function readAppGuide({ topic }: { readonly topic?: unknown }, inWordsOf = (text: string) => text) {
   if (isAppGuideTopic(topic)) {
     const { title, text } = GUIDE[topic];
-    return { topic, title, text: text.join('\n\n'), note: APP_GUIDE_EXTERNAL_NOTE };
+    return { topic, title, text: inWordsOf(text.join('\n\n')), note: APP_GUIDE_EXTERNAL_NOTE };
   }
   return {
     topics: APP_GUIDE_TOPICS.map((known) => ({
