@@ -195,7 +195,11 @@ test('what models get wrong is answered so that the next call can be right', asy
   const cardId = cardsOf(db).all()[0]?._id;
   const activity = { cardId, type: 'call', summary: 'Call', request_id: 'call' };
   const cases: readonly (readonly [string, object, string | RegExp])[] = [
-    ['set_favorite', { kind: 'note', id: task, pinned: true }, /^No note with id ".*Find its ID first with quenvarlis_search/],
+    [
+      'set_favorite',
+      { kind: 'note', id: task, pinned: true },
+      /^No note with id ".*Find its ID first with quenvarlis_search/,
+    ],
     ['set_favorite_folders', { folderIds: ['Recipes'] }, 'No folder with id "Recipes". Find its ID first'],
     ['get_task', { id: 'Call Ana' }, 'Search or list again to get a current ID'],
     ['archive_task', { id: 'Call Ana' }, 'Search or list again to get a current ID'],

@@ -85,6 +85,31 @@ test('the fields of a card are filled in the words of the person, all of them or
   expect(valuesOf(db).all()).toEqual(before);
 });
 
+test('a field of the flow is no value of the card’s own, and these stay allowed', async () => {
+  const { ana, cardId, db, flowId, set, values } = await world();
+  await set({ Budget: 100 });
+  const before = { card: cardsOf(db).get(cardId), cards: cardsOf(db).all().length };
+  const patchOf = (key: string) => ({ customFields: [...(before.card?.customFields ?? []), { key, value: '5' }] });
+  const refused = /^"Budget" is a field of this Flow.* with quenvarlis_set_flow_card_fields\.$/;
+  for (const key of ['budget', 'cf_budget']) {
+    const [one, many] = [
+      { id: cardId, ...patchOf(key) },
+      { ids: [cardId], patch: patchOf(key) },
+    ];
+    expect(textOf(await ana.call('update_flow_card', { ...one, request_id: `one ${key}` }))).toMatch(refused);
+    expect(textOf(await ana.call('bulk_update_flow_cards', { ...many, request_id: `many ${key}` }))).toMatch(refused);
+  }
+  const card = { name: 'Ben', flowId, customFields: [{ key: 'Budget', value: '5' }] };
+  expect(textOf(await ana.call('create_flow_card', { ...card, request_id: 'new' }))).toMatch(refused);
+  expect({ card: cardsOf(db).get(cardId), cards: cardsOf(db).all().length }).toEqual(before);
+
+  const sized = { id: cardId, ...patchOf('size'), request_id: 'size' };
+  expect(await ana.read('update_flow_card', sized)).toMatchObject({ applied: true, verified: true });
+  const own = { ...card, customFields: [{ key: 'size', value: 'M' }], request_id: 'own' };
+  expect(await ana.read('create_flow_card', own)).toMatchObject({ applied: true });
+  expect(await values()).toMatchObject({ Budget: { amount: 100 } });
+});
+
 test('what the person changes while a call is under way stays, and the rest is saved', async () => {
   const { cardId, cloud, db, person, set, values } = await world();
   await set({ Budget: 100 });

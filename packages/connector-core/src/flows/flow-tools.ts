@@ -1,6 +1,6 @@
 /** The tools of flows, their cards, and what is planned for these. */
 import type { ActionInput } from '@quenvarlis/action-registry';
-import { fieldsOf, isRecord } from '@quenvarlis/api-client';
+import { fieldsOf } from '@quenvarlis/api-client';
 import { toolsOf, withoutRequest } from '../entities/action-calls';
 import type { BackendEntities } from '../entities/backend-entities';
 import { existing, recordsOf } from '../entities/entity-rows';
@@ -11,6 +11,7 @@ import { ToolRefusal } from '../results/tool-refusal';
 import { UNNAMED_ACCOUNT } from '../results/tool-result';
 import type { ToolFamily } from '../tool-family';
 import { createFlow } from './create-flow';
+import { requireOwnChanges, requireOwnValues } from './custom-values';
 import { createFlowCard, duplicateFlowCard } from './duplicate-card';
 import {
   compactCardFromPageRow,
@@ -45,14 +46,22 @@ export const flowTools: ToolFamily = toolsOf({
   'flows.list_views': ({ flowId }, entities) => listFlowViews(entities, flowId),
   'flows.save_view': (input, entities) => saveFlowView(entities, input),
 
-  'flow_cards.create': (input, entities) => createFlowCard(entities, requireIsoDates(input)),
-  'flow_cards.update': ({ id, ...changes }, { crm }) =>
-    crm.updateCard({ id, patch: withoutRequest(requireIsoDates(requirePersons(changes))) }),
-  'flow_cards.bulk_update': (input, { crm }) => {
-    [input.patch, ...recordsOf(input.items).map(({ patch }) => patch)]
-      .filter(isRecord)
-      .forEach((patch) => requireIsoDates(requirePersons(patch)));
-    return crm.bulkUpdateCards(withoutRequest(input));
+  'flow_cards.create': async (input, entities) => {
+    const card = requireIsoDates(input);
+    await requireOwnValues(entities, card);
+    return createFlowCard(entities, card);
+  },
+  'flow_cards.update': async ({ id, ...changes }, entities) => {
+    const patch = withoutRequest(requireIsoDates(requirePersons(changes)));
+    await requireOwnChanges(entities, [{ id, patch }]);
+    return entities.crm.updateCard({ id, patch });
+  },
+  'flow_cards.bulk_update': async (input, entities) => {
+    const { ids = [], patch: shared = {}, items = [] } = input;
+    const changes = [...ids.map((id) => ({ id, patch: shared })), ...items];
+    for (const { patch } of changes) requireIsoDates(requirePersons(patch));
+    await requireOwnChanges(entities, changes);
+    return entities.crm.bulkUpdateCards(withoutRequest(input));
   },
   'flow_cards.get': async ({ id, ...window }, { crm }) =>
     flowCardContentWindow(existing(await crm.getCard(id), 'Flow card'), window),
