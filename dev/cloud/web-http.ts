@@ -3,17 +3,18 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import type { Fault } from './faults';
 
-export async function readRequest(request: IncomingMessage): Promise<Request> {
-  const { method = 'GET', url = '/', headers } = request;
+/** Without its body, which may be long and may never come. */
+export function readHead({ method = 'GET', url = '/', headers }: IncomingMessage): Request {
   const pairs = Object.entries(headers).flatMap(([name, value]) => [value ?? []].flat().map((one) => [name, one]));
+  return new Request(new URL(url, `http://${headers.host}`), { method, headers: pairs as [string, string][] });
+}
+
+export async function readRequest(request: IncomingMessage): Promise<Request> {
+  const head = readHead(request);
   const chunks: Buffer[] = [];
   for await (const chunk of Readable.from(request)) chunks.push(chunk as Buffer);
-  const hasBody = method !== 'GET' && method !== 'HEAD' && chunks.length > 0;
-  return new Request(new URL(url, `http://${headers.host}`), {
-    method,
-    headers: pairs as [string, string][],
-    ...(hasBody && { body: Buffer.concat(chunks) }),
-  });
+  const hasBody = head.method !== 'GET' && head.method !== 'HEAD' && chunks.length > 0;
+  return hasBody ? new Request(head, { body: Buffer.concat(chunks) }) : head;
 }
 
 /** Empty when the request carries none. */

@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { type IncomingMessage, request } from 'node:http';
 import { fieldsOf } from '@quenvarlis/api-client';
 import type { ToolResult } from '@quenvarlis/connector-core/results/tool-result';
 import { ConvexHttpClient } from 'convex/browser';
@@ -168,6 +170,21 @@ test('with a revoked token the next call changes nothing, and says what to do', 
   expect(textOf(next)).toMatch(/Nothing was changed\. Tell the user to reconnect/);
   expect((await running).isError).toBeUndefined();
   expect(notes()).toHaveLength(1);
+});
+
+test('a stranger is turned away before they have said anything, and so is a page of another origin', async () => {
+  const { admit, server } = await world();
+  const authorization = `Bearer ${admit(ANA)}`;
+  const statusFor = async (headers: Readonly<Record<string, string>>) => {
+    const call = request(server.url, { method: 'POST', headers: { ...headers, 'content-length': 1_000_000_000 } });
+    call.on('error', () => undefined).flushHeaders();
+    const [response] = (await once(call, 'response')) as [IncomingMessage];
+    call.destroy();
+    return response.statusCode;
+  };
+  expect(await statusFor({})).toBe(401);
+  expect(await statusFor({ authorization, host: 'thief.example' })).toBe(403);
+  expect(await statusFor({ authorization, origin: 'https://thief.example' })).toBe(403);
 });
 
 test('of an error inside the servers a caller reads a reference, and the log has the rest without secrets', async () => {

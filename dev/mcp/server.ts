@@ -9,7 +9,7 @@ import { Server } from '@modelcontextprotocol/sdk/server/index.js';
 import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js';
 import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
 import { AjvJsonSchemaValidator } from '@modelcontextprotocol/sdk/validation/ajv';
-import { bearerToken, readRequest } from '../cloud/web-http';
+import { bearerToken, readHead, readRequest } from '../cloud/web-http';
 import { createTokens, type Grant, type Tokens } from './tokens';
 import { callTool, listTools } from './tools';
 
@@ -29,6 +29,8 @@ export async function startMcpServer(cloudUrl: string): Promise<McpServer> {
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
   const tokens = createTokens();
+  const { port } = server.address() as AddressInfo;
+  const url = `http://127.0.0.1:${port}/mcp`;
   server.on('request', (incoming, outgoing) => {
     answer(incoming, outgoing).catch((error: unknown) => {
       // The program went away in the middle of its request.
@@ -38,7 +40,7 @@ export async function startMcpServer(cloudUrl: string): Promise<McpServer> {
     });
   });
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`,
+    url,
     tokens,
     respond,
     close: async () => {
@@ -50,18 +52,30 @@ export async function startMcpServer(cloudUrl: string): Promise<McpServer> {
   };
 
   async function answer(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
-    const request = await readRequest(incoming);
-    const response = await respond(request);
-    outgoing.writeHead(response.status, Object.fromEntries(response.headers));
+    const refused = admit(readHead(incoming));
+    const isRefused = refused instanceof Response;
+    const response = isRefused ? refused : await respond(await readRequest(incoming));
+    const headers = Object.fromEntries(response.headers);
+    outgoing.writeHead(response.status, isRefused ? { ...headers, connection: 'close' } : headers);
     outgoing.end(Buffer.from(await response.arrayBuffer()));
   }
 
-  async function respond(request: Request): Promise<Response> {
-    if (new URL(request.url).pathname !== '/mcp') return new Response(null, { status: 404 });
+  /** What the caller may do, or why they aren't let in. For that nobody's body is read. */
+  function admit(request: Request): Grant | Response {
+    const { host, origin, pathname } = new URL(request.url);
+    // A page can give this server a name of its own, and call it from there.
+    const isOurs = host === `127.0.0.1:${port}` || host === `localhost:${port}`;
+    if (!isOurs || ![null, origin].includes(request.headers.get('origin'))) return new Response(null, { status: 403 });
+    if (pathname !== '/mcp') return new Response(null, { status: 404 });
     // There is nothing to listen to between two calls.
     if (request.method !== 'POST') return new Response(null, { status: 405, headers: { allow: 'POST' } });
-    const grant = tokens.find(bearerToken(request));
-    if (!grant) return new Response('Unknown token', { status: 401, headers: { 'www-authenticate': 'Bearer' } });
+    const unknown = { status: 401, headers: { 'www-authenticate': 'Bearer' } };
+    return tokens.find(bearerToken(request)) ?? new Response('Unknown token', unknown);
+  }
+
+  async function respond(request: Request): Promise<Response> {
+    const grant = admit(request);
+    if (grant instanceof Response) return grant;
     const transport = new WebStandardStreamableHTTPServerTransport({
       enableJsonResponse: true,
       maxRequestBodySize: LARGEST_CALL,
