@@ -51,7 +51,8 @@ test('turns between two times move to a new note with their recording, each once
   const id = await write('Meeting', MEETING, { audioUrl: AUDIO });
   const part = { id, title: 'Budget', from: '12:05', to: '(12:40)', move: true, request_id: 'move' };
   const moved = (await read('extract_document', part)) as { copy: { id: string } };
-  expect(moved).toMatchObject({ applied: true, verified: true, parts: 2, source: { verified: true } });
+  const ended = { parts: 2, endsWith: expect.stringMatching(/And İzmir in May\.$/) };
+  expect(moved).toMatchObject({ ...ended, applied: true, verified: true, source: { verified: true } });
   const [original, copy] = [textOf(id), textOf(moved.copy.id)];
   for (const [index, text] of TURNS.entries()) {
     const isMoved = index === 1 || index === 2;

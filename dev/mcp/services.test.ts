@@ -83,6 +83,27 @@ test('a file that needs no OCR is converted in one go', async () => {
   expect(nothing).toMatchObject({ isError: true, content: [{ text: 'convert requires storageId or file_base64' }] });
 });
 
+test('a service that says nothing keeps no program waiting until it gives up', async () => {
+  const { ana, cloud } = await world();
+  cloud.order({ call: '/v1/translate', silent: true });
+  // The official client gives a call up after a minute, which is three seconds here.
+  const wait = setTimeout;
+  vi.stubGlobal('setTimeout', (run: () => void, ms = 0, ...args: []) => wait(run, ms > 40_000 ? ms / 20 : ms, ...args));
+  const { content } = await ana.call('translate', { text: 'Tide', target_language: 'ES', request_id: 'tide' });
+  vi.unstubAllGlobals();
+  expect(content[0]?.text).toMatch('it is not known whether this was applied');
+});
+
+test('what no service could take is refused in words', async () => {
+  const { ana } = await world();
+  const cases: [string, object, RegExp][] = [
+    ['dictate', { audio_base64: 'not base64 !!', request_id: 'said' }, /its bytes must come as base64/],
+    ['get_transcribe_job', { job_id: '\ud800' }, /^ENTITY_NOT_FOUND: /],
+    ['get_transcribe_result', { job_id: '..' }, /^ENTITY_NOT_FOUND: /],
+  ];
+  for (const [tool, input, text] of cases) expect((await ana.call(tool, input)).content[0]?.text).toMatch(text);
+});
+
 test('texts are translated, edited and checked', async () => {
   const { read } = await world();
   const text = 'We met um, met at noon. Then we ate.';

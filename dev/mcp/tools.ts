@@ -15,6 +15,7 @@ import {
   createTranslateApi,
   createTtsApi,
   createUsageApi,
+  type RequestHook,
 } from '@quenvarlis/api-client';
 import { createInjectedConnectorDispatch } from '@quenvarlis/connector-core';
 import { MCP_TOOLS, type McpTool } from '@quenvarlis/connector-core/mcp-tools';
@@ -68,7 +69,7 @@ function connectorOf(cloudUrl: string, token: string) {
     query: (name, args) => backend.query(makeFunctionReference<'query'>(name), { ...args }),
     mutation: (name, args) => backend.mutation(makeFunctionReference<'mutation'>(name), { ...args }),
   });
-  const client = createApiClient({ baseUrl: cloudUrl, token });
+  const client = createApiClient({ baseUrl: cloudUrl, token, requestHook: answeringInTime() });
   const api = {
     aiEdit: createAiEditApi(client),
     connectorTranscribe: createConnectorTranscribeApi(client),
@@ -83,4 +84,24 @@ function connectorOf(cloudUrl: string, token: string) {
     usage: createUsageApi(client),
   };
   return createInjectedConnectorDispatch({ caller, api });
+}
+
+/** Programs give a call up after a minute, and would never hear what to do next. */
+const LONGEST_CALL_MS = 50_000;
+
+/** Waits no longer for a service than the call has time from now on. What the service does goes on. */
+function answeringInTime(): RequestHook {
+  const end = Date.now() + LONGEST_CALL_MS;
+  return async ({ run }) => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const isLate = new Promise<never>((_, reject) => {
+      const failure = new DOMException('The service did not answer in time', 'TimeoutError');
+      timer = setTimeout(reject, end - Date.now(), failure);
+    });
+    try {
+      return await Promise.race([run(), isLate]);
+    } finally {
+      clearTimeout(timer);
+    }
+  };
 }

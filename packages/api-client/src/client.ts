@@ -217,7 +217,7 @@ const readBlob = (response: Response): Promise<Blob> => response.blob();
 
 /** URLs climb at such a segment, so an id of "." or ".." would reach another endpoint with the person's token. */
 function refuseDotSegments(path: string): void {
-  if (/^[^?]*\/(\.|%2e){1,2}([/?#]|$)/i.test(path)) throw new Error(`Not a path of the API: ${path}`);
+  if (/^[^?]*\/(\.|%2e){1,2}([/?#]|$)/i.test(path)) throw new URIError(`Not a path of the API: ${path}`);
 }
 
 /** Aborts when the caller does, or when the time is up. */

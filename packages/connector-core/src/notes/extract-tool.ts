@@ -12,7 +12,7 @@ import { type ExtractedRange, extractRange } from './extract-range';
 import { placeIntoTarget } from './place-into-target';
 import { holdsAllPieces, isExactCut, sameNoteText } from './note-text-compare';
 import { failedResult, guardedText, withoutContent } from './rewrite-note';
-import { cutText } from './whole-characters';
+import { characterStart, cutText } from './whole-characters';
 
 type Input = ActionInput<'notes.extract'>;
 
@@ -154,8 +154,21 @@ async function finish(
     document: withoutContent(row),
     moved: isMove,
     parts: pieces.length,
+    endsWith: lastWords(pieces),
     ...copy.placement,
   };
+}
+
+const LAST_WORDS_CHARS = 100;
+
+/** Shows a model whether it named the end that it meant: its quote may stand earlier, too. */
+function lastWords(pieces: readonly string[]): string {
+  const end =
+    pieces
+      .at(-1)
+      ?.slice(-3 * LAST_WORDS_CHARS)
+      .replace(/\s*<\/div>$/, '') ?? '';
+  return end.slice(characterStart(end, Math.max(0, end.length - LAST_WORDS_CHARS)));
 }
 
 async function cutSource(

@@ -19,7 +19,8 @@ export function connectorErrorResult(failure: unknown): ToolResult {
   if (/invalid ?cursor|parse cursor/i.test(message)) return toolErrorResult(BAD_CURSOR);
   const said = serverErrorText(message);
   if (said === undefined) return refusalResult(redactConnectorError(message));
-  if (/\bnot found\b|\bnonexistent document\b/i.test(said))
+  // No address can hold such an id.
+  if (failure instanceof URIError || /\bnot found\b|\bnonexistent document\b/i.test(said))
     return toolErrorResult(backendRefusal({ code: 'ENTITY_NOT_FOUND' }));
   return toolErrorResult(failure instanceof TypeError ? `Invalid input: ${said}` : said);
 }
