@@ -64,6 +64,11 @@ const MORE: Readonly<Record<string, (idOf: (name: string) => unknown, db: Databa
   'flow_cards.duplicate': () => ({ stage: 'Plan' }),
   'flow_cards.delete_attachment': (_, db) => ({ id: db.table<object>('crmAttachments').insert({})._id }),
   'flow_fields.get': (idOf) => ({ flowId: idOf('flowId') }),
+  'flows.delete_permanently': (idOf, db) => {
+    const id = String(idOf('id'));
+    db.table<{ archivedAt: number }>('crmFlows').patch(id, { archivedAt: 1 });
+    return { id };
+  },
   'flow_fields.restore': (idOf, db) => {
     const flowId = String(idOf('flowId'));
     const field = definitionsOf(db).insert({ ...BUDGET, key: flowId, deletedAt: 1 });
@@ -120,7 +125,8 @@ const ID_NAMES: readonly (readonly [string, readonly string[]])[] = [
 /** Undefined for what is no id. What is to be taken back or removed is there. */
 function newRecord({ domain, verb }: CatalogEntry, db: Database, name: string): unknown {
   const insert = (table: string, fields: object): string => {
-    const archived = verb === 'restore' ? { archivedAt: 1, archivedWith: '' } : {};
+    const isInTrash = verb === 'restore' || verb === 'delete_permanently';
+    const archived = isInTrash ? { archivedAt: 1, archivedWith: '' } : {};
     const common = { userId: '', createdAt: 1, orderIndex: 5, order: 5, ...archived };
     const { _id } = db.table<object>(table).insert({ ...common, ...fields });
     if (archived.archivedWith === '') db.table<object>(table).patch(_id, { archivedWith: _id });

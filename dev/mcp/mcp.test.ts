@@ -234,8 +234,10 @@ test('forty notes with long titles fit one page, and the next page goes on behin
   const table = notesOf(cloud.databaseOf(cloud.accounts.byEmail(ANA)!));
   const note = { content: '', contentHash: '', userId: '', createdAt: 0, source: 'dictation' };
   for (let index = 0; index < 41; index += 1) table.insert({ ...note, title: `${index} `.padEnd(500, 'Ñ') });
-  const first = (await ana.read('list_documents', { limit: 99 })) as { items: { title: string }[]; nextCursor: string };
+  const first = (await ana.read('list_documents', { limit: 99 })) as { items: { id: string }[]; nextCursor: string };
   expect(first.items).toHaveLength(40);
+  // Whoever reads on misses none because others are deleted meanwhile.
+  for (const { id } of first.items.slice(0, 3)) await ana.read('archive_document', { id });
   const rest = await ana.read('list_documents', { cursor: first.nextCursor });
   expect(rest).toMatchObject({ items: [{ title: expect.stringMatching(/^40 Ñ{400}/) }], nextCursor: null });
 });

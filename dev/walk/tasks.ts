@@ -1,6 +1,7 @@
 /** Tasks as the screens of the app open and change them, with labels and a project. */
 import { textOrNull, textsOf } from '@/domain/unknown-value';
 import { EntityConflictError } from '@/workspace/entities/drafts/draft-failures';
+import { tasksBackend } from '@/workspace/tasks/tasks-backend';
 import { useTasksStore } from '@/workspace/tasks/tasks-store';
 // Texts whose place is gone become notes.
 import '@/workspace/notes/documents-store';
@@ -30,6 +31,9 @@ export const tasks: WalkedKind = {
         ...(sitting && before !== undefined && { basis: { body: before } }),
       },
     ),
-  remove: (id) => store().deleteTask(id),
+  remove: async (id) => {
+    await tasksBackend.trash(id);
+    await store().deleteTask(id);
+  },
   isKeptAsVersion: (failure) => failure instanceof EntityConflictError,
 };

@@ -32,6 +32,7 @@ export function createDatabase(now: () => number, onChange: () => void): Databas
     tables.set(name, rows);
     return rows;
   };
+  let latestCreation = 0;
   let willTell = false;
   const tellChange = () => {
     if (willTell) return;
@@ -56,7 +57,9 @@ export function createDatabase(now: () => number, onChange: () => void): Databas
         get: (id) => rows().get(id),
         insert: (fields) => {
           const _id = randomUUID().replaceAll('-', '');
-          return write({ updatedAt: now(), ...fields, _id, _creationTime: now() });
+          // Lists are paged by it, so it tells the order of rows that were made in one millisecond.
+          latestCreation = Math.max(now(), latestCreation + 0.001);
+          return write({ updatedAt: now(), ...fields, _id, _creationTime: latestCreation });
         },
         patch: (id, changes) => {
           const row = rows().get(id);

@@ -18,7 +18,7 @@ export function paginate<Item>(items: readonly Item[], { cursor, numItems }: Pag
  * in which they were made, and the cursor names the last one.
  */
 export function paginateRows<Fields>(rows: readonly Row<Fields>[], { cursor, numItems }: PageRequest) {
-  if (!/^(?:\d+:\w+)?$/.test(cursor ?? '')) throw new Error('InvalidCursor');
+  if (!/^(?:[\d.]+:\w+)?$/.test(cursor ?? '')) throw new Error('InvalidCursor');
   const rest = rows
     .filter((row) => !cursor || isLater(row, cursor))
     .toSorted((a, b) => (isLater(a, cursorAt(b)) ? 1 : -1));

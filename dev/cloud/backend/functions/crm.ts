@@ -35,6 +35,7 @@ import type { Database, Row } from '../database';
 import { editEntity, type EntityEdit } from '../entity-edits';
 import { type PageRequest, paginate } from '../paginate';
 import { projectsOf, tasksOf } from '../tasks/stored-tasks';
+import { requireInTrash } from '../trash';
 
 const DAY_MS = 86_400_000;
 
@@ -86,7 +87,10 @@ export const crm: BackendModule = {
   /** Flows come with no automations here. */
   materializeAutomationDefaults: write(() => undefined),
   archiveFlow: write((call, { id }: ById) => changeFlow(call, id, { archivedAt: call.cloud.now() })),
-  deleteFlow: write((call, { id }: ById) => changeFlow(call, id, { deletedAt: call.cloud.now() })),
+  deleteFlow: write((call, { id }: ById) => {
+    requireInTrash(flowsOf(call.db).get(id));
+    changeFlow(call, id, { deletedAt: call.cloud.now() });
+  }),
   restoreFlow: write((call, { id }: ById) => changeFlow(call, id, { archivedAt: null, deletedAt: null })),
   listArchivedFlows: query(({ db }) =>
     flowsOf(db)
@@ -141,7 +145,10 @@ export const crm: BackendModule = {
     return { deleteSummary: { deleted, failed: ids.filter((id) => !deleted.includes(id)) } };
   }),
   restoreLead: write(({ db }, { id }: ById) => changeCard(db, id, { archivedAt: null, deletedAt: null })),
-  purgeLead: write(({ db }, { id }: ById) => changeCard(db, id, { isPurged: true })),
+  purgeLead: write(({ db }, { id }: ById) => {
+    requireInTrash(findCard(db, id));
+    changeCard(db, id, { isPurged: true });
+  }),
   listArchived: query(({ db }) => cardsOf(db).all().filter(isArchived)),
   listDeleted: query(({ db }) =>
     cardsOf(db)

@@ -18,7 +18,8 @@ import {
 } from '../notes/stored-notes';
 import { noteTranscriptions } from '../notes/transcriptions';
 import { keepTextBefore, noteVersions } from '../notes/versions';
-import { type PageRequest, paginate } from '../paginate';
+import { type PageRequest, paginateRows } from '../paginate';
+import { requireInTrash } from '../trash';
 import { bodiesOf, type DocumentBody } from './document-bodies';
 
 interface ListRequest {
@@ -39,15 +40,15 @@ export const documents: BackendModule = {
 
   // Lists
   listPage: query(({ db }, request: ListRequest) => {
-    const list = paginate(listed(db, request), request.paginationOpts);
+    const list = paginateRows(listed(db, request), request.paginationOpts);
     return { ...list, page: list.page.map((note) => recordOf(db, note)) };
   }),
   listDisplayPage: query(({ db }, request: ListRequest) => {
-    const list = paginate(listed(db, request), request.paginationOpts);
+    const list = paginateRows(listed(db, request), request.paginationOpts);
     return { ...list, page: list.page.map((note) => ({ ...metadataOf(note), ...listingOf(db, note) })) };
   }),
   listMetaPage: query(({ db }, request: ListRequest) => {
-    const list = paginate(listed(db, request), request.paginationOpts);
+    const list = paginateRows(listed(db, request), request.paginationOpts);
     return { ...list, page: list.page.map(metadataOf) };
   }),
   listArchived: query(({ db }) =>
@@ -62,7 +63,7 @@ export const documents: BackendModule = {
   })),
   /** For assistants, which read titles before they read notes. */
   listConnectorPage: query(({ db }, request: ListRequest) => {
-    const list = paginate(listed(db, request), request.paginationOpts);
+    const list = paginateRows(listed(db, request), request.paginationOpts);
     return { ...list, page: list.page.map(identityOf) };
   }),
   /** Notes are never without their metadata here. */
@@ -133,6 +134,7 @@ export const documents: BackendModule = {
   /** Tests can still read what was in it. */
   purge: mutation(({ db }, { id }: ById) => {
     const note = notesOf(db).get(id);
+    requireInTrash(note);
     if (note) removedNotesOf(db).insert(note);
     notesOf(db).remove(id);
   }),

@@ -3,6 +3,7 @@ import { type BackendModule, mutation, query } from '../backend-module';
 import { flowsOf, isLive } from '../crm/stored-crm';
 import type { Database, Row } from '../database';
 import { notesOf } from '../notes/stored-notes';
+import { requireInTrash } from '../trash';
 
 export interface Folder {
   readonly name: string;
@@ -80,6 +81,7 @@ export const folders: BackendModule = {
     if (parentId && !liveFolders(db).some(({ _id }) => _id === parentId)) foldersOf(db).patch(id, { parentId: null });
   }),
   hardDelete: mutation(({ db }, { id }: ById) => {
+    requireInTrash(foldersOf(db).get(id));
     for (const { _id } of treeOf(foldersOf(db).all(), id)) {
       foldersOf(db).remove(_id);
       for (const note of notesOf(db).all()) if (note.folderId === _id) notesOf(db).remove(note._id);

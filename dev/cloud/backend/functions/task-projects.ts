@@ -2,6 +2,7 @@
 import { type BackendModule, mutation, query } from '../backend-module';
 import type { Database } from '../database';
 import { type Project, projectsOf, tasksOf } from '../tasks/stored-tasks';
+import { requireInTrash } from '../trash';
 
 interface ById {
   readonly id: string;
@@ -45,7 +46,10 @@ export const taskProjects: BackendModule = {
     const { taskIds = [] } = projectsOf(db).patch(id, { deletedAt: null });
     for (const taskId of taskIds) if (tasksOf(db).get(taskId)) tasksOf(db).patch(taskId, { projectId: id });
   }),
-  purgeTaskProject: mutation(({ db }, { id }: ById) => void projectsOf(db).remove(id)),
+  purgeTaskProject: mutation(({ db }, { id }: ById) => {
+    requireInTrash(projectsOf(db).get(id));
+    projectsOf(db).remove(id);
+  }),
   reorderTaskProjects: mutation(({ db }, { orderedIds }: { orderedIds: readonly string[] }) => {
     orderedIds.forEach((id, orderIndex) => projectsOf(db).patch(id, { orderIndex }));
     return { count: orderedIds.length };

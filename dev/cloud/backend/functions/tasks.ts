@@ -3,6 +3,7 @@ import { type BackendCall, type BackendModule, mutation, query } from '../backen
 import type { Database, Row } from '../database';
 import { editEntity, type EntityEdit } from '../entity-edits';
 import { createTask, isLive, projectsOf, removedTasksOf, type Task, tasksOf } from '../tasks/stored-tasks';
+import { requireInTrash } from '../trash';
 import { linksOf } from './entity-links';
 
 const DAY_MS = 86_400_000;
@@ -95,6 +96,7 @@ export const tasks: BackendModule = {
 
   remove: mutation(({ db }, { id }: ById) => {
     const task = tasksOf(db).get(id);
+    requireInTrash(task);
     if (task) removedTasksOf(db).insert(task);
     tasksOf(db).remove(id);
   }),

@@ -54,8 +54,11 @@ export async function duplicateFolder(id: string): Promise<void> {
       createDocument: (note) => createTransferDocument(note, execution),
       deleteDocument: notes.delete,
       createFolder: (name, parentId) => foldersBackend.create({ name, parent_id: parentId }),
-      // Also when somebody else is signed in by now.
-      deleteFolder: (made) => ownerMutations.mutation('folders:hardDelete', { id: made }),
+      // Also when somebody else is signed in by now. For good goes only what is in the trash.
+      deleteFolder: async (made) => {
+        await ownerMutations.mutation('folders:remove', { id: made });
+        await ownerMutations.mutation('folders:hardDelete', { id: made });
+      },
       copyFolderConfig,
       clearFolderConfig: (made) =>
         saveNotesFolderFieldsPrefs(clearFolderExtraFields(loadNotesFolderFieldsPrefs(), made)),

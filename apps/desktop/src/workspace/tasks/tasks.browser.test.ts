@@ -100,6 +100,7 @@ describe('the list', () => {
 
   test('what was just written into a task goes with it when it is deleted', async () => {
     const { id } = await make('one');
+    await tasksBackend.trash(id);
     const saving = tasks().updateTask(id, { body: 'Dig' });
     await tasks().deleteTask(id);
     await Promise.allSettled([saving, tasks().updateTask(id, { body: 'Dig deep' })]);
@@ -282,6 +283,7 @@ test('what another device did to a task meanwhile is seen as soon as the task is
   expect(byId(dig)?.due_at).toBe('2027-03-01T00:00:00.000Z');
 
   const { id: sow } = await make('Sow');
+  await tasksBackend.trash(sow);
   await backendMutation('tasks:remove', { id: sow });
   await expect(tasks().updateTask(sow, { body: 'In March' })).rejects.toThrow('not found');
   expect(titles()).not.toContain('Sow');
