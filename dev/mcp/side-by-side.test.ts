@@ -1,6 +1,7 @@
 /** Assistants make several calls at once. What each of them was told to be saved must be there afterwards. */
 import { expect, test } from 'vitest';
 import { flowsOf } from '../cloud/backend/crm/stored-crm';
+import { definitionsOf } from '../cloud/backend/field-values';
 import { notesOf } from '../cloud/backend/notes/stored-notes';
 import { tasksOf } from '../cloud/backend/tasks/stored-tasks';
 import { mcpWorld } from '../testing/mcp';
@@ -70,4 +71,23 @@ test('fields, columns, links and settings that are changed side by side are all 
   const changes = [{ minimizeToTray: true }, { showNotifications: false }, { hotkeyMode: 'hold' }];
   await Promise.all(changes.map((change) => ana.read('set_app_settings', { settings: change })));
   expect(settings.all()[0]?.appSettings).toEqual(Object.assign({ theme: 'dark' }, ...changes));
+});
+
+test('who is slower than another device tries again, five times at most', async () => {
+  const { ana, atOnce, cloud, db } = await world();
+  const { _id: id } = (await ana.read('create_task', { body: 'Paint the boat' })) as { _id: string };
+  const faster = { call: 'tasks:update', status: 200, body: { status: 'success', value: { editConflict: true } } };
+  cloud.order({ ...faster, times: 5 });
+  await atOnce('update_task', [{ id, metadata: { colour: 'red' } }]);
+  cloud.order({ ...faster, times: 6 });
+  const refused = await ana.call('update_task', { id, metadata: { colour: 'blue' } });
+  expect(refused.isError && refused.content[0]?.text).toMatch(/^concurrent_edit: .* nothing was changed/);
+  expect(tasksOf(db).get(id)?.metadata).toEqual({ colour: 'red' });
+
+  const flowId = flowsOf(db).insert({ name: 'Clients', stages: [], order: 1, createdAt: 1 })._id;
+  const errorData = { code: 'PROPERTY_TEMPLATE_CHANGED' };
+  const body = { status: 'error', errorMessage: 'Changed', errorData };
+  cloud.order({ call: 'properties:setTemplate', status: 560, body, times: 5 });
+  await atOnce('create_flow_field', [{ flowId, label: 'Budget', kind: 'text' }]);
+  expect(definitionsOf(db).all()).toMatchObject([{ label: 'Budget', deletedAt: null }]);
 });

@@ -11,7 +11,7 @@ import {
   toggleHabitCheckIn,
 } from '@quenvarlis/api-client';
 import { messageOf } from '../results/connector-errors';
-import { EditConflict, retryConflicts } from '../results/edit-conflict';
+import { EditConflict, editTogether } from '../results/edit-conflict';
 import { backendCalls, pageOf } from './backend-calls';
 import { recordsOf } from './entity-rows';
 import { withHabitGoal } from './task-kinds';
@@ -37,7 +37,7 @@ export function createTaskEntities(caller: BackendCaller, options: CheckinOption
   const { read, write } = backendCalls(caller);
   const create = write('tasks:create');
   const timeZone = () => validTimeZone(options.timeZone?.());
-  const update = (patch: TaskPatch) => retryConflicts(() => updateTask(caller, options, patch));
+  const update = (patch: TaskPatch) => editTogether(patch.id, () => updateTask(caller, options, patch));
   return {
     list: read('tasks:list', 'status', 'limit'),
     listPage: (request: TaskPageRequest) => listTaskPage(read('taskPages:listForConnector'), request),

@@ -7,7 +7,7 @@ import { fieldFromFlowList, fieldsOf, PROPERTY_LIMITS, randomId } from '@quenvar
 import type { BackendEntities } from '../entities/backend-entities';
 import { canonicalJson } from '../results/canonical-json';
 import { isNetworkLoss } from '../results/connector-errors';
-import { retryConflicts } from '../results/edit-conflict';
+import { editTogether, retryConflicts } from '../results/edit-conflict';
 import { ToolRefusal } from '../results/tool-refusal';
 import {
   type FieldChoice,
@@ -69,7 +69,7 @@ export async function createFlowField(entities: BackendEntities, input: ActionIn
     return { flowId, field: flowFieldView({ field, use }), ...WRITTEN, verified: true };
   };
   try {
-    return await retryConflicts(add);
+    return await editTogether(flowId, add);
   } catch (failure) {
     // No flow would ever name it.
     if (field) await changeDefinition(entities, field, { deleted: true }).catch(() => undefined);
@@ -105,7 +105,7 @@ async function addToTemplate(
 // Changing one
 
 export function updateFlowField(entities: BackendEntities, input: ActionInput<'flow_fields.update'>) {
-  return retryConflicts(() => changeField(entities, input));
+  return editTogether(input.flowId, () => changeField(entities, input));
 }
 
 async function changeField(entities: BackendEntities, input: ActionInput<'flow_fields.update'>) {
@@ -233,7 +233,7 @@ export async function listTrashedFlowFields(entities: BackendEntities, flowId: s
 }
 
 export async function trashFlowField(entities: BackendEntities, { flowId, field }: ActionInput<'flow_fields.trash'>) {
-  const { row, trashed } = await retryConflicts(async () => {
+  const { row, trashed } = await editTogether(flowId, async () => {
     const { rows } = await flowFieldsToChange(entities, flowId);
     const found = findFieldRow(rows, field, 'This Flow');
     requireOwnField(flowId, found.field);

@@ -4,7 +4,7 @@
  */
 import type { ActionInput } from '@quenvarlis/action-registry';
 import { requireLoadedContent } from '@quenvarlis/api-client';
-import { retryConflicts } from '../results/edit-conflict';
+import { editTogether } from '../results/edit-conflict';
 import { ToolRefusal } from '../results/tool-refusal';
 import { toolResult, type ToolResult } from '../results/tool-result';
 import type { ToolFamily, ToolServices } from '../tool-family';
@@ -33,7 +33,7 @@ export const notePartTools = {
   quenvarlis_group_under_heading: (input: ActionInput<'notes.group_under_heading'>, { documents }: ToolServices) => {
     const group = () => groupSection(documents, input);
     // A place may be that of other words by then.
-    return input.at === undefined ? retryConflicts(group) : group();
+    return input.at === undefined ? editTogether(input.id, group) : group();
   },
 
   quenvarlis_link_notes: async ({ id, targetIds }: ActionInput<'notes.link_notes'>, { documents }: ToolServices) => {
@@ -45,7 +45,7 @@ export const notePartTools = {
         `vault_note: Local vault notes (${local.join(', ')}) are linked from the editor with [[. Nothing was changed.`,
       );
     }
-    return retryConflicts(() => linkNotes(documents, id, ids));
+    return editTogether(id, () => linkNotes(documents, id, ids));
   },
 
   quenvarlis_list_note_backlinks: async ({ id }: ActionInput<'notes.list_backlinks'>, { entities }: ToolServices) =>

@@ -36,18 +36,17 @@ export function refusalResult(text: string): ToolResult {
   return { content: [{ type: 'text', text }], isError: true };
 }
 
-/**
- * The same as `connectorErrorResult` says it, for an answer that tells of more than the failure. What of the call may be repeated,
- * only that answer knows.
- */
+/** The same for an answer that tells of more than the failure. What of the call may be repeated, only that answer knows. */
 export function failureText(failure: unknown): string {
+  if (isNetworkLoss(failure)) return `${LOST}.`;
   return connectorErrorResult(failure).content[0]?.text.split(` ${CALL_AGAIN}`, 1)[0] ?? '';
 }
 
 // What a model reads
 
 const CALL_AGAIN = 'Call the tool again with the same request_id:';
-const CONNECTION_LOST = `The connection to Quenvarlis was lost before it answered, so it is not known whether this was applied. ${CALL_AGAIN} Quenvarlis will not repeat the action.`;
+const LOST = 'The connection to Quenvarlis was lost before it answered';
+const CONNECTION_LOST = `${LOST}, so it is not known whether this was applied. ${CALL_AGAIN} Quenvarlis will not repeat the action.`;
 const UNFINISHED = `Quenvarlis could not finish this request right now. Quenvarlis may still be finishing it. ${CALL_AGAIN} it will not repeat the action.`;
 const RECONNECT = "Tell the user to reconnect Quenvarlis from this chat's connector settings.";
 const SIGNED_OUT = `Quenvarlis could not confirm this connection because its sign-in expired or was revoked. Nothing was changed. ${RECONNECT}`;
@@ -117,7 +116,12 @@ const FLOW_LOCKS = new Map([
   ['FLOW_OWNS_ARCHIVE', 'This went to Trash together with its flow. Restore the flow to get it back.'],
 ]);
 
+const FIELDS_CHANGED =
+  'Others keep changing the fields of this Flow at this moment. Nothing was changed. Call the tool again.';
+
 const ENTITY_REFUSALS = new Map([
+  ['PROPERTY_TEMPLATE_CHANGED', FIELDS_CHANGED],
+  ['PROPERTY_FIELD_CHANGED', FIELDS_CHANGED],
   [
     'CRM_STAGE_MISSING',
     'The flow has no stage with this id. Nothing was changed. Get the ids of its stages, which are not their names, with quenvarlis_get_flow.',

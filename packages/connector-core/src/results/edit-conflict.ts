@@ -25,6 +25,11 @@ export async function retryConflicts<Result>(work: () => Promise<Result>): Promi
 
 const isConflictCode = (code: string | undefined) => code !== undefined && CONFLICT_CODES.includes(code);
 
+/** The same for a tool. Calls that come at once are too many for repeats alone, so those of this program wait for each other. */
+export function editTogether<Result>(thing: string, work: () => Promise<Result>): Promise<Result> {
+  return inTurn(thing, () => retryConflicts(work));
+}
+
 const lastWork = new Map<string, Promise<unknown>>();
 
 /**
