@@ -13,8 +13,9 @@ export async function readRequest(request: IncomingMessage): Promise<Request> {
   const head = readHead(request);
   const chunks: Buffer[] = [];
   for await (const chunk of Readable.from(request)) chunks.push(chunk as Buffer);
-  const hasBody = head.method !== 'GET' && head.method !== 'HEAD' && chunks.length > 0;
-  return hasBody ? new Request(head, { body: Buffer.concat(chunks) }) : head;
+  const { method } = head;
+  const hasBody = method !== 'GET' && method !== 'HEAD' && chunks.length > 0;
+  return hasBody ? new Request(head, { method, body: Buffer.concat(chunks) }) : head;
 }
 
 /** Empty when the request carries none. */

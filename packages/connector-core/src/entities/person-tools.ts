@@ -9,7 +9,6 @@ import {
   normalizeAssistantChatMessages,
 } from './assistant-chat-messages';
 import { entityRowId, existing, recordsOf } from './entity-rows';
-import { listedOrRead } from './record-tools';
 
 export const personTools: ToolFamily = toolsOf({
   'profile.get': async (_, { profile }) => withoutAccountId(await profile.get()),
@@ -31,8 +30,6 @@ export const personTools: ToolFamily = toolsOf({
   'dictionary.add_word': ({ word }, { dictionary }) => dictionary.add(word),
   'dictionary.remove_word': ({ word }, { dictionary }) => dictionary.remove(word),
 
-  'note_transcriptions.list': async ({ entryId, charOffset, maxChars, ...note }, { noteTranscriptions }) =>
-    listedOrRead(await noteTranscriptions.list(note), entryId, 'text', { charOffset, maxChars }),
   'note_transcriptions.create': (input, { noteTranscriptions }) => noteTranscriptions.create(withoutRequest(input)),
   'note_transcriptions.update': (input, { noteTranscriptions }) => noteTranscriptions.update(withoutRequest(input)),
   'note_transcriptions.delete': (input, { noteTranscriptions }) => noteTranscriptions.remove(withoutRequest(input)),

@@ -2,12 +2,13 @@
  * Tools that take what a function of the backend takes: older versions, the time spent on tasks, texts for reading, work in the
  * background. Some write their fields in snake_case, which is all that is changed.
  */
-import type { ActionId, ActionInput } from '@quenvarlis/action-registry';
-import { type BackendCaller, fieldsOf } from '@quenvarlis/api-client';
-import { type WindowArguments, withTextWindow } from '../notes/bounded-documents';
+import type { ActionId } from '@quenvarlis/action-registry';
+import { type BackendCaller, isRecord } from '@quenvarlis/api-client';
+import { withTextWindow } from '../notes/bounded-documents';
+import { textOf } from '../record-values';
 import { shortRows } from '../results/answer-size';
 import { toolResult } from '../results/tool-result';
-import type { Tool, ToolFamily, ToolServices } from '../tool-family';
+import type { Tool, ToolFamily } from '../tool-family';
 import { toolsByName, withoutRequest } from './action-calls';
 import { existing, rowWithId } from './entity-rows';
 
@@ -22,6 +23,18 @@ const READS: Functions = {
   'reader_annotations.list': 'reader:listAnnotations',
   'processes.list': 'processes:list',
   'processes.get': 'processes:get',
+};
+
+type TextRead = readonly [name: `${string}:${string}`, text: string, idOfOne?: string];
+
+/** Records with long texts, and how a single one of a list is asked for that has no tool of its own. */
+const TEXTS: { readonly [Id in ActionId]?: TextRead } = {
+  'note_versions.list': ['documents:listVersions', 'content'],
+  'note_versions.get': ['documents:getVersion', 'content'],
+  'note_transcriptions.list': ['documents:listTranscriptions', 'text', 'entryId'],
+  'entity_versions.list': ['entityEditor:listVersions', 'content', 'versionId'],
+  'entity_transcriptions.list': ['entityEditor:listTranscriptions', 'text', 'entryId'],
+  'reader.get_document': ['reader:getDocument', 'content'],
 };
 
 const WRITES: Functions = {
@@ -46,56 +59,30 @@ const WRITES: Functions = {
   'processes.delete': 'processes:remove',
 };
 
-export const recordTools = {
+export const recordTools: ToolFamily = {
   ...toolsByName(Object.entries(READS), (name) => toolOver('query', name)),
+  ...toolsByName(Object.entries(TEXTS), textTool),
   ...toolsByName(Object.entries(WRITES), (name) => toolOver('mutation', name)),
-
-  // Those with long texts
-  quenvarlis_list_note_versions: async (note: ActionInput<'note_versions.list'>, { backend }: ToolServices) =>
-    toolResult(shortRows(await call(backend, 'query', 'documents:listVersions', note))),
-  quenvarlis_get_note_version: async (
-    { charOffset, maxChars, ...version }: ActionInput<'note_versions.get'>,
-    { backend }: ToolServices,
-  ) => {
-    const found = fieldsOf(await call(backend, 'query', 'documents:getVersion', version));
-    return toolResult(withTextWindow(found, 'content', { charOffset, maxChars }));
-  },
-  quenvarlis_list_entity_versions: async (
-    { versionId, charOffset, maxChars, ...entity }: ActionInput<'entity_versions.list'>,
-    { backend }: ToolServices,
-  ) => {
-    const versions = await call(backend, 'query', 'entityEditor:listVersions', entity);
-    return toolResult(listedOrRead(versions, versionId, 'content', { charOffset, maxChars }));
-  },
-  quenvarlis_list_entity_transcriptions: async (
-    { entryId, charOffset, maxChars, ...entity }: ActionInput<'entity_transcriptions.list'>,
-    { backend }: ToolServices,
-  ) => {
-    const entries = await call(backend, 'query', 'entityEditor:listTranscriptions', entity);
-    return toolResult(listedOrRead(entries, entryId, 'text', { charOffset, maxChars }));
-  },
-  quenvarlis_get_reader_document: async (
-    { id, ...window }: ActionInput<'reader.get_document'>,
-    { backend }: ToolServices,
-  ) => {
-    const document = fieldsOf(await call(backend, 'query', 'reader:getDocument', { id }));
-    return toolResult(withTextWindow(document, 'content', window));
-  },
-} satisfies ToolFamily;
+};
 
 function toolOver(kind: keyof BackendCaller, name: string): Tool {
-  return async (input: object, { backend }) => toolResult(await call(backend, kind, name, withoutRequest(input)));
+  return async (input: object, { backend }) => toolResult(await backend[kind](name, argumentsOf(input)));
 }
 
-function call(backend: BackendCaller, kind: keyof BackendCaller, name: string, input: object): Promise<unknown> {
-  const fields = Object.entries(input).filter(([, value]) => value !== undefined);
-  return backend[kind](name, Object.fromEntries(fields.map(([key, value]) => [camelCase(key), value])));
+/** A list leaves the texts out, and of one record the text comes in parts. */
+function textTool([name, text, idOfOne = '']: TextRead): Tool {
+  return async (input: object, { backend }) => {
+    const { charOffset, maxChars, [idOfOne]: id, ...asked } = argumentsOf(input);
+    const answer = await backend.query(name, asked);
+    const record = id === undefined ? answer : existing(rowWithId(answer, textOf(id)), 'Record');
+    if (!isRecord(record)) return toolResult(shortRows(record));
+    return toolResult(withTextWindow(record, text, { charOffset, maxChars }));
+  };
 }
 
-/** Records without their long texts; with an id, the one that has it, with a part of its text. */
-export function listedOrRead(rows: unknown, id: string | undefined, field: string, window: WindowArguments): unknown {
-  if (id === undefined) return shortRows(rows);
-  return withTextWindow(existing(rowWithId(rows, id), 'Record'), field, window);
+function argumentsOf(input: object): Readonly<Record<string, unknown>> {
+  const fields = Object.entries(withoutRequest(input)).filter(([, value]) => value !== undefined);
+  return Object.fromEntries(fields.map(([key, value]) => [camelCase(key), value]));
 }
 
 const camelCase = (name: string) => name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase());
