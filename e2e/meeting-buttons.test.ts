@@ -1,6 +1,6 @@
 /** The way into a call and out of it, and how the add-on presses the page's buttons for the app. */
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { type MeetingBrowser, openMeetingBrowser } from '../dev/meeting-pages/meeting-browser';
 
 const MEET = 'https://meet.google.com/abc-defg-hij';
@@ -66,6 +66,68 @@ test('leaving fails on a page that does not confirm, and no log holds the passco
   for (const secret of [PASSCODE, '12345678901', 'zoom.us']) {
     expect(JSON.stringify([port.records, logged])).not.toContain(secret);
   }
+});
+
+test('a host leaves without ending the call for the others, and a guest is not kept waiting', async () => {
+  const { page, port, enter } = await browser.open(`${MEET}?host=me`);
+  await enter();
+  const presses = await watchPresses(page);
+  const closed = port.next('pcs', ({ e }) => e === 'closed');
+  expect(await port.ask({ c: 'tap', b: 'LEAVE' }, 'tap')).toMatchObject({ ok: true });
+  await closed;
+  expect(await presses()).toEqual(['Leave call', 'Just leave the call']);
+
+  const guest = await browser.open(MEET);
+  await guest.enter();
+  // By the page's own clock, which is late when the answer is.
+  const first = guest.page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        document.addEventListener('__qvMed', ({ detail }: CustomEventInit<string>) => {
+          if (detail?.includes('"k":"hang"')) setTimeout(resolve, 1500, 'the clock');
+          if (detail?.includes('"k":"tap"')) resolve('the answer');
+        });
+      }),
+  );
+  expect(await guest.port.ask({ c: 'tap', b: 'LEAVE' }, 'tap')).toMatchObject({ ok: true });
+  expect(await first).toBe('the answer');
+});
+
+test('a host who is asked in other words has not left', async () => {
+  const { page, port, enter } = await browser.open(`${MEET}?host=me`);
+  await page.evaluate(() => {
+    const question = document.querySelector<HTMLTemplateElement>('#confirmation')!.content;
+    question.querySelector('[data-does="hang-up"]')!.textContent = 'Leave it to them';
+  });
+  await enter();
+  expect(await port.ask({ c: 'tap', b: 'LEAVE' }, 'tap')).toMatchObject({ ok: false });
+  // The question covers the button, and the call goes on.
+  expect((await port.next('ui')).ctl).toContain('LEAVE');
+});
+
+test("without the app, the person has the page's own buttons", async () => {
+  const alone = await openMeetingBrowser();
+  onTestFinished(() => alone.close());
+  const { page, port, enter } = await alone.open(ZOOM);
+  await enter();
+  await port.ask({ c: 'panel', b: 'CHAT' }, 'tap');
+  const leave = page.getByLabel('Leave');
+  await expect.poll(() => leave.isVisible()).toBe(false);
+  await alone.context
+    .pages()
+    .find((other) => other.url().startsWith('chrome-extension:'))
+    ?.close();
+  // Not under the chat, which the app had stretched over the whole page.
+  await leave.click();
+
+  const late = await alone.context.newPage();
+  await late.goto(MEET);
+  await late.locator('[data-does="ask"]').click();
+  await late.evaluate(() => window.meeting.admit());
+  // Longer than the add-on takes to hide them.
+  await late.waitForTimeout(3000);
+  await late.getByLabel('Turn off microphone').click();
+  await late.getByLabel('Leave call').click();
 });
 
 test('the microphone is pressed three times at most, and not again once the person has touched it', async () => {

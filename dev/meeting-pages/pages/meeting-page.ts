@@ -8,6 +8,10 @@ export interface MeetingPage {
   admit(): Promise<void>;
   /** Somebody else writes into the chat. */
   say(text: string): void;
+  /** Somebody else speaks, and the captions show it. */
+  caption(text: string): void;
+  /** The host throws the person out. */
+  remove(): void;
 }
 
 interface Call {
@@ -35,6 +39,8 @@ const camera = location.search.includes('camera=full')
   ? { width: 720, height: 1280 }
   : { width: 180, height: 320, frameRate: 5 };
 const media = navigator.mediaDevices.getUserMedia({ audio: true, video: camera });
+/** The address says who has called the meeting. */
+const isHost = location.search.includes('host=me');
 let hangUp = () => {};
 
 const deeds: Readonly<Record<string, (button: HTMLElement) => void>> = {
@@ -53,11 +59,9 @@ const deeds: Readonly<Record<string, (button: HTMLElement) => void>> = {
     else insert('chat');
     swapLabel(button);
   },
-  leave: () => insert('confirmation'),
-  'hang-up': () => {
-    hangUp();
-    show('ended');
-  },
+  leave: (button) => (button.dataset['asks'] === 'hosts' && !isHost ? end('ended') : ask()),
+  'hang-up': () => end('ended'),
+  'end-for-all': () => end('ended'),
 };
 
 window.meeting = {
@@ -70,6 +74,11 @@ window.meeting = {
     message.textContent = text;
     byId('messages', HTMLElement).append(message);
   },
+  caption(text) {
+    if (!document.getElementById('captions-box')) insert('captions');
+    byId('captions-box', HTMLElement).textContent = text;
+  },
+  remove: () => end('removed'),
 };
 
 document.addEventListener('click', ({ target }) => {
@@ -80,6 +89,19 @@ document.addEventListener('click', ({ target }) => {
 });
 
 show('entry');
+
+function end(shown: string): void {
+  hangUp();
+  show(shown);
+}
+
+/** A dialog keeps everything else out of reach. */
+function ask(): void {
+  insert('confirmation');
+  const dialog = main.querySelector('[role="dialog"]');
+  if (!dialog) return;
+  for (const other of main.children) if (other !== dialog) other.setAttribute('aria-hidden', 'true');
+}
 
 function show(name: string): void {
   main.replaceChildren();

@@ -1,6 +1,6 @@
 /** The page's text fields: where a guest writes a name, and where the chat is written. */
 import { MAP } from './control-maps';
-import { labelOf } from './find-control';
+import { readLabel } from './labels';
 import { CHAT_FIELD, NAME } from './word-tables';
 
 const NAME_ID = 'input-for-name';
@@ -16,9 +16,16 @@ export function nameField(): HTMLInputElement | undefined {
 /** Inside a side panel of its own any field will do; in the whole page only one that says what it is for. */
 export function chatField(): Element | undefined {
   const panel = MAP.panel === undefined ? null : document.querySelector(MAP.panel);
-  const fields = [...(panel ?? document).querySelectorAll(CHAT_FIELDS)];
-  return fields.find((field) => CHAT_FIELD.test(wordsOf(field))) ?? (panel ? fields[0] : undefined);
+  return namedChatField(panel ?? document) ?? panel?.querySelector(CHAT_FIELDS) ?? undefined;
 }
+
+/** One whose own words say that it is for the chat. */
+export function namedChatField(within: ParentNode = document): Element | undefined {
+  return [...within.querySelectorAll(CHAT_FIELDS)].find((field) => CHAT_FIELD.test(wordsOf(field)));
+}
+
+export const valueOf = (field: Element): string =>
+  field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement ? field.value : (field.textContent ?? '');
 
 /** Writes as a person would, so that the page's framework notices. */
 export function setValue(field: Element, text: string): void {
@@ -40,4 +47,4 @@ function engineSetter(field: Element): ((value: string) => void) | undefined {
 const setterOf = (prototype: object) => Reflect.getOwnPropertyDescriptor(prototype, 'value')?.set;
 
 const wordsOf = (field: Element) =>
-  [labelOf(field), field.getAttribute('placeholder'), field.getAttribute('name'), field.id].join(' ');
+  [readLabel(field), field.getAttribute('placeholder'), field.getAttribute('name'), field.id].join(' ');

@@ -4,14 +4,23 @@
  * changes.
  */
 import { type ControlRule, MAP } from './control-maps';
+import { findOthers } from './find-others';
+import { readLabel } from './labels';
 
 const CLICKABLE =
   'button,[role="button"],[role="menuitem"],[role="menuitemcheckbox"],[role="option"],li,a,[aria-label]';
+const BUTTON = 'button,[role="button"]';
 const HIDDEN = '[aria-hidden="true"],[hidden]';
 const SHORT_TEXT = 60;
+const LEAVE = MAP.controls.get('LEAVE');
 
-interface Look {
-  readonly elements: readonly Element[];
+interface PageElements {
+  readonly clickables: readonly Element[];
+  /** The boxes that hold what others write and say. */
+  readonly others: readonly Element[];
+}
+
+interface Look extends PageElements {
   readonly labels: Map<Element, string>;
   readonly texts: Map<Element, string>;
   readonly found: Map<ControlRule, Element | undefined>;
@@ -21,9 +30,9 @@ let look: Look | undefined;
 
 /** Builds something out of a single look at the page. It lasts only as long as `build` runs. */
 export function duringLook<T>(build: (elements: readonly Element[]) => T): T {
-  look = { elements: readClickables(), labels: new Map(), texts: new Map(), found: new Map() };
+  look = { ...readElements(), labels: new Map(), texts: new Map(), found: new Map() };
   try {
-    return build(look.elements);
+    return build(look.clickables);
   } finally {
     look = undefined;
   }
@@ -55,9 +64,9 @@ export function isControl(element: Element, rule: ControlRule | undefined): bool
   return rule !== undefined && (matches(element, rule) || (rule.q !== undefined && element.matches(rule.q)));
 }
 
-export function clickables(): readonly Element[] {
-  return look?.elements ?? readClickables();
-}
+export const clickables = (): readonly Element[] => (look ?? readElements()).clickables;
+
+export const othersBoxes = (): readonly Element[] => (look ?? readElements()).others;
 
 /** The clickable element that a touch on `target` reaches. */
 export function clickableAround(target: Element): Element | undefined {
@@ -92,7 +101,7 @@ function sharedDepth(a: Element, b: Element): number {
 function search(rule: ControlRule): Element | undefined {
   const chosen = rule.q === undefined ? undefined : closestToLeave([...document.querySelectorAll(rule.q)]);
   if (chosen && !isHidden(chosen)) return chosen;
-  return innermostMatch(rule) ?? chosen;
+  return innermostMatch(rule, false) ?? chosen ?? (rule.covered && innermostMatch(rule, true));
 }
 
 /** A page can show several microphone buttons; the call's own stands beside the one that leaves it. */
@@ -100,23 +109,17 @@ function closestToLeave(candidates: readonly Element[]): Element | undefined {
   const visible = candidates.filter((element) => !isHidden(element));
   const eligible = visible.length > 0 ? visible : candidates;
   if (eligible.length < 2) return eligible[0];
-  const leave = MAP.controls.get('LEAVE');
-  const reference = find(leave) ?? hiddenMatch(leave);
+  const reference = find(LEAVE);
   if (!reference) return eligible[0];
   const depths = eligible.map((element) => sharedDepth(element, reference));
   return eligible[depths.indexOf(Math.max(...depths))];
 }
 
-/** The first match in the page, hidden or not. */
-function hiddenMatch(rule: ControlRule | undefined): Element | undefined {
-  return rule && clickables().find((element) => matches(element, rule));
-}
-
 /** Of matches that lie inside each other the innermost, because that one carries the page's click handler. */
-function innermostMatch(rule: ControlRule): Element | undefined {
+function innermostMatch(rule: ControlRule, hiddenToo: boolean): Element | undefined {
   let taken: Element | undefined;
   for (const element of clickables()) {
-    if (!matches(element, rule) || isHidden(element)) continue;
+    if (!matches(element, rule) || (!hiddenToo && isHidden(element))) continue;
     if (taken && !taken.contains(element)) break;
     taken = element;
   }
@@ -125,15 +128,13 @@ function innermostMatch(rule: ControlRule): Element | undefined {
 
 const fits = (words: string, patterns: readonly RegExp[]) => patterns.some((pattern) => pattern.test(words));
 
-const readClickables = () => [...document.querySelectorAll(CLICKABLE)];
-
-const readLabel = (element: Element) =>
-  (
-    element.getAttribute('aria-label') ||
-    element.getAttribute('data-tooltip') ||
-    element.getAttribute('title') ||
-    ''
-  ).trim();
+/** What others have written can bear the words of any control, but it is never a button. */
+function readElements(): PageElements {
+  const elements = [...document.querySelectorAll(CLICKABLE)];
+  const others = findOthers(elements.find((element) => isControl(element, LEAVE)));
+  const isOfPage = (element: Element) => element.matches(BUTTON) || !others.some((box) => box.contains(element));
+  return { clickables: others.length > 0 ? elements.filter(isOfPage) : elements, others };
+}
 
 const readText = (element: Element) => (element.textContent ?? '').replace(/\s+/g, ' ').trim();
 

@@ -4,6 +4,7 @@
  * shows: a hidden box has no height, and the search would take half the page for a part of the bar.
  */
 import { post } from '../../frame';
+import { climb, isAside } from './boxes';
 import { isMeet, MAP } from './control-maps';
 import { countClickables, find, textOf } from './find-control';
 import { hasStyle, removeStyle, setStyle } from './page-style';
@@ -116,13 +117,4 @@ function codeStrip(boxes: readonly Element[], limit: number): Element | undefine
   );
   const overlaps = boxes.some((box) => strip.contains(box) || box.contains(strip));
   return overlaps || !isAside(strip) ? undefined : strip;
-}
-
-/** Beside the call's pictures, not around them. */
-const isAside = (box: Element) => box !== document.body && !box.querySelector('video');
-
-function climb(from: Element, goesOn: (parent: Element) => boolean): Element {
-  let box = from;
-  while (box.parentElement && goesOn(box.parentElement)) box = box.parentElement;
-  return box;
 }

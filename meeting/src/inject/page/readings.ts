@@ -2,11 +2,13 @@
 import { quietly } from '../../engine-hooks';
 import type { Flag, Tri } from '../../records';
 import { MAP } from './control-maps';
+import { namedChatField } from './fields';
 import { clickables, find, isControl, isHidden, labelOf, matches, textOf } from './find-control';
-import { ADMIT_WHO, CAM_OFF, CAM_ON, LIVE, MUTED, UNREAD } from './word-tables';
+import { ACTIVE, ADMIT_WHO, CAM_OFF, CAM_ON, LIVE, MUTED, UNREAD } from './word-tables';
 
 const MUTE = MAP.controls.get('MUTE');
 const BAR = '[data-qv-bar]';
+const PRESSED = '[aria-pressed="true"],[aria-expanded="true"]';
 const WHICH_MS = 1900;
 
 export function mutedState(): Tri {
@@ -26,6 +28,20 @@ export function unread(): number {
   const chat = find(MAP.controls.get('CHAT'));
   if (!chat) return 0;
   return Number(/\d+/.exec(textOf(chat))?.[0] ?? UNREAD.exec(labelOf(chat))?.[1] ?? 0);
+}
+
+export const PANELS = ['CHAT', 'PARTICIPANTS'] as const;
+
+/**
+ * What a press of its control would do tells it, or the control's own state. On a narrow page the control is an entry of
+ * a menu, which says neither, and the field of the chat tells.
+ */
+export function isOpen(panel: string): boolean {
+  const control = find(MAP.controls.get(panel));
+  if (control && (ACTIVE.test(labelOf(control)) || control.matches(PRESSED))) return true;
+  if (panel !== 'CHAT' || control?.matches('button')) return false;
+  const field = namedChatField();
+  return field !== undefined && !isHidden(field) && field.checkVisibility({ visibilityProperty: true });
 }
 
 /** The name stands beside the button, in the first box around it that says more than the button does. */

@@ -15,16 +15,17 @@ import { nameField } from './fields';
 import { duringLook, find, labelOf, reachable, textOf } from './find-control';
 import { noticeLateOff } from './mic-request';
 import { barVisible, hideUnwantedBar } from './page-bar';
+import { pageText } from './page-text';
 import { noteElements, spent } from './reading-cost';
-import { admitName, cameraState, mutedState, noteMicrophone, unread } from './readings';
+import { admitName, cameraState, isOpen, mutedState, noteMicrophone, PANELS, unread } from './readings';
 import * as WORDS from './word-tables';
 
 const REPEAT_MS = 2000;
-const TEXT_LENGTH = 20_000;
 
 let last = { text: '', at: 0 };
 let soughtWords = false;
 let saidNoShare = false;
+let passcodeBefore = '';
 
 /** One that isn't forced is dropped when it would only repeat the last. */
 export function report(force: boolean): void {
@@ -83,12 +84,12 @@ function read(list: readonly Element[]): UiRecord {
     un: unread(),
     host: flag(host),
     adm: admitName(),
-    pan: openPanel(),
+    pan: PANELS.find(isOpen) ?? '',
     ctl,
     aud,
     rec: flag(WORDS.RECORDING.test(text)),
     num: meetingNumber(text, address),
-    pwd: WORDS.PASSCODE.exec(text)?.[1] ?? '',
+    pwd: passcode(text, inMeeting),
     web: flag(WORDS.WEBINAR.test(address) || WORDS.ATTENDEE.test(text)),
     ...entry,
     vis: flag(text.trim() !== '' || list.length > 0),
@@ -98,11 +99,6 @@ function read(list: readonly Element[]): UiRecord {
     ob,
     cnx: !isMeet && aud === 1 && WORDS.CONNECTING.test(text) ? 1 : undefined,
   };
-}
-
-function pageText(): string {
-  const { body } = document;
-  return (body?.innerText ?? body?.textContent ?? '').slice(0, TEXT_LENGTH);
 }
 
 function offeredControls(host: boolean): readonly string[] {
@@ -128,23 +124,20 @@ function entryPage(): Pick<UiRecord, 'ent' | 'jb' | 'stp'> {
   };
 }
 
-function openPanel(): UiRecord['pan'] {
-  const open = (['CHAT', 'PARTICIPANTS'] as const).find((name) => readsOpen(find(MAP.controls.get(name))));
-  return open ?? '';
-}
-
-/** What a press would do tells it, or the button's own state. */
-export function readsOpen(control: Element | undefined): boolean {
-  if (!control) return false;
-  return WORDS.ACTIVE.test(labelOf(control)) || control.matches('[aria-pressed="true"],[aria-expanded="true"]');
-}
-
 function meetingNumber(text: string, address: string): string {
   const number =
     WORDS.ZOOM_NUMBER.exec(address)?.[1] ??
     WORDS.MEETING_ID.exec(text)?.[1] ??
     (isMeet ? WORDS.MEET_ADDRESS.exec(address)?.[1] : undefined);
   return (number ?? '').replace(/\s/g, '');
+}
+
+/** Inside a meeting the one that the page showed before it, because there few pages show it at all. */
+function passcode(text: string, inMeeting: boolean): string {
+  const shown = WORDS.PASSCODE.exec(text)?.[1] ?? '';
+  if (inMeeting) return passcodeBefore || shown;
+  passcodeBefore = shown || passcodeBefore;
+  return shown;
 }
 
 /** Told when the page begins to say it, and again only after it has stopped. */

@@ -7,7 +7,7 @@ import type { NameRefusal } from '../../records';
 import { retap } from '../media/audio-taps';
 import { heatCamera } from '../media/camera-cap';
 import { GUEST_BUTTON } from '../page/control-maps';
-import { chatField, nameField, setValue } from '../page/fields';
+import { chatField, nameField, setValue, valueOf } from '../page/fields';
 import { find } from '../page/find-control';
 import { cancelMicRequest } from '../page/mic-request';
 import { bar } from '../page/page-bar';
@@ -15,10 +15,13 @@ import { setStyle } from '../page/page-style';
 import { isDisabled, join, type MediaChoice } from './join';
 import { click, tap } from './press';
 import { react } from './reactions';
-import { closePanels, openPanel } from './side-panel';
+import { closePanels, openPanel, unstretchPanel } from './side-panel';
 import { unmute } from './unmute';
 
 type Fields = Readonly<Record<string, unknown>>;
+
+/** What the chat's field held of our last draft, without blanks. */
+let lastDraft = '';
 
 const page: ReadonlyMap<unknown, (fields: Fields) => void | Promise<void>> = new Map([
   ['tap', ({ b }: Fields) => tapFor(textFrom(b))],
@@ -31,6 +34,7 @@ const page: ReadonlyMap<unknown, (fields: Fields) => void | Promise<void>> = new
   ['name', ({ v }: Fields) => writeName(textFrom(v))],
   ['join', (fields: Fields) => join(choiceFrom(fields))],
   ['heat', ({ fps }: Fields) => heatCamera(fps)],
+  ['gone', appGone],
 ]);
 
 export function command(record: unknown): void {
@@ -56,11 +60,24 @@ function tapFor(control: string): Promise<void> {
   return tap(control);
 }
 
-/** Written and not sent: sending is left to the person. */
+/** Written and not sent: sending is left to the person. What they have written or changed there stays. */
 function draft(text: string): void {
   const field = chatField();
-  if (field) setValue(field, text);
-  post({ k: 'draft', ok: field !== undefined });
+  const isFree = field !== undefined && ['', lastDraft].includes(lettersOf(field));
+  if (isFree) {
+    setValue(field, text);
+    lastDraft = lettersOf(field);
+  }
+  post({ k: 'draft', ok: isFree });
+}
+
+/** The page's editor may break the lines of a draft in its own way. */
+const lettersOf = (field: Element) => valueOf(field).replace(/\s+/g, '');
+
+/** Told by the relay: the person is left with the page's own buttons, and nothing may lie over them. */
+function appGone(): void {
+  bar(true);
+  unstretchPanel();
 }
 
 function writeName(text: string): void {

@@ -4,7 +4,7 @@
  */
 import { post } from '../../frame';
 import { type ControlRule, MAP } from '../page/control-maps';
-import { find, labelOf, textOf } from '../page/find-control';
+import { clickables, find, isControl, isHidden, labelOf, matches, textOf } from '../page/find-control';
 import { micWhich } from '../page/readings';
 import { report } from '../page/report';
 
@@ -73,17 +73,26 @@ export function click(element: Element): void {
 async function pressed(rule: ControlRule, element: Element): Promise<boolean> {
   const before = sig(rule);
   click(element);
-  if (rule.confirm) {
-    const confirmation: ControlRule = { t: rule.confirm };
-    const button = await waitFor(() => find(confirmation), CONFIRMATION_MS);
-    if (button) {
-      click(button);
-      return waitFor(() => !find(confirmation), CONFIRMED_MS);
-    }
-    if (rule.must) return false;
-  }
-  return waitFor(() => sig(rule) !== before, REACTION_MS);
+  if (!rule.confirm) return waitFor(() => sig(rule) !== before, REACTION_MS);
+
+  // Whichever comes first: a guest isn't asked, and has left at once.
+  await waitFor(() => confirmation(rule) || isGone(rule), CONFIRMATION_MS);
+  const button = confirmation(rule);
+  if (!button) return !rule.must && waitFor(() => isGone(rule), REACTION_MS);
+  click(button);
+  return waitFor(() => !confirmation(rule), CONFIRMED_MS);
 }
+
+/** The last on the page, where a question stands that has just opened. It can repeat the control's own words. */
+function confirmation(rule: ControlRule): Element | undefined {
+  const answers: ControlRule = { t: rule.confirm ?? [] };
+  return clickables().findLast(
+    (element) => matches(element, answers) && !isControl(element, rule) && !isHidden(element),
+  );
+}
+
+/** Under a question the control is only hidden. */
+const isGone = (rule: ControlRule) => !clickables().some((element) => isControl(element, rule));
 
 /** How the control looks; one that left the page looks like nothing. */
 function sig(rule: ControlRule): string {
