@@ -1,6 +1,7 @@
 /** Looks in every skin, light and dark, for what would keep somebody from seeing, hearing or using a part of the page. */
 import { SKIN_IDS } from '@quenvarlis/design-tokens';
 import axe from 'axe-core';
+import { cdp } from 'vitest/browser';
 
 interface Fault {
   readonly look: string;
@@ -29,4 +30,27 @@ export async function seriousFaults(part: Element = document.body): Promise<Faul
     }
   }
   return faults;
+}
+
+interface Spoken {
+  readonly role: string;
+  readonly name: string;
+  readonly description: string;
+}
+
+/** What the browser tells a screen reader of an element. */
+export async function spoken(element: Element): Promise<Spoken> {
+  const mark = 'data-spoken';
+  element.setAttribute(mark, '');
+  const search = { query: `[${mark}]` };
+  await cdp().send('DOM.getDocument');
+  const { searchId } = await cdp().send('DOM.performSearch', search);
+  const { nodeIds } = await cdp().send('DOM.getSearchResults', { searchId, fromIndex: 0, toIndex: 1 });
+  const [nodeId] = nodeIds;
+  const { nodes } = await cdp().send('Accessibility.getPartialAXTree', { nodeId, fetchRelatives: false });
+  element.removeAttribute(mark);
+  const [{ role, name, description } = {}] = nodes;
+  const textOf = (part: { readonly value?: unknown } | undefined) =>
+    typeof part?.value === 'string' ? part.value : '';
+  return { role: textOf(role), name: textOf(name), description: textOf(description) };
 }

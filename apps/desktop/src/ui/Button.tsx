@@ -3,6 +3,7 @@ import type { IconName } from '@quenvarlis/design-tokens';
 import type { ComponentProps } from 'react';
 import { useSharedRef } from './floating/assign-ref';
 import { Icon } from './Icon';
+import './one-press';
 import { Spinner } from './Spinner';
 import { useKeptFocus } from './use-kept-focus';
 

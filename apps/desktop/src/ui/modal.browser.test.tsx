@@ -76,6 +76,37 @@ test('Escape closes one layer at a time, and the focus returns to where it came 
   expect([layers(), focused()]).toEqual([[0, 0, 0], 'Open']);
 });
 
+test('an Enter that is held asks the question and leaves the answer to the next one', async () => {
+  const onAnswer = vi.fn();
+  function Question() {
+    const [open, setOpen] = useState(false);
+    const answer = () => {
+      onAnswer();
+      setOpen(false);
+    };
+    return (
+      <>
+        <Button onClick={() => setOpen(true)}>Delete</Button>
+        <ConfirmDialog
+          open={open}
+          title="Delete it?"
+          message=""
+          confirmLabel="Delete"
+          cancelLabel="Keep"
+          onConfirm={answer}
+          onCancel={answer}
+        />
+      </>
+    );
+  }
+  show(<Question />);
+  await press('{Tab}{Enter>9/}');
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  expect(onAnswer).not.toHaveBeenCalled();
+  await press('{Enter>9/}');
+  expect(onAnswer).toHaveBeenCalledOnce();
+});
+
 test.each([
   ['backdrop+esc', { beside: 1, escape: 1 }],
   ['esc', { beside: 0, escape: 1 }],

@@ -17,5 +17,10 @@ export function keepTexts(element: Element, write: () => void, part = ''): void 
 
 /** For the editor's component: the language changed. */
 export function rewriteTexts(editor: Element): void {
-  for (const element of editor.querySelectorAll(`[${MARK}]`)) writers.get(element)?.forEach((write) => write());
+  editor.querySelectorAll(`[${MARK}]`).forEach(rewriteTextsOf);
+}
+
+/** For a part of an element that has something else to say now. */
+export function rewriteTextsOf(element: Element): void {
+  writers.get(element)?.forEach((write) => write());
 }

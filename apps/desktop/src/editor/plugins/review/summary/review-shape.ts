@@ -64,14 +64,18 @@ export function visibleChanges(hunks: readonly ReviewHunk[]): ReviewInnerChange[
 }
 
 /** The beginning of a text without its signs of Markdown. */
-function excerptOf(markdown: string): string {
+export function excerptOf(markdown: string): string {
   const text = markdown
     .slice(0, LONGEST_READ)
     .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
     .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/^\s*(?:#{1,6}\s|[-*+]\s|\d{1,3}[.)]\s|>\s?)+/gm, '')
-    .replace(/[*_`~]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim();
+    .replace(/[*_`~]/g, '');
+  return shortened(text);
+}
+
+/** In one line. */
+export function shortened(words: string): string {
+  const text = words.slice(0, LONGEST_READ).replace(/\s+/g, ' ').trim();
   return text.length <= LONGEST_EXCERPT ? text : `${wholeCharacters(text.slice(0, LONGEST_EXCERPT - 1)).trimEnd()}…`;
 }

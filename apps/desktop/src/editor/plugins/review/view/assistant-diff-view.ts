@@ -9,13 +9,13 @@ import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/
 import { hashText36 } from '@/domain/text-hash';
 import { isNode } from '@/text/note-schema/note-types';
 import { hasVisibleChange } from '@/text/spellcheck/editorial-hunks';
-import { comparePanel, type Decision, decisionCard, inlineInsertion, insertedBlock } from './assistant-diff-widgets';
+import { comparePanel, decisionCard, inlineInsertion, insertedBlock } from './assistant-diff-widgets';
 import { documentPreview, documentPreviewKey } from './document-preview';
 import { hunkDisplay } from '../hunk-display';
 import { hunksDecidedWith, leadingHunks, visibleChangesOf } from '../hunk-groups';
 import { textOfPassage } from '../passage';
 import { type AssistantDiffState, type ReviewHunk, type ReviewProposal, reviewStateOf } from '../review-model';
-import { actionBar } from './review-controls';
+import { actionBar, type Decision } from './review-controls';
 import { isForControl, isForNote, isForNoteFromPreview } from './review-keys';
 
 interface DrawnReview {
@@ -116,26 +116,37 @@ function drawWords({ doc, state, hunk }: ShownHunk, kind: 'inner' | 'review-inne
   });
 }
 
-function drawActions({ state, hunk }: ShownHunk): Decoration {
+function drawActions(shown: ShownHunk): Decoration {
+  const { hunk } = shown;
+  const { decision, texts } = decisionOf(shown);
   const end = Math.max(...visibleChangesOf(hunk).map(({ to }) => to));
-  const key = keyOf(`qv-diff-${hunk.id}-actions`, hunk.reviewGroup?.title);
-  return inLine(end, 2, key, (view) => actionBar(view, hunk, state.labels, { withGroupTitle: true }));
+  const key = keyOf(`qv-diff-${hunk.id}-actions`, texts, hunk.reviewGroup?.title);
+  return inLine(end, 2, key, (view) => actionBar(view, decision, { withGroupTitle: true }));
 }
 
-function drawBlock({ doc, state, hunk, isLeading }: ShownHunk): Decoration {
-  const key = keyOf(`qv-diff-${hunk.id}-block`, hunk.newText, isLeading);
-  return panel(anchorOf(doc, hunk), key, (view) => insertedBlock(view, hunk, state.labels, isLeading));
+function drawBlock(shown: ShownHunk): Decoration {
+  const { doc, hunk, isLeading } = shown;
+  const { decision, texts } = decisionOf(shown);
+  const key = keyOf(`qv-diff-${hunk.id}-block`, hunk.newText, isLeading && texts);
+  return panel(anchorOf(doc, hunk), key, (view) => insertedBlock(view, decision, isLeading));
 }
 
 function drawDecision(
-  { doc, state, hunk }: ShownHunk,
+  shown: ShownHunk,
   name: string,
   draw: (view: EditorView, decision: Decision) => HTMLElement,
 ): Decoration {
-  const hunks = hunksDecidedWith(hunk, state.hunks);
-  const texts = hunks.map((each) => [textOfPassage(doc, each), each.newText]);
+  const { doc, hunk } = shown;
+  const { decision, texts } = decisionOf(shown);
   const key = keyOf(name, texts, hunk.reviewGroup?.title, hunk.applyBlocked, hunk.replacement?.toJSON());
-  return panel(anchorOf(doc, hunk), key, (view) => draw(view, { hunk, hunks, doc, labels: state.labels }));
+  return panel(anchorOf(doc, hunk), key, (view) => draw(view, decision));
+}
+
+/** With the texts that its buttons tell of. */
+function decisionOf({ doc, state: { hunks: all, labels }, hunk }: ShownHunk) {
+  const hunks = hunksDecidedWith(hunk, all);
+  const texts = hunks.map((each) => [textOfPassage(doc, each), each.newText]);
+  return { decision: { hunk, hunks, doc, labels }, texts };
 }
 
 /** The editor keeps an element while its key stays the same, also when another review uses the same ids. */

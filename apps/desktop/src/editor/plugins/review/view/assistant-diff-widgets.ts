@@ -7,17 +7,8 @@ import { drawnElement } from '../../drawn-element';
 import { reviewColumn } from './review-column';
 import { textOfPassage } from '../passage';
 import { plainTextOf, renderContent, renderInLine, renderMarkdown } from './rendered-text';
-import type { ReviewLabels } from './review-labels';
 import { decisionKey, type ReviewHunk, type ReviewInnerChange } from '../review-model';
-import { actionBar } from './review-controls';
-
-/** A change, those that are decided on with it, and the note that they are for. */
-export interface Decision {
-  readonly hunk: ReviewHunk;
-  readonly hunks: readonly ReviewHunk[];
-  readonly doc: DocumentNode;
-  readonly labels: ReviewLabels;
-}
+import { actionBar, type Decision } from './review-controls';
 
 const LONGEST_INSERTION = 320;
 
@@ -40,16 +31,12 @@ export function inlineInsertion(
 }
 
 /** A block that comes in between others. */
-export function insertedBlock(
-  view: EditorView,
-  hunk: ReviewHunk,
-  labels: ReviewLabels,
-  isLeading: boolean,
-): HTMLElement {
+export function insertedBlock(view: EditorView, decision: Decision, isLeading: boolean): HTMLElement {
+  const { hunk } = decision;
   const text = hunk.newText.trim();
   const block = drawnElement('div', 'qv-diff-block-ins', renderMarkdown(view, text) ?? text);
   block.role = 'insertion';
-  if (isLeading) block.append(actionBar(view, hunk, labels, { withGroupTitle: false }));
+  if (isLeading) block.append(actionBar(view, decision, { withGroupTitle: false }));
   return markedAs(block, hunk);
 }
 
@@ -58,7 +45,7 @@ export function decisionCard(view: EditorView, decision: Decision): HTMLElement 
   const { hunk, hunks, doc, labels } = decision;
   const { kind = 'editorial', title = labels.editorialChange, preserved = [], removed = [] } = hunk.reviewGroup ?? {};
   const heading = drawnElement('div', 'qv-diff-decision-heading', title);
-  heading.append(actionBar(view, hunk, labels, { withGroupTitle: false }));
+  heading.append(actionBar(view, decision, { withGroupTitle: false }));
 
   const details = drawnElement('details', 'qv-diff-decision-details', drawnElement('summary', '', labels.details));
   const fill = () => {
@@ -102,7 +89,7 @@ export function comparePanel(view: EditorView, decision: Decision): HTMLElement 
     'qv-diff-compare-panel',
     drawnElement('div', 'qv-diff-compare-title', titleOf(decision)),
     drawnElement('div', 'qv-diff-compare-columns', original, proposed),
-    actionBar(view, hunk, labels, { withGroupTitle: true }),
+    actionBar(view, decision, { withGroupTitle: true }),
   );
   return markedAs(panel, hunk);
 }

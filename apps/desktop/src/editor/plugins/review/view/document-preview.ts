@@ -32,6 +32,8 @@ export function documentPreview(view: EditorView, review: ReviewProposal, { labe
   preview.dataset['reviewSelectable'] = 'true';
   // Takes the keys that would otherwise be written into the hidden note.
   preview.tabIndex = -1;
+  preview.ariaLabel = labels.wholeProposal;
+  preview.ariaDescription = labels.previewKeys;
   // The browser would open a dropped file in place of the page.
   for (const type of ['dragover', 'drop']) preview.addEventListener(type, (event) => event.preventDefault());
   installKeptSelectionHandlers(preview);

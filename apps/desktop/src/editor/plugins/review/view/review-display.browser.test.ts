@@ -1,7 +1,9 @@
+import { spoken } from '@dev/testing/accessibility';
 import { openNote, type OpenNote } from '@dev/testing/editor';
 import { propose } from '@/editor/plugins/review/propose';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { type CompletionAssistant, setCompletionAssistant } from '../../autocomplete/completion-assistant';
 import { acceptReviewHunk } from '../landing/apply-review';
 import { DEFAULT_REVIEW_LABELS } from './review-labels';
@@ -104,6 +106,53 @@ test('the keyboard decides, too: Tab leads to the next change, and each decision
   expect([note.text(), pending(), note.view.hasFocus()]).toEqual(['One a.\n\nTwos y.\n\nThree c.\n', 0, true]);
 });
 
+test('a key that is held decides on one change, and writes nothing into the note after the last one', async () => {
+  note = await openNote('One a.\n\nTwo b.\n');
+  proposeWords('One x.\n\nTwo y.\n');
+  note.select('One');
+  await note.press('Tab');
+  await userEvent.keyboard('{Enter>9/}');
+  expect([note.text(), pending()]).toEqual(['One x.\n\nTwo b.\n', 1]);
+  await userEvent.keyboard('{Enter>9/}');
+  expect([note.text(), pending(), note.view.hasFocus()]).toEqual(['One x.\n\nTwo y.\n', 0, true]);
+  await userEvent.keyboard('{Enter>2/}');
+  expect(note.view.state.doc.childCount).toBeGreaterThan(3);
+});
+
+test.each([
+  [
+    'en',
+    ['“nine” becomes “ten”', '“short” is added', '“cold” is removed'],
+    ['Accept and apply this change', 'Reject and discard this change'],
+    /^Changes are proposed here: .* Tab leads to them, and Escape rejects all of them/,
+    /Escape and then Tab lead out/,
+  ],
+  [
+    'es',
+    ['«nine» pasa a ser «ten»', 'se añade «short»', 'se quita «cold»'],
+    ['Aceptar y aplicar este cambio', 'Rechazar y descartar este cambio'],
+    /^Aquí hay cambios propuestos: .* Tab lleva a ellos, y Escape los rechaza todos/,
+    /Escape y después Tab llevan fuera/,
+  ],
+] as const)('who hears a review in "%s" knows what each button decides on, and what the keys do', async (...given) => {
+  const [uiLanguage, descriptions, names, whileProposed, afterwards] = given;
+  onTestFinished(() => useSettingsStore.setState({ uiLanguage: 'en' }));
+  useSettingsStore.setState({ uiLanguage });
+  note = await openNote('Opens at nine.\n\nA leash.\n\nA cold wind.\n');
+  proposeWords('Opens at ten.\n\nA short leash.\n\nA wind.\n');
+  expect((await spoken(note.view.dom)).description).toMatch(whileProposed);
+  note.select('Opens');
+  await note.press('Tab');
+  for (const description of descriptions) {
+    expect(await spoken(document.activeElement!)).toEqual({ role: 'button', name: names[0], description });
+    await note.press('Tab');
+    expect(await spoken(document.activeElement!)).toEqual({ role: 'button', name: names[1], description });
+    await note.press('Enter');
+    if (pending() > 0) await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  }
+  await expect.poll(async () => (await spoken(note.view.dom)).description).toMatch(afterwards);
+});
+
 test('changes of one group are taken with one press', async () => {
   note = await openNote(NOTE);
   proposeWords(NOTE.replace('old', 'main').replace('coat', 'hat'), GROUP);
@@ -145,6 +194,11 @@ test('where the structure changes, two whole texts stand in place of the note, w
   await note.press('Escape');
   expect(shown('.qv-ws-match')).toEqual([]);
   expect(document.activeElement).toBe(preview);
+  expect(await spoken(preview!)).toEqual({
+    role: 'region',
+    name: 'Proposed change of the whole note',
+    description: 'Escape rejects it.',
+  });
   await note.press('Escape');
   expect([pending(), note.text(), note.view.hasFocus()]).toEqual([0, NOTE, true]);
 });

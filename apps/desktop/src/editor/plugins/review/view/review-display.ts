@@ -1,6 +1,7 @@
 /** What the review's plugin shows around its state: the drawing, the keys, and where the focus is while the note is hidden. */
 import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorProps, EditorView } from '@milkdown/kit/prose/view';
+import { keepTexts, rewriteTextsOf } from '../../../document/control-texts';
 import { clearReview } from '../landing/apply-review';
 import { drawReview, keepDrawing } from './assistant-diff-view';
 import { isEditBesideHunks } from '../landing/edit-beside';
@@ -45,8 +46,18 @@ interface ShownReview {
 export function showReview(view: EditorView): ShownReview {
   let wasEditable = view.editable;
   let hadPreview = false;
+  // In place of what the note says of its keys else.
+  keepTexts(
+    view.dom,
+    () => {
+      const labels = pendingReviewCount(view.state) > 0 ? reviewStateOf(view.state)?.labels : undefined;
+      if (labels) view.dom.ariaDescription = labels.noteKeys;
+    },
+    'review',
+  );
   return {
     update: (before) => {
+      if (pendingReviewCount(view.state) > 0 !== pendingReviewCount(before) > 0) rewriteTextsOf(view.dom);
       if (view.editable !== wasEditable) refreshAcceptButtons(view);
       wasEditable = view.editable;
       const [state, last] = [reviewStateOf(view.state), reviewStateOf(before)];

@@ -7,6 +7,9 @@ export const reviewTexts = {
   'editor.review.expandProposed': [ENGLISH.expandProposed, 'Haz clic para ver entero el texto propuesto'],
   'editor.review.acceptChange': [ENGLISH.acceptChange, 'Aceptar y aplicar este cambio'],
   'editor.review.rejectChange': [ENGLISH.rejectChange, 'Rechazar y descartar este cambio'],
+  'editor.review.changeReplaces': [ENGLISH.changeReplaces, '«{before}» pasa a ser «{after}»'],
+  'editor.review.changeAdds': [ENGLISH.changeAdds, 'se añade «{after}»'],
+  'editor.review.changeRemoves': [ENGLISH.changeRemoves, 'se quita «{before}»'],
   'editor.review.editorialChange': [ENGLISH.editorialChange, 'Cambio editorial'],
   'editor.review.details': [ENGLISH.details, 'Ver el antes, el después y la trazabilidad'],
   'editor.review.before': [ENGLISH.before, 'Antes'],
@@ -16,6 +19,12 @@ export const reviewTexts = {
   'editor.review.reducedText': [ENGLISH.reducedText, 'Texto reducido de {before} a {after} caracteres.'],
   'editor.review.preserved': [ENGLISH.preserved, 'Se conserva'],
   'editor.review.removed': [ENGLISH.removed, 'Contenido que no está en la propuesta'],
+  'editor.review.noteKeys': [
+    ENGLISH.noteKeys,
+    'Aquí hay cambios propuestos: desde un párrafo, Tab lleva a ellos, y Escape los rechaza todos.',
+  ],
+  'editor.review.wholeProposal': [ENGLISH.wholeProposal, 'Cambio propuesto para toda la nota'],
+  'editor.review.previewKeys': [ENGLISH.previewKeys, 'Escape lo rechaza.'],
   'editor.review.originalDocument': [ENGLISH.originalDocument, 'Documento original'],
   'editor.review.proposedDocument': [ENGLISH.proposedDocument, 'Documento propuesto'],
 } as const satisfies TextTable;
