@@ -5,7 +5,6 @@
 import type { Node, Schema } from '@milkdown/kit/prose/model';
 import {
   DEFAULT_DOC_TEXT_PREFS,
-  docTextPrefsEqual,
   type DocTextPrefs,
   type DocumentTextEnvelope,
   joinDocumentText,
@@ -98,10 +97,7 @@ export function createNoteHead(
   };
   return {
     prefs: () => kept.prefs,
-    setPrefs: (prefs) => {
-      if (plainFile && !docTextPrefsEqual(prefs, kept.prefs)) throw new Error('plain_text_only');
-      keep({ ...kept, prefs });
-    },
+    setPrefs: (prefs) => keep({ ...kept, prefs }),
     isLocked: () => kept.lockedText !== null,
     kept: () => kept,
     read: (text) => readNote(text, plainFile),

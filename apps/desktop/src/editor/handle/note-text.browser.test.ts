@@ -39,6 +39,50 @@ test('another text takes the place of a note as it is written, and undo brings t
   note.close();
 });
 
+test('other reading preferences are a step of the history, between the words before and after them', async () => {
+  const changed = vi.fn();
+  const note = await openNote(`${HEAD}a\n`, { onChange: changed });
+  const text = (spacing: string, body: string) => `${HEAD.replace('normal', spacing)}${body}\n`;
+  note.select('a', 'after');
+  await note.type('b');
+  for (const spacing of ['relaxed', 'compact'] as const) {
+    note.handle.setDocTextPrefs({ ...note.handle.getDocTextPrefs(), spacing });
+  }
+  await note.type('c');
+  const texts = [
+    text('compact', 'abc'),
+    text('compact', 'ab'),
+    text('relaxed', 'ab'),
+    text('normal', 'ab'),
+    text('normal', 'a'),
+  ];
+  for (const expected of texts) {
+    expect(note.text()).toBe(expected);
+    note.handle.undo();
+  }
+  for (const expected of texts.toReversed()) {
+    expect(note.text()).toBe(expected);
+    note.handle.redo();
+  }
+  // Also what is hidden in the text is told to the host.
+  await vi.waitFor(() => expect(changed.mock.lastCall?.[0]).toBe(texts[0]));
+  note.handle.undo();
+  note.handle.undo();
+  await vi.waitFor(() => expect(changed.mock.lastCall?.[0]).toBe(texts[2]));
+
+  // Another body, and back: the preferences of now stay.
+  note.handle.setBodyMarkdown('x\n');
+  note.handle.undo();
+  expect(note.text()).toBe(texts[2]);
+  const prefs = note.handle.getDocTextPrefs();
+  note.close();
+
+  const file = await openNote('a\n', { documentFormat: 'txt' });
+  expect(() => file.handle.setDocTextPrefs(prefs)).toThrow('plain_text_only');
+  expect(file.text()).toBe('a\n');
+  file.close();
+});
+
 test('the host hears of another text once, and not at all when it asked for that', async () => {
   const changed = vi.fn();
   const note = await openNote(`${HEAD}a\n`, { onChange: changed });

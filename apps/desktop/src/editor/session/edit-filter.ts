@@ -7,6 +7,7 @@ import { Plugin, PluginKey, type Transaction } from '@milkdown/kit/prose/state';
 import { ReplaceStep } from '@milkdown/kit/prose/transform';
 import { EXTERNAL_SYNC_META, WHOLE_NOTE_META } from '@/domain/transaction-meta';
 import type { HeadText } from '../document/note-head';
+import { TextPrefsStep } from '../document/text-prefs-step';
 import { isWordTyped } from '../document/word-typed';
 import type { ShownNote } from './shown-note';
 
@@ -23,6 +24,8 @@ export function createEditFilter({ note, document, onRefused }: EditFilterPorts)
 
   const headOf = (transaction: Transaction): HeadText | undefined => {
     if (isWordTyped(transaction)) return undefined;
+    const [step] = transaction.steps;
+    if (step instanceof TextPrefsStep) return { ...note().head.kept(), prefs: step.prefs };
     const given = transaction.getMeta(WHOLE_NOTE_META) as HeadText | undefined;
     const bodies = transaction.steps.flatMap((step) => (step instanceof ReplaceStep ? [step.slice.content] : []));
     return given ?? bodies.map((body) => heads.get(body)).find((head) => head);
@@ -31,7 +34,7 @@ export function createEditFilter({ note, document, onRefused }: EditFilterPorts)
   const replace = (transaction: Transaction, next: HeadText): boolean => {
     const { head, journal } = note();
     const before = head.kept();
-    heads.set(transaction.before.content, before);
+    heads.set(transaction.before.content, transaction.doc === transaction.before ? next : before);
     head.keep(next);
     if (journal.admits(transaction.setMeta(WHOLE_NOTE_META, next))) return true;
     head.keep(before);

@@ -5,6 +5,7 @@ import { AttrStep, ReplaceAroundStep, type Step } from '@milkdown/kit/prose/tran
 import type { NodeName } from '@/text/note-schema/note-types';
 import { FOLD_ATTRIBUTES } from '../../document/changed-ranges';
 import { originOf } from '../../document/edit-origin';
+import { TextPrefsStep } from '../../document/text-prefs-step';
 import { reviewMetaOf } from './review-model';
 
 const IMAGES: ReadonlySet<string> = new Set<NodeName>(['image']);
@@ -33,6 +34,7 @@ function isAttributeStep(step: Step, document: Node, types: ReadonlySet<string>)
   if (step instanceof AttrStep) {
     return FOLD_ATTRIBUTES.has(step.attr) || types.has(document.nodeAt(step.pos)?.type.name ?? '');
   }
+  if (step instanceof TextPrefsStep) return true;
   if (!(step instanceof ReplaceAroundStep)) return false;
   const { from, to, gapFrom, gapTo, insert, slice } = step;
   const node = document.nodeAt(from);
