@@ -58,6 +58,7 @@ export function createAsyncUndoStack(limit = DEFAULT_UNDO_LIMIT) {
     /** False when there is nothing to undo, or a step still runs. One that fails can be tried again. */
     undo: () => run('undo', steps.undo.length - 1),
     redo: () => run('redo', steps.redo.length - 1),
+    canUndoOperation: (operation: EntityUndoOperation) => steps.undo.includes(operation),
     /** Undoes this one, though others came after it. */
     undoOperation: (operation: EntityUndoOperation) => run('undo', steps.undo.lastIndexOf(operation)),
     forget,

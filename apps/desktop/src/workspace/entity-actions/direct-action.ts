@@ -7,7 +7,7 @@ export interface DirectAction {
   /** Asked before the action runs, while what it is to bring back is still there. Gives the step that takes the action back. */
   readonly undo?: (input: UnknownRecord) => UndoStep | Promise<UndoStep>;
   /** What a person is offered for a few seconds after it. Asked before the action runs, too. */
-  readonly notice?: (input: UnknownRecord) => Omit<UndoNotice, 'restore'> | null;
+  readonly notice?: (input: UnknownRecord) => Omit<UndoNotice, 'operation' | 'restore'> | null;
 }
 
 export type UndoStep = () => Promise<unknown>;

@@ -7,7 +7,7 @@ const cloud = await connectToCloud();
 const { tagsBackend } = await import('@/workspace/folders/tags-backend');
 const { useFoldersStore } = await import('@/workspace/folders/folders-store');
 const { resolveFolderCanonicalId } = await import('@/workspace/folders/pending-folders');
-const { entityUndoStack } = await import('@/workspace/entity-actions/undo-registry');
+const { entityUndoStack, registerEntityActionHandler } = await import('@/workspace/entity-actions/undo-registry');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { useDocumentsStore } = await import('@/workspace/notes/documents-store');
 const { useTasksStore } = await import('@/workspace/tasks/tasks-store');
@@ -150,7 +150,25 @@ test('a card that is archived can be taken back from one of the three latest not
   const labels = () => shown().map(({ label, title }) => `${label}: ${title}`);
   expect([labels(), crm().leads]).toEqual([['Card deleted: d', 'Card deleted: c', 'Card deleted: b'], []]);
   await shown()[1]?.restore();
-  expect([labels(), crm().leads]).toMatchObject([['Card deleted: d', 'Card deleted: b'], [{ name: 'c' }]]);
+  const names = () => crm().leads.map(({ name }) => name);
+  expect([labels(), names()]).toEqual([['Card deleted: d', 'Card deleted: b'], ['c']]);
+
+  // It is no step of the history any more, nor one that still waits for a history.
+  await shown()[0]?.restore();
+  const stop = registerEntityActionHandler('flow_card', (operation) => {
+    entityUndoStack.push(operation);
+    return true;
+  });
+  expect(entityUndoStack.canUndo()).toBe(false);
+  for (const { id } of crm().leads) await act('flow_card', 'trash', { id });
+  await shown()[0]?.restore();
+  expect(names()).toHaveLength(1);
+  await entityUndoStack.undo();
+  expect(names().toSorted()).toEqual(['c', 'd']);
+  await entityUndoStack.redo();
+  await entityUndoStack.redo();
+  expect([names(), entityUndoStack.canRedo()]).toEqual([[], false]);
+  stop();
 
   // The store makes no flow while another change is on its way.
   const first = act('flow', 'flows.create', { name: 'First' });

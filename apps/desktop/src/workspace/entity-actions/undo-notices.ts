@@ -1,5 +1,6 @@
 /** Offers for a few seconds to take back what a person has just done with a flow or a card. Screens draw what the store holds. */
 import { create } from 'zustand';
+import type { EntityUndoOperation } from '@/workspace/entity-actions/async-undo-stack';
 import { addEntityActionResetListener } from '@/workspace/entity-actions/undo-registry';
 
 export interface UndoNotice {
@@ -9,6 +10,9 @@ export interface UndoNotice {
   readonly label: string;
   /** The name of the thing. */
   readonly title: string;
+  /** For a screen with a history of its own: the step to undo there. */
+  readonly operation: EntityUndoOperation;
+  /** Undoes it for everybody else. */
   readonly restore: () => Promise<unknown>;
 }
 

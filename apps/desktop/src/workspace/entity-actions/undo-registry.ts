@@ -47,6 +47,13 @@ export function deliverEntityAction(
   else if (pending?.kind === kind) pending = null;
 }
 
+/** Undoes this one by itself. No later undo finds it again. */
+export async function undoEntityAction(operation: EntityUndoOperation): Promise<void> {
+  if (entityUndoStack.canUndoOperation(operation)) await entityUndoStack.undoOperation(operation);
+  else await operation.undo();
+  if (pending?.operation === operation) pending = null;
+}
+
 /** Hears when nothing that was done can be undone any more. Gives the function that ends it. */
 export function addEntityActionResetListener(listener: () => void): () => void {
   resetListeners.add(listener);
