@@ -38,17 +38,16 @@ interface Spoken {
   readonly description: string;
 }
 
-/** What the browser tells a screen reader of an element. */
+/** What the browser tells a screen reader of an element. The test runs in a frame of the page that it asks. */
 export async function spoken(element: Element): Promise<Spoken> {
-  const mark = 'data-spoken';
-  element.setAttribute(mark, '');
-  const search = { query: `[${mark}]` };
-  await cdp().send('DOM.getDocument');
-  const { searchId } = await cdp().send('DOM.performSearch', search);
-  const { nodeIds } = await cdp().send('DOM.getSearchResults', { searchId, fromIndex: 0, toIndex: 1 });
-  const [nodeId] = nodeIds;
-  const { nodes } = await cdp().send('Accessibility.getPartialAXTree', { nodeId, fetchRelatives: false });
-  element.removeAttribute(mark);
+  Object.assign(window, { spokenElement: element });
+  const expression =
+    '[...document.querySelectorAll("iframe")].map((frame) => frame.contentWindow.spokenElement).find(Boolean)';
+  const { result } = await cdp().send('Runtime.evaluate', { expression });
+  const { nodes } = await cdp().send('Accessibility.getPartialAXTree', {
+    objectId: result.objectId,
+    fetchRelatives: false,
+  });
   const [{ role, name, description } = {}] = nodes;
   const textOf = (part: { readonly value?: unknown } | undefined) =>
     typeof part?.value === 'string' ? part.value : '';

@@ -33,6 +33,8 @@ export interface ContextMenuProps {
   readonly testId?: string;
   readonly width?: number;
   readonly title?: string;
+  /** The name of a menu that shows no title. */
+  readonly label?: string;
   readonly note?: string;
 }
 
@@ -46,6 +48,7 @@ export function ContextMenu({
   testId = 'context-menu',
   width = 208,
   title,
+  label,
   note,
 }: ContextMenuProps) {
   const shown = useLayerActive(position !== null) && position !== null;
@@ -68,7 +71,7 @@ export function ContextMenu({
       {shown && (
         <ContextMenuPanel {...placeContextMenu(position, width, height)} panelRef={panel} testId={testId} width={width}>
           {title && <p className="qv-menu-caption">{title}</p>}
-          <div ref={list} role="menu" aria-label={title} tabIndex={-1}>
+          <div ref={list} role="menu" aria-label={title ?? label} tabIndex={-1}>
             {ordered.map((item, index) => (
               <MenuRow key={item.id ?? index} item={item} onClose={onClose} />
             ))}

@@ -35,6 +35,7 @@ export function BlockHandleMenu({ hostRef }: { readonly hostRef: RefObject<HTMLE
     <Suspense>
       <ContextMenu
         testId="editor-block-menu"
+        label={t('editor.block.handle')}
         position={request}
         items={request ? menuItems(request, t) : []}
         onClose={() => setRequest(null)}

@@ -169,13 +169,19 @@ const INSERT_ACTIONS: readonly InsertAction[] = [
   },
 ];
 
-/** Found by any part of its name, as it is shown now, and of its keywords. */
+/**
+ * Found by any part of its name, as it is shown now, and of its keywords. First come those whose name begins so, then those
+ * with such a beginning of another word.
+ */
 export function findInsertActions(query: string, view: EditorView): InsertAction[] {
   const wanted = foldTextForMatch(query.trim()).text;
-  return INSERT_ACTIONS.filter(({ label, keywords, isOffered }) => {
-    const words = `${keywords} ${foldTextForMatch(translateNow(label)).text}`;
-    return words.includes(wanted) && isOffered?.(view) !== false;
-  });
+  const groups: InsertAction[][] = [[], [], []];
+  for (const action of INSERT_ACTIONS) {
+    const words = `${foldTextForMatch(translateNow(action.label)).text} ${action.keywords}`;
+    if (!words.includes(wanted) || action.isOffered?.(view) === false) continue;
+    groups[words.startsWith(wanted) ? 0 : words.includes(` ${wanted}`) ? 1 : 2]?.push(action);
+  }
+  return groups.flat();
 }
 
 export function runInsertAction({ run }: InsertAction, handle: EditorHandle): void {

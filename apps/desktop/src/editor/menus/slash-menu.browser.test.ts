@@ -1,6 +1,7 @@
 import { type OpenNote, openNote, phoneKeyboard, settled } from '@dev/testing/editor';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { openSlashMenuFromButton, useSlashMenu } from '../plugins/slash/slash-menu';
 
 const menu = page.getByTestId('slash-menu');
@@ -31,6 +32,23 @@ test('a typed "/" and some letters lead to a block, and leave nothing behind', a
   expect(note.text()).toBe('one\n\n/tab\n\ntwo\n');
   expect(useSlashMenu.getState().view).toBeNull();
 });
+
+test.each([
+  ['en', 'Task list', 'Table'],
+  ['es', 'Tabla', 'Lista de tareas'],
+] as const)(
+  'in "%s" what begins with the letters comes before what only holds them',
+  async (uiLanguage, first, second) => {
+    onTestFinished(() => useSettingsStore.setState({ uiLanguage: 'en' }));
+    useSettingsStore.setState({ uiLanguage });
+    const note = await open('');
+    note.view.focus();
+    await note.type('/ta');
+    const options = menu.getByRole('option');
+    await expect.element(options.nth(0)).toHaveTextContent(first);
+    await expect.element(options.nth(1)).toHaveTextContent(second);
+  },
+);
 
 test('the keys choose in the list, and are the note’s own again without it', async () => {
   const note = await open('');

@@ -24,7 +24,13 @@ export function ToolbarMenu({ items, menuTestId, ...button }: ToolbarMenuProps) 
           setPlace({ x: left, y: bottom + GAP });
         }}
       />
-      <ContextMenu testId={menuTestId} position={place} onClose={() => setPlace(null)} items={items} />
+      <ContextMenu
+        testId={menuTestId}
+        label={button.title}
+        position={place}
+        onClose={() => setPlace(null)}
+        items={items}
+      />
     </>
   );
 }

@@ -1,4 +1,5 @@
 import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
+import { spoken } from '@dev/testing/accessibility';
 import { type OpenNote, openNote, settled } from '@dev/testing/editor';
 import { mouse } from '@dev/testing/pointers';
 import { MotionGlobalConfig } from 'motion/react';
@@ -172,4 +173,19 @@ test('what a screen reader says of the note follows the language and the keys th
   expect(note.view.dom.ariaDescription).toContain('Alt+B lleva');
   useSettingsStore.setState({ hotkeys });
   expect(note.view.dom.ariaDescription).toContain('Alt+Enter lleva');
+});
+
+test('a callout, a folded heading and the menu of a block say what they are, in the language that is chosen', async () => {
+  onTestFinished(() => useSettingsStore.setState({ uiLanguage: 'en' }));
+  note = await openNote('> [!WARNING]\n> Text\n\n<div data-qv-collapsed="true">\n\n## Trips\n\n</div>\n\nHidden\n');
+  const nameOf = async (selector: string) => (await spoken(document.querySelector(selector)!)).name;
+  const names = async () => [await nameOf('.qv-callout'), await nameOf('h2'), await nameOf('[role="menu"]')];
+  note.select('Text');
+  await note.press('Alt+Enter');
+  await note.press('End');
+  await note.press('Enter');
+  await expect.element(page.getByTestId('editor-block-menu')).toBeVisible();
+  expect(await names()).toEqual(['Warning', 'Trips', 'Block options']);
+  useSettingsStore.setState({ uiLanguage: 'es' });
+  await vi.waitFor(async () => expect(await names()).toEqual(['Advertencia', 'Trips', 'Opciones del bloque']));
 });

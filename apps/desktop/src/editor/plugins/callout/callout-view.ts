@@ -15,6 +15,7 @@ import { keepTexts } from '../../document/control-texts';
 import { isTypingArea } from '../../markdown/empty-lines';
 import { type CalloutAttrs, calloutAttrsOf, isCallout, shownCalloutType } from '../../schema/callout-block';
 import { blockButton, isButtonEvent, showExpanded } from '../block-button';
+import { editorTexts } from '../../editor-texts';
 import { calloutTitlePlugin } from './callout-title';
 
 /** Holds an object that lives as long as the editor's state: another one means that the whole state was replaced. */
@@ -98,7 +99,7 @@ function calloutView(callout: Node, editor: EditorView, getPos: () => number | u
     dom.dataset['calloutTitled'] = String(attrs.titled);
     dom.dataset['hasMore'] = String(node.childCount > 1);
     body.dataset['empty'] = String(node.childCount === 1 && isTypingArea(node.firstChild));
-    dom.ariaLabel = body.dataset['calloutLabel'] = type.charAt(0).toUpperCase() + type.slice(1).toLowerCase();
+    keepTexts(dom, () => (dom.ariaLabel = body.dataset['calloutLabel'] = calloutName(type.toLowerCase())));
     dom.dataset['foldable'] = String(attrs.fold !== '');
     foldButton.hidden = attrs.fold === '';
     if (icon.textContent !== calloutIcon(attrs)) showIcon(icon, calloutIcon(attrs));
@@ -145,6 +146,13 @@ function leaveBody({ state, dispatch }: EditorView, callout: Node, position: num
     : (Selection.findFrom(doc.resolve(end), 1, true) ?? Selection.findFrom(doc.resolve(position), -1, true));
   if (place) dispatch(tr.setSelection(place));
 }
+
+function calloutName(type: string): string {
+  const key = `callout.${type}`;
+  return isText(key) ? translateNow(key) : type.charAt(0).toUpperCase() + type.slice(1);
+}
+
+const isText = (key: string): key is keyof typeof editorTexts => Object.hasOwn(editorTexts, key);
 
 function calloutIcon(attrs: CalloutAttrs): IconName {
   return TYPE_ICONS.get(shownCalloutType(attrs).toLowerCase()) ?? (attrs.variant === 'info' ? 'info' : 'lightbulb');

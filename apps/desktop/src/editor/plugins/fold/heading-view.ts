@@ -9,6 +9,8 @@ import { attributesOf } from '@/text/note-schema/note-types';
 import { foldAttributes } from '../../schema/collapsible-heading';
 import { createFoldButton, showFoldState, toggleFold } from './fold-button';
 
+let headings = 0;
+
 export const headingView: NodeViewConstructor = (heading, view, getPos) => {
   let shown = heading;
   const drawn = DOMSerializer.renderSpec(document, heading.type.spec.toDOM?.(heading) ?? ['h2', 0]);
@@ -22,6 +24,9 @@ export const headingView: NodeViewConstructor = (heading, view, getPos) => {
   });
   showFoldState(button, isCollapsedHeading(heading));
   dom.append(button, contentDOM);
+  // Else its name would begin with that of the button.
+  contentDOM.id = `qv-heading-${++headings}`;
+  dom.setAttribute('aria-labelledby', contentDOM.id);
   return {
     dom,
     contentDOM,

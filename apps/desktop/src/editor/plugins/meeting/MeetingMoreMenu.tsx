@@ -32,6 +32,7 @@ export function MeetingMoreMenu({ onCancel, disabled = false }: MeetingMoreMenuP
         position={position}
         onClose={close}
         testId="meeting-more-menu"
+        label={t('entity.action.more')}
         items={[
           {
             id: 'cancel',

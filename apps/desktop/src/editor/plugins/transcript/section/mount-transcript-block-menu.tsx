@@ -97,6 +97,7 @@ export function TranscriptBlockMenu({ position, onUnlink, deleteAudio, onDone }:
     <>
       <ContextMenu
         testId="transcript-block-menu"
+        label={t('editor.block.handle')}
         width={MENU_WIDTH}
         position={menu}
         items={items}
