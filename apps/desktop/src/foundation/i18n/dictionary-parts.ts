@@ -26,6 +26,7 @@ import { transcriptTexts } from '@/text/transcript/transcript-texts';
 import { uiTexts } from '@/ui/ui-texts';
 import { fileTexts } from '@/workspace/files/file-texts';
 import type { windowTexts } from '@/window/window-texts';
+import type { actionPreviewTexts } from '@/workspace/entity-actions/action-preview-texts';
 import type { WORKSPACE_TEXTS } from '@/workspace/workspace-texts';
 import { hostTexts } from './host-texts';
 
@@ -51,6 +52,7 @@ type Parts = typeof DICTIONARY_PARTS &
   typeof ASSISTANT_TEXTS &
   typeof RECORDING_TEXTS &
   typeof WORKSPACE_TEXTS & {
+    readonly actionPreview: typeof actionPreviewTexts;
     readonly guide: typeof guideTexts;
     readonly drawing: typeof drawingTexts;
     readonly export: typeof exportTexts;

@@ -1,0 +1,92 @@
+/** The line on a card, part by part: what an action does, where, to what, and what changes. */
+import type { TextTable } from '@/foundation/i18n/text-table';
+import { actionFields } from './action-fields';
+import { actionTitles } from './action-titles';
+
+export const actionPreviewTexts = {
+  ...actionTitles,
+  ...actionFields,
+
+  // Names come from anybody and stand between these signs, which are taken out of them
+  'actionPreview.quoted': ['“{text}”', '«{text}»'],
+
+  'actionPreview.domain': ['in {domain}', 'módulo {domain}'],
+  'actionPreview.toFolder': ['to the folder {folder}', 'a la carpeta {folder}'],
+  'actionPreview.toRoot': ['to the top level', 'a la raíz'],
+  'actionPreview.fields': ['fields: {fields}', 'campos: {fields}'],
+  'actionPreview.linksTo': ['links to {notes}', 'enlaces a {notes}'],
+  'actionPreview.cover': ['cover: {value}', 'portada: {value}'],
+  'actionPreview.noCover': ['takes the cover off', 'quita portada'],
+  'actionPreview.icon': ['icon: {value}', 'icono: {value}'],
+  'actionPreview.noIcon': ['takes the icon off', 'quita icono'],
+  'actionPreview.beforeAfter': ['before={before} → after={after}', 'antes={before} → después={after}'],
+  'actionPreview.wholeText': ['whole text · {count} characters', 'reemplazo completo · {count} caracteres'],
+  'actionPreview.wholeChat': ['whole conversation · {count} message(s)', 'reemplazo de hilo · {count} mensaje(s)'],
+  'actionPreview.image': ['picture', 'imagen'],
+  'actionPreview.imageNamed': ['picture {name}', 'imagen {name}'],
+  'actionPreview.fromAttachment': ['{image} from an attachment of the chat', '{image} desde adjunto del chat'],
+  'actionPreview.fromHost': ['{image} from {host}', '{image} desde {host}'],
+  'actionPreview.verb': ['action: {verb}', 'acción: {verb}'],
+  'actionPreview.unchanged': ['no changes', 'sin cambios'],
+
+  'actionPreview.combine': ['Combine {count} notes', 'Combinar {count} notas'],
+  'actionPreview.combine.into': ['into the new note {title}', 'en la nota nueva {title}'],
+  'actionPreview.combine.folder': ['in the folder {folder}', 'en la carpeta {folder}'],
+  'actionPreview.combine.order': ['sources in order: {sources}', 'fuentes en orden: {sources}'],
+  'actionPreview.combine.copy': [
+    'a word-for-word copy, the source notes stay as they are',
+    'copia literal, las notas fuente no se tocan',
+  ],
+  'actionPreview.merge': ['Merge the tag {source} into {target}', 'Fusionar la etiqueta {source} en {target}'],
+  'actionPreview.merge.effect': [
+    'the first one disappears, and its notes, tasks and cards stay with the second one',
+    'la primera desaparece y sus notas, tareas y tarjetas quedan con la segunda',
+  ],
+
+  // Where an action belongs, and what it counts
+  'actionDomain.assistant': ['texts', 'textos'],
+  'actionDomain.assistant_chats': ['chats', 'chats'],
+  'actionDomain.code': ['calculations', 'cálculos'],
+  'actionDomain.dictionary': ['dictionary', 'diccionario'],
+  'actionDomain.entity_transcriptions': ['transcripts', 'transcripciones'],
+  'actionDomain.entity_versions': ['versions', 'versiones'],
+  'actionDomain.feedback': ['ideas and reports', 'ideas y reportes'],
+  'actionDomain.files': ['files', 'archivos'],
+  'actionDomain.flow_activities': ['activities', 'actividades'],
+  'actionDomain.flow_cards': ['cards', 'tarjetas'],
+  'actionDomain.flow_fields': ['fields of flows', 'campos de flujos'],
+  'actionDomain.flows': ['flows', 'flujos'],
+  'actionDomain.folders': ['folders', 'carpetas'],
+  'actionDomain.language': ['language', 'idioma'],
+  'actionDomain.links': ['links', 'relaciones'],
+  'actionDomain.mcp': ['connected services', 'servicios conectados'],
+  'actionDomain.mcp_tokens': ['MCP tokens', 'tokens MCP'],
+  'actionDomain.note_bookmarks': ['bookmarks', 'marcadores'],
+  'actionDomain.note_transcriptions': ['transcripts', 'transcripciones'],
+  'actionDomain.note_versions': ['versions', 'versiones'],
+  'actionDomain.notes': ['notes', 'notas'],
+  'actionDomain.preferences': ['settings', 'ajustes'],
+  'actionDomain.processes': ['processes', 'procesos'],
+  'actionDomain.profile': ['profile', 'perfil'],
+  'actionDomain.reader': ['reader', 'lector'],
+  'actionDomain.reader_annotations': ['annotations', 'anotaciones'],
+  'actionDomain.reader_bookmarks': ['bookmarks', 'marcadores'],
+  'actionDomain.referrals': ['referrals', 'referidos'],
+  'actionDomain.tags': ['tags', 'etiquetas'],
+  'actionDomain.task_projects': ['projects', 'proyectos'],
+  'actionDomain.task_sessions': ['sessions', 'sesiones'],
+  'actionDomain.tasks': ['tasks', 'tareas'],
+  'actionDomain.vault_documents': ['vault', 'vault'],
+  'actionDomain.voice': ['speech', 'voz'],
+
+  // What becomes of things that an action takes away: two with the same title can differ in this alone
+  'actionVerb.delete': ['delete', 'eliminar'],
+  'actionVerb.delete_attachment': ['delete', 'eliminar'],
+  'actionVerb.delete_by_id': ['delete', 'eliminar'],
+  'actionVerb.delete_permanently': ['delete for good', 'eliminar para siempre'],
+  'actionVerb.merge': ['merge', 'fusionar'],
+  'actionVerb.remove_word': ['remove', 'quitar'],
+  'actionVerb.revoke': ['revoke', 'revocar'],
+  'actionVerb.set_custom_prompts': ['replace them all', 'sustituirlos todos'],
+  'actionVerb.trash': ['move to the trash', 'mover a la papelera'],
+} as const satisfies TextTable;
