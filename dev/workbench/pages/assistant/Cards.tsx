@@ -56,10 +56,10 @@ function CardItem({ card }: { readonly card: Card }) {
       <WholeInput proposal={proposal} />
       {state === 'waiting' ? (
         <div className="buttons">
-          <Button size="sm" disabled={!isAcceptable(card)} onClick={() => void accept(id)}>
+          <Button size="sm" aria-description={summary} disabled={!isAcceptable(card)} onClick={() => void accept(id)}>
             Accept
           </Button>
-          <Button variant="outline" size="sm" onClick={() => decline(id)}>
+          <Button variant="outline" size="sm" aria-description={summary} onClick={() => decline(id)}>
             Decline
           </Button>
           {previewSufficient ? message : 'This says too little to be accepted.'}

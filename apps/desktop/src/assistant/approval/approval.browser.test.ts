@@ -154,7 +154,7 @@ test('of three accepted changes the second fails: two are made, and the person r
   const gone = await propose('tasks.complete', { id: 'nobody-has-this' });
   const note = await documentsBackend.create({ title: 'Plan', content: '' });
   const archived = await propose('notes.archive', { id: note.id });
-  expect(archived.summary).toContain('«Plan»');
+  expect(archived.summary).toContain('“Plan”');
   expect(await accept(task, gone, archived)).toEqual([2, 'This item no longer exists.']);
   const isArchived = async () => Boolean((await documentsBackend.get(note.id)).archived_at);
   expect(await isArchived()).toBe(true);

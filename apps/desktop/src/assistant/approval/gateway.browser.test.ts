@@ -116,7 +116,7 @@ test('a feature has its say before its action runs or is proposed', async () => 
   expect(await rename('Ana')).toMatchObject({
     text: expect.stringMatching(/ Others see this name\.$/),
     action: {
-      summary: 'Actualizar perfil · módulo profile · «Me» · campos: name · Once a day',
+      summary: 'Change your profile · in profile · “Me” · fields: name · Once a day',
       notice: 'Others see this name. · Once a day',
       previewSufficient: true,
       requiresExplicitAccept: true,

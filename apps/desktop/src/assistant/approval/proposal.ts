@@ -5,7 +5,7 @@
 import type { ActionDefinition } from '@quenvarlis/action-registry';
 import { textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
-import { presentRegistryAction } from '@/workspace/entity-actions/action-preview';
+import { actionTitle, presentRegistryAction } from '@/workspace/entity-actions/action-preview';
 import { captureAccountBackend } from '../actions/assistant-connector';
 import { prepareRegistryCall } from '../actions/registry-runtime';
 import { noteText, textToReplace } from '../actions/replaced-text';
@@ -45,7 +45,7 @@ export async function proposeRegistryAction(
     const proposed: ProposedAction = {
       type: 'registry_action',
       actionId: action.id,
-      title: action.title,
+      title: actionTitle(action),
       summary: [card.summary, added.notice].filter(Boolean).join(' · '),
       previewSufficient,
       input,

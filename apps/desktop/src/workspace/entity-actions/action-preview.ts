@@ -1,11 +1,13 @@
-/**
- * The one line that tells a person what an action will do, before they accept it, and whether that line says enough to accept it.
- * It is in Spanish in every language of the interface, as the titles of the actions are.
- */
+/** The one line that tells a person what an action will do, before they accept it, and whether that line says enough to accept it. */
 import type { ActionDefinition } from '@quenvarlis/action-registry';
 import { hasRightToLeftText, withoutDirectionMarks } from '@/domain/text-direction';
 import { isRecord, nonEmptyTextOr, textOrNull, textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { wholeCharacters } from '@/domain/whole-characters';
+import { addDictionaryParts } from '@/foundation/i18n/dictionaries';
+import { translateNow } from '@/workspace/translate';
+import { actionPreviewTexts } from './action-preview-texts';
+
+addDictionaryParts({ actionPreview: actionPreviewTexts });
 
 export interface ActionPreview {
   readonly summary: string;
@@ -20,6 +22,8 @@ export interface ActionNames {
   /** The tag that stays when two become one. */
   readonly into?: string | null;
   readonly sources?: readonly string[];
+  /** The fields of a flow that are meant, with their new values. */
+  readonly fields?: readonly string[];
   /** What changes, one text for each setting. */
   readonly changes?: readonly string[];
 }
@@ -34,7 +38,7 @@ export function presentRegistryAction(action: Action, input: UnknownRecord, name
       return tagMerge(input, names);
     case 'preferences.set_appearance': {
       const { changes = [] } = names;
-      const summary = joined([action.title, changes.join(', ') || 'sin cambios']);
+      const summary = joined([actionTitle(action), changes.join(', ') || translateNow('actionPreview.unchanged')]);
       return { summary, sufficient: changes.length > 0 };
     }
     default:
@@ -50,11 +54,12 @@ function combination(input: UnknownRecord, { folder, sources = [] }: ActionNames
   const order = sources.slice(0, MOST_SOURCES).map((source, index) => `${index + 1}. ${quoted(source, 60)}`);
   return {
     summary: joined([
-      `Combinar ${sources.length} notas`,
-      title && `en la nota nueva ${quoted(title)}`,
-      folder ? `en la carpeta ${quoted(folder)}` : null,
-      order.length > 0 && `fuentes en orden: ${order.join(', ')}${rest > 0 ? ` +${rest}` : ''}`,
-      'copia literal, las notas fuente no se tocan',
+      translateNow('actionPreview.combine', { count: sources.length }),
+      title && translateNow('actionPreview.combine.into', { title: quoted(title) }),
+      folder ? translateNow('actionPreview.combine.folder', { folder: quoted(folder) }) : null,
+      order.length > 0 &&
+        translateNow('actionPreview.combine.order', { sources: order.join(', ') + (rest > 0 ? ` +${rest}` : '') }),
+      translateNow('actionPreview.combine.copy'),
     ]),
     sufficient: sources.length >= 2 && title !== '',
   };
@@ -65,15 +70,15 @@ function tagMerge({ sourceId, targetId }: UnknownRecord, { entity, into }: Actio
   const target = into ? quoted(into) : plain(nonEmptyTextOr(targetId, '?'));
   return {
     summary: joined([
-      `Fusionar la etiqueta ${source} en ${target}`,
-      'la primera desaparece y sus notas, tareas y tarjetas quedan con la segunda',
+      translateNow('actionPreview.merge', { source, target }),
+      translateNow('actionPreview.merge.effect'),
     ]),
     sufficient: Boolean(entity && into) && sourceId !== targetId,
   };
 }
 
 function anyAction(action: Action, input: UnknownRecord, names: ActionNames): ActionPreview {
-  const { title, domain, verb } = action;
+  const { domain, verb } = action;
   const { entity, folder, sources = [] } = names;
   const { count, isBulk } = listed(action, input);
   const isDestructive =
@@ -83,21 +88,25 @@ function anyAction(action: Action, input: UnknownRecord, names: ActionNames): Ac
       ? quoted(entity)
       : (firstText(input, SUBJECTS) ?? (isDestructive ? whatIsNamed(input) : null));
   const showsSources = action.id === 'notes.link_notes' && sources.length > 0;
-  const told = [entity && 'id', folder && 'folderId', showsSources && 'targetIds'];
-  const fields = changedFields(input).filter((field) => !told.includes(field));
+  const told = ['id', 'requestId', ...(entity ? SUBJECT_IDS : []), folder && 'folderId', showsSources && 'targetIds'];
+  const changed = changedFields(input).filter((field) => !told.includes(field));
+  const fields = [...new Set(changed.flatMap((field) => fieldNames(field, names)))];
   const detail = detailOf(action, input);
 
   const summary = joined([
-    title,
-    domain && `módulo ${domain}`,
-    count > 0 && (isBulk || subject === null) ? `${count} ${domain}` : subject,
-    folder ? `a la carpeta ${quoted(folder)}` : input['folderId'] === null && 'a la raíz',
-    fields.length > 0 && `campos: ${fields.join(', ')}`,
-    showsSources && `enlaces a ${sources.map((source) => quoted(source, 60)).join(', ')}`,
-    lookChange('portada', input['cover']),
-    lookChange('icono', input['icon']),
+    actionTitle(action),
+    domain && translateNow('actionPreview.domain', { domain: domainName(domain) }),
+    count > 0 && (isBulk || subject === null) ? `${count} ${countedName(action)}` : subject,
+    folder
+      ? translateNow('actionPreview.toFolder', { folder: quoted(folder) })
+      : input['folderId'] === null && translateNow('actionPreview.toRoot'),
+    fields.length > 0 && translateNow('actionPreview.fields', { fields: fields.join(', ') }),
+    showsSources &&
+      translateNow('actionPreview.linksTo', { notes: sources.map((source) => quoted(source, 60)).join(', ') }),
+    lookChange('cover', input['cover']),
+    lookChange('icon', input['icon']),
     detail,
-    isDestructive && !isBulk && `acción: ${verb}`,
+    isDestructive && !isBulk && translateNow('actionPreview.verb', { verb: wordFor(`actionVerb.${verb}`, verb) }),
   ]);
   const replacesText = isTextReplaced(action, input);
   const sufficient =
@@ -107,6 +116,27 @@ function anyAction(action: Action, input: UnknownRecord, names: ActionNames): Ac
     (isDestructive && (subject !== null || count > 0));
   return { summary, sufficient };
 }
+
+// What people call what the catalog has names of its own for
+
+/** Of an action that only this page has, its own title. */
+export const actionTitle = ({ id, title }: Pick<Action, 'id' | 'title'>) => wordFor(`actionTitle.${id}`, title);
+
+const domainName = (domain: string) => wordFor(`actionDomain.${domain}`, domain);
+
+/** Among the settings only folders are listed. */
+const countedName = ({ domain }: Action) => domainName(domain === 'preferences' ? 'folders' : domain);
+
+function fieldNames(field: string, { fields }: ActionNames): readonly string[] {
+  const isOfFlow = field === 'field' || field === 'fields';
+  return isOfFlow && fields ? fields.map((each) => quoted(each, 60)) : [wordFor(`actionField.${field}`, field)];
+}
+
+function wordFor(key: string, otherwise: string): string {
+  return isText(key) ? translateNow(key) : otherwise;
+}
+
+const isText = (key: string): key is keyof typeof actionPreviewTexts => Object.hasOwn(actionPreviewTexts, key);
 
 const SUBJECTS = [
   'title',
@@ -125,12 +155,17 @@ const SUBJECTS = [
   'body',
 ] as const;
 
+/** Name what an action is about, and never what changes. */
+const SUBJECT_IDS = ['cardId', 'documentId', 'document_id', 'tagId', 'task_id'];
+
 /** For what is gone afterwards: every id in the input, or else how long its lists are. */
 function whatIsNamed(input: UnknownRecord): string | null {
   const ids = Object.keys(input).filter((name) => /(?:_id|Id)$/.test(name) && name !== 'request_id');
   const named = ids.map((name) => trimmedText(input[name])).filter(Boolean);
   if (named.length > 0) return named.map((id) => plain(id)).join(', ');
-  const lists = Object.entries(input).flatMap(([name, list]) => (Array.isArray(list) ? `${list.length} ${name}` : []));
+  const lists = Object.entries(input).flatMap(([name, list]) =>
+    Array.isArray(list) ? `${list.length} ${wordFor(`actionField.${name}`, name)}` : [],
+  );
   return lists.join(', ') || null;
 }
 
@@ -173,24 +208,29 @@ function detailOf({ id }: Action, input: UnknownRecord): string | null {
   }
   const before = firstText(input, ['before', 'previous'], 40);
   const after = firstText(input, ['after', 'next'], 40);
-  if (before !== null && after !== null) return `antes=${before} → después=${after}`;
-  if (typeof content === 'string' && content !== '') return `reemplazo completo · ${content.length} caracteres`;
-  return Array.isArray(messages) ? `reemplazo de hilo · ${messages.length} mensaje(s)` : null;
+  if (before !== null && after !== null) return translateNow('actionPreview.beforeAfter', { before, after });
+  if (typeof content === 'string' && content !== '') {
+    return translateNow('actionPreview.wholeText', { count: content.length });
+  }
+  return Array.isArray(messages) ? translateNow('actionPreview.wholeChat', { count: messages.length }) : null;
 }
 
 function imageDetail({ source, alt }: UnknownRecord): string | null {
   if (!isRecord(source)) return null;
   const description = trimmedText(alt);
-  const image = description ? `imagen ${quoted(description, 60)}` : 'imagen';
+  const image = description
+    ? translateNow('actionPreview.imageNamed', { name: quoted(description, 60) })
+    : translateNow('actionPreview.image');
   const { kind, url } = source;
-  if (kind === 'attachment') return `${image} desde adjunto del chat`;
+  if (kind === 'attachment') return translateNow('actionPreview.fromAttachment', { image });
   const address = textOrNull(url) ?? '';
-  return URL.canParse(address) ? `${image} desde ${new URL(address).hostname}` : image;
+  if (!URL.canParse(address)) return image;
+  return translateNow('actionPreview.fromHost', { image, host: new URL(address).hostname });
 }
 
-function lookChange(what: string, value: unknown): string | null {
-  if (value === null) return `quita ${what}`;
-  return typeof value === 'string' ? `${what}: ${plain(value, 60)}` : null;
+function lookChange(what: 'cover' | 'icon', value: unknown): string | null {
+  if (value === null) return translateNow(what === 'cover' ? 'actionPreview.noCover' : 'actionPreview.noIcon');
+  return typeof value === 'string' ? translateNow(`actionPreview.${what}`, { value: plain(value, 60) }) : null;
 }
 
 function firstText(input: UnknownRecord, names: readonly string[], most?: number): string | null {
@@ -207,7 +247,7 @@ function joined(parts: readonly (string | false | null | undefined)[]): string {
 const SEPARATOR = ' · ';
 
 function quoted(text: string, most?: number): string {
-  return `«${short(text, most)}»`;
+  return translateNow('actionPreview.quoted', { text: short(text, most) });
 }
 
 /** Without quotes, unless the text could pass for more than one part. */
@@ -216,8 +256,9 @@ function plain(text: string, most?: number): string {
 }
 
 function short(text: string, most = 80): string {
+  const marks = translateNow('actionPreview.quoted', { text: '' });
   const line = withoutDirectionMarks(text)
-    .replace(/[«»]/g, '')
+    .replace(/./gu, (sign) => (marks.includes(sign) ? '' : sign))
     .replace(/[\s\p{Cc}]+/gu, ' ')
     .trim();
   const cut = line.length <= most ? line : `${wholeCharacters(line.slice(0, most - 1))}…`;
