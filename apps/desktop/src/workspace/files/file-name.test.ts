@@ -10,6 +10,7 @@ test.each([
   ['com1.txt', '_com1.txt'],
   ['lpt²', '_lpt²'],
   ['console', 'console'],
+  ['\u202Efdp.evil.txt', 'fdp.evil.txt'],
 ])('%j', (title, name) => {
   expect(sanitizeFileName(title)).toBe(name);
 });

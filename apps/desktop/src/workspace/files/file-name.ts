@@ -9,6 +9,9 @@ export const FILE_NAME_FORBIDDEN_CHARS = /[^ -~\x80-\uffff]|[<>:"/\\|?*]/;
 /** Devices of Windows, which it finds behind such a name in every folder. */
 const RESERVED_FILE_NAME = /^(?:con|prn|aux|nul|conin\$|conout\$|(?:com|lpt)[1-9¹²³])(?:\.|$)/i;
 
+/** They turn the letters behind them around, so that "fdp.evil.txt" reads "txt.live.pdf". */
+const TURNING_MARKS = /[\u202A-\u202E\u2066-\u2069]/g;
+
 /** May be empty: a title can consist of dots. */
 export function sanitizeFileName(title: string): string {
   const name = shortened(cleanFileName(title));
@@ -18,6 +21,7 @@ export function sanitizeFileName(title: string): string {
 /** The title as a name, however long. */
 export function cleanFileName(title: string): string {
   return title
+    .replace(TURNING_MARKS, '')
     .trim()
     .replace(/[^ -\uffff]|[<>:"/\\|?*]/g, '-')
     .replace(/\s+/g, ' ')
