@@ -1,5 +1,5 @@
 /** The page's end of what the shell does for the assistant: its process does the work, and the person is asked here. */
-import { withShownDirectionMarks } from '@/domain/text-direction';
+import { onOneLine, withShownMarks } from '@/domain/text-direction';
 import { fieldsOf } from '@/domain/unknown-value';
 import type { HostProcessLine } from '../process';
 import type { HostMember, RecordingHost } from '../recording-host';
@@ -26,7 +26,7 @@ export function answerForAssistant({ answers }: RecordingHost, process: HostProc
     const { path, purpose } = fieldsOf(request);
     const named = await process.call('assistantFiles.named', [path]);
     const question = `May the assistant ${purpose === 'read' ? 'read this file' : 'look into this folder'}?`;
-    if (!(await ask(question, String(named)))) return 'declined';
+    if (!(await ask(question, onOneLine(String(named))))) return 'declined';
     await process.call('assistantFiles.allow', [named]);
     return 'granted';
   });
@@ -34,7 +34,7 @@ export function answerForAssistant({ answers }: RecordingHost, process: HostProc
     const { kind, target } = fieldsOf(request);
     const question =
       kind === 'connector' ? 'May the assistant give this to an outside tool?' : 'May the assistant open this address?';
-    return (await ask(question, withShownDirectionMarks(String(target)))) ? 'allowed' : 'declined';
+    return (await ask(question, withShownMarks(String(target)))) ? 'allowed' : 'declined';
   });
 
   let failure: string | null = null;

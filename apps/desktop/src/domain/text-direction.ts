@@ -36,7 +36,21 @@ export function withoutDirectionMarks(text: string): string {
   return text.replace(DIRECTION_MARKS, '');
 }
 
-/** Puts in their place how they are written in code, where nothing of a text may be hidden. */
-export function withShownDirectionMarks(text: string): string {
-  return text.replace(DIRECTION_MARKS, (mark) => `\\u${mark.charCodeAt(0).toString(16).padStart(4, '0')}`);
+/** Marks that nobody sees, each by itself, and before them what has a use for one: emojis, and scripts whose letters join. */
+const INVISIBLE =
+  /\p{Extended_Pictographic}\p{Emoji_Modifier}?\ufe0f?(?:\u200d(?=\p{Extended_Pictographic}))?|[\d#*]\ufe0f\u20e3|(?!\p{Default_Ignorable_Code_Point})\p{Lo}[\u0900-\u0dff]?(?:\u200c|\u200d)(?=\p{Lo})|(\p{Default_Ignorable_Code_Point})/gu;
+
+/** Puts in the place of marks that nobody sees how they are written in code, where nothing of a text may be hidden. */
+export function withShownMarks(text: string): string {
+  return text.replace(INVISIBLE, (found: string, mark?: string) => (mark === undefined ? found : asCode(mark)));
+}
+
+/** The same for a text that has to stay on one line. */
+export function onOneLine(text: string): string {
+  return withShownMarks(text).replace(/[\p{Cc}\u2028\u2029]/gu, asCode);
+}
+
+function asCode(mark: string): string {
+  const units = Array.from({ length: mark.length }, (_, at) => mark.charCodeAt(at));
+  return units.map((unit) => `\\u${unit.toString(16).padStart(4, '0')}`).join('');
 }

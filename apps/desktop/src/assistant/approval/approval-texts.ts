@@ -11,6 +11,10 @@ export const approvalTexts = {
     'This opens {address}. Whoever is there can read what stands in the address.',
     'Esto abre {address}. Quien esté ahí puede leer lo que dice la dirección.',
   ],
+  'assistant.registry.linksAddress': [
+    'This writes down {address}. Whoever is there can read what stands in the address as soon as somebody follows it.',
+    'Esto escribe {address}. Quien esté ahí puede leer lo que dice la dirección en cuanto alguien la siga.',
+  ],
   'assistant.capture.notApplied': [
     'Something is still being written into this note, so its text was left as it is. Ask for the change again when that has ended.',
     'Todavía se está escribiendo algo en esta nota, así que su texto quedó como estaba. Pide el cambio de nuevo cuando termine.',

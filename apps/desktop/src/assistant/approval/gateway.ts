@@ -6,7 +6,6 @@
  *       └─ all else ──▶ proposed: nothing happens before the person's yes
  */
 import type { ActionDefinition } from '@quenvarlis/action-registry';
-import { withShownDirectionMarks } from '@/domain/text-direction';
 import { fieldsOf, isRecord, textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { reportError } from '@/foundation/failures/report-error';
 import { receiptCodeMessage } from '@/foundation/failures/server-codes';
@@ -171,10 +170,11 @@ export async function runRegistryActionForGateway(
 function noticesFor(action: ActionDefinition, input: UnknownRecord, signal?: AbortSignal): readonly (string | false)[] {
   // What needs no yes changes nothing that is shown.
   if (action.confirmation === 'none') return [];
-  const address = withShownDirectionMarks(madeUpAddresses(signal, action, input).join(' '));
+  const { opened = [], linked = [] } = signal ? madeUpAddresses(signal, action, input) : {};
   return [
     otherNoteTarget(signal, action, input) !== null && translateNow('assistant.registry.otherNote'),
-    address !== '' && translateNow('assistant.registry.opensAddress', { address }),
+    opened.length > 0 && translateNow('assistant.registry.opensAddress', { address: opened.join(' ') }),
+    linked.length > 0 && translateNow('assistant.registry.linksAddress', { address: linked.join(' ') }),
   ];
 }
 

@@ -34,6 +34,7 @@ import { NOT_VERIFIED_CODE } from '../calls/unverified-write';
 import { isClientTool, skipsWhyParameter, splitWhyArgument } from '../approval/why-argument';
 import { collectFoundEntities, isLookupCall, toolTargetKind } from '../conversation/found-entities';
 import { CLIENT_TOOL_USAGE, runClientTool } from '../tools/client-tools';
+import { addressesOfTurn, joinChat } from '../tools/given-addresses';
 import { OPEN_NOTE_TOOL, openNoteForAssistant } from '../tools/open-note';
 import { claimsOpenedNote, OPENED_NOTE_CORRECTION } from '../tools/open-note-claim';
 import { translateNow } from '../translate';
@@ -125,8 +126,10 @@ interface Exchange {
 }
 
 function createExchange(session: Session, ended: AbortSignal, prompt: string): Exchange {
-  const { signal: given, protocolToken, extraTools = [], onStep } = session.options;
+  const { signal: given, attachmentScope, protocolToken, extraTools = [], onStep } = session.options;
   const signal = given ? AbortSignal.any([given, ended]) : ended;
+  // Such an engine may look around by itself, and what it remembers isn't known here.
+  joinChat(given ?? signal, attachmentScope).begin({ isGivenMore: true, hasHistory: false });
   const emit = (step: AgentStep) => {
     if (!signal.aborted) onStep?.(step);
   };
@@ -296,6 +299,7 @@ async function perform(
 ): Promise<EndedCall> {
   const { session, tools, signal, key, writeIds, reads, emit } = exchange;
   const { name, args, callId, round } = call;
+  addressesOfTurn(key).followCall(name, args);
   writeIds.choose(round, [{ id: callId, type: 'function', function: { name, arguments: JSON.stringify(args) } }]);
   const requestId = writeIds.of(callId);
   const { approvalMode = 'ask', attachmentScope, deliverySessionId, editorialSubjectId } = session.options;

@@ -21,9 +21,9 @@ const TOOLS: Readonly<Record<string, Run>> = {
     const paginationOpts = { numItems: TITLES_PER_PAGE, cursor };
     return backendQuery('agentMap:listTitlesPaged', { module, aggregatorId, paginationOpts });
   },
-  read_note: (args, { reads }) => readNote(args, reads),
-  read_notes: (args, { reads }) => readNotes(args, reads),
-  search_in_note: (args, { reads }) => searchInNote(args, reads),
+  read_note: readNote,
+  read_notes: readNotes,
+  search_in_note: searchInNote,
   search_workspace: async (args, { signal, reads }) => {
     const search = { actionId: 'workspace.search', input: args };
     const { result } = await runRegistryToolCall(search, { approvalMode: 'readonly', reads }, signal);

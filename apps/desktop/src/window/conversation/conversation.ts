@@ -21,6 +21,7 @@ import type { AgentMessage, AgentStep, AgentTurnOptions, ProposedAction } from '
 import { openNoteActionsBlock } from '@/assistant/turn/open-note-actions';
 import { runAgentTurn } from '@/assistant/turn/run-agent-turn';
 import { registerSteeringSource } from '@/assistant/turn/steering';
+import { addressesOfChat, addressesOfTurn } from '@/assistant/tools/given-addresses';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { PartialAnswerError } from '@/foundation/failures/partial-answer';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
@@ -35,12 +36,18 @@ import { newTurn, type ShownTurn, withStep } from './shown-turn';
 import { useTurnChoices } from './turn-choices';
 import { returnToDraft } from './use-draft';
 
+interface Said {
+  readonly text: string;
+  /** By the person, letter by letter. What a button says for them may have been put there by a mail, so it names no web address. */
+  readonly isTyped: boolean;
+}
+
 interface Conversation {
   readonly turns: readonly ShownTurn[];
   /** Of the turn that runs. */
   readonly running: AbortController | null;
   /** Said while it runs, and not yet heard. */
-  readonly added: readonly string[];
+  readonly added: readonly Said[];
   /** Go along with the next request. */
   readonly pictures: readonly { readonly dataUrl: string }[];
   /** How often somebody came here from a note, to ask. */
@@ -53,11 +60,14 @@ export const useConversation = create(() => NOTHING);
 const conversation = useConversation.getState;
 
 /** A new request, or a word more for the turn that runs. `goesOn` names an unfinished turn with which it goes on. */
-export function say(text: string, goesOn?: string): void {
+export function say(
+  text: string,
+  { isTyped = false, goesOn }: Partial<Said> & { readonly goesOn?: string } = {},
+): void {
   const { running, added } = conversation();
   if (text.trim() === '') return;
-  if (running) useConversation.setState({ added: [...added, text] });
-  else void runTurn(text, goesOn);
+  if (running) useConversation.setState({ added: [...added, { text, isTyped }] });
+  else void runTurn({ text, isTyped }, goesOn);
 }
 
 export function stop(): void {
@@ -82,14 +92,17 @@ registerSteeringSource((signal) => {
   const { running, added } = conversation();
   if (signal !== running?.signal || added.length === 0) return [];
   useConversation.setState({ added: [] });
-  for (const text of added) heardBy.get(signal)?.add(text);
-  return added;
+  for (const { text, isTyped } of added) {
+    heardBy.get(signal)?.add(text);
+    if (isTyped) addressesOfTurn(signal).typed(text);
+  }
+  return added.map(({ text }) => text);
 });
 
 /** By the signal of the turn. */
 const heardBy = new WeakMap<AbortSignal, KeptTurn>();
 
-async function runTurn(request: string, goesOn = ''): Promise<void> {
+async function runTurn({ text: request, isTyped }: Said, goesOn = ''): Promise<void> {
   const running = new AbortController();
   const { signal } = running;
   useConversation.setState({ running });
@@ -107,6 +120,10 @@ async function runTurn(request: string, goesOn = ''): Promise<void> {
   try {
     const earlier = unfinishedTurn(goesOn);
     const asked = earlier?.request ?? request;
+    const isAskedByPerson = earlier?.isTyped ?? isTyped;
+    const given = addressesOfChat(chatKey);
+    if (isAskedByPerson) given.typed(asked);
+    given.read(useDocumentsStore.getState().currentDocument?.content ?? '');
     const aiTurnId = beginAssistantTurn(kept.sessionId);
     const { attachments = [], history = [], ...options } = optionsFor(asked, kept.history, aiTurnId);
     const pictures = await newPicturesOf(chatKey);
@@ -118,7 +135,7 @@ async function runTurn(request: string, goesOn = ''): Promise<void> {
       deliverySessionId: kept.sessionId,
       signal,
       onStep: tell,
-      onTrace: keepTrace(kept.requestId, asked),
+      onTrace: keepTrace(kept.requestId, asked, isAskedByPerson),
       history: [...history, ...(earlier?.history ?? [])],
     });
     const files = madeFiles();
@@ -142,7 +159,7 @@ async function runTurn(request: string, goesOn = ''): Promise<void> {
   // What came too late is the next request.
   if (added.length === 0) return;
   useConversation.setState({ added: [] });
-  say(added.join('\n\n'));
+  say(added.map(({ text }) => text).join('\n\n'), { isTyped: added.every(({ isTyped: isOwn }) => isOwn) });
 }
 
 /** What the person added, and the turn hasn't heard, stands in their line again. It is kept there. */
@@ -150,7 +167,8 @@ function returnUnheard(): void {
   const { added } = conversation();
   if (added.length === 0) return;
   useConversation.setState({ added: [] });
-  returnToDraft(added);
+  // Sent from there, the words of a button would be the person's own.
+  returnToDraft(added.filter(({ isTyped }) => isTyped).map(({ text }) => text));
 }
 
 // Leaving the page cuts the turn's line, before the page is told that it goes.

@@ -1,6 +1,6 @@
 /** The one line that tells a person what an action will do, before they accept it, and whether that line says enough to accept it. */
 import type { ActionDefinition } from '@quenvarlis/action-registry';
-import { hasRightToLeftText, withoutDirectionMarks } from '@/domain/text-direction';
+import { hasRightToLeftText, withoutDirectionMarks, withShownMarks } from '@/domain/text-direction';
 import { isRecord, nonEmptyTextOr, textOrNull, textsOf, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { wholeCharacters } from '@/domain/whole-characters';
 import { addDictionaryParts } from '@/foundation/i18n/dictionaries';
@@ -257,7 +257,7 @@ function plain(text: string, most?: number): string {
 
 function short(text: string, most = 80): string {
   const marks = translateNow('actionPreview.quoted', { text: '' });
-  const line = withoutDirectionMarks(text)
+  const line = withShownMarks(withoutDirectionMarks(text))
     .replace(/./gu, (sign) => (marks.includes(sign) ? '' : sign))
     .replace(/[\s\p{Cc}]+/gu, ' ')
     .trim();

@@ -26,7 +26,7 @@ export function Conversation() {
         <summary>What the played model has an answer to</summary>
         <div className="buttons">
           {[...CONVERSATIONS.map(({ request }) => request), ...TEXT_ENGINE_REQUESTS].map((request) => (
-            <Button key={request} variant="outline" size="xs" onClick={() => say(request)}>
+            <Button key={request} variant="outline" size="xs" onClick={() => say(request, { isTyped: true })}>
               {request}
             </Button>
           ))}
@@ -38,7 +38,7 @@ export function Conversation() {
           <Turn key={turn.id} turn={turn} />
         ))}
       </ol>
-      {added.map((text, index) => (
+      {added.map(({ text }, index) => (
         <p key={index} className="added">
           <Icon name="arrow_right_alt" /> {text}
         </p>
@@ -58,7 +58,7 @@ function Line({ isRunning }: { readonly isRunning: boolean }) {
   }, [asked]);
   const send = (event: FormEvent) => {
     event.preventDefault();
-    say(text);
+    say(text, { isTyped: true });
     setText('');
   };
   return (

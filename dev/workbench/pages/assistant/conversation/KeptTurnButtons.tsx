@@ -69,7 +69,7 @@ function GoOn({ turn }: { readonly turn: ShownTurn }) {
   }, [id]);
   const goOn = () => {
     if (replyId !== undefined) markContinued(replyId);
-    say('Go on where you stopped.', id);
+    say('Go on where you stopped.', { goesOn: id });
   };
   if (!isLeft || !isUnfinished(turn)) return null;
   return (

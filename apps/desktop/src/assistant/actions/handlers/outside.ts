@@ -1,9 +1,11 @@
 /** What the assistant reads of this computer and of the web, and the outside tools that it calls. */
 import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
+import { withShownMarks } from '@/domain/text-direction';
 import { numberFrom, textOrNull, trimmedText } from '@/domain/unknown-value';
 import { throwIfAborted } from '@/foundation/failures/abort';
 import { listLocalFiles, readLocalFileForAssistant, searchLocalFiles } from '../../tools/local-files';
 import { callMcpTool, listMcpServers, listMcpTools, mcpResultText, readMcpCall } from '../../tools/mcp-client';
+import { addressesOfTurn } from '../../tools/given-addresses';
 import { confirmOutboundAfterLocalRead, confirmPage } from '../../tools/outbound-confirmation';
 import { rememberLocalFilesRead } from '../../tools/read-scopes';
 import { getSkill, listSkills } from '../../tools/skills';
@@ -42,7 +44,9 @@ export const outsideActions: Readonly<Record<string, PageAction>> = {
       const url = textOrNull(input['url']) ?? '';
       await confirmPage(attachmentScope, url, signal);
       throwIfAborted(signal);
-      return webFetch(url, { maxChars: numberFrom(input['maxChars']), signal }).catch((cause: unknown) => {
+      const given = addressesOfTurn(signal);
+      const onRead = (text: string, links: readonly string[]) => given.readPage(text, links);
+      return webFetch(url, { maxChars: numberFrom(input['maxChars']), signal, onRead }).catch((cause: unknown) => {
         throw new ToldByModelError(messageOf(cause), undefined, { cause });
       });
     },
@@ -55,7 +59,7 @@ export const outsideActions: Readonly<Record<string, PageAction>> = {
   quenvarlis_mcp_call: {
     async run(input, { signal, attachmentScope }) {
       const { serverId, name, args } = readMcpCall(input);
-      const target = `${serverId} · ${name}\n${JSON.stringify(args)}`;
+      const target = `${serverId} · ${name}\n${withShownMarks(JSON.stringify(args))}`;
       await confirmOutboundAfterLocalRead(attachmentScope, 'connector', target);
       throwIfAborted(signal);
       const result = await callMcpTool(serverId, name, args);

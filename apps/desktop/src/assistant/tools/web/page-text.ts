@@ -14,9 +14,15 @@ interface PageImage {
 }
 
 /** Throws for what is neither a page nor a text. */
-export function webFetchResult(url: URL, page: FetchedPage, maxChars: number) {
+export function webFetchResult(
+  url: URL,
+  page: FetchedPage,
+  maxChars: number,
+  onRead?: (text: string, links: readonly string[]) => void,
+) {
   const { finalUrl, status, contentType, truncatedByBytes } = page;
-  const { title, text: whole, images } = readPage(page);
+  const { title, text: whole, images, links } = readPage(page);
+  onRead?.(whole, [page.finalUrl, ...images.map(({ src }) => src), ...links]);
   const text = whole.slice(0, maxChars);
   return {
     url: url.href,
@@ -36,7 +42,7 @@ function readPage({ raw, contentType, finalUrl }: FetchedPage) {
   const type = (contentType ?? '').split(';', 1)[0]?.trim().toLowerCase() ?? '';
   if (['', 'text/html', 'application/xhtml+xml'].includes(type)) return readHtml(raw, finalUrl);
   if (/^text\/|^application\/json$|\+json$/.test(type)) {
-    return { title: null, text: normalizeFetchedText(raw), images: [] };
+    return { title: null, text: normalizeFetchedText(raw), images: [], links: [] };
   }
   throw new Error(`web.fetch cannot extract "${type}" content; use a document reader for attachments.`);
 }
@@ -54,6 +60,7 @@ function readHtml(raw: string, finalUrl: string) {
     title: page.querySelector('title')?.textContent?.trim() || null,
     text: normalizeFetchedText(text),
     images: pageImages(page, finalUrl),
+    links: pageLinks(page, finalUrl),
   };
 }
 
@@ -65,13 +72,23 @@ function normalizeFetchedText(text: string): string {
     .trim();
 }
 
+function baseOf(page: Document, finalUrl: string): string {
+  const href = page.querySelector('base[href]')?.getAttribute('href') ?? '';
+  return URL.canParse(href, finalUrl) ? new URL(href, finalUrl).href : finalUrl;
+}
+
+function pageLinks(page: Document, finalUrl: string): string[] {
+  const base = baseOf(page, finalUrl);
+  const written = Array.from(page.querySelectorAll('a[href]'), (link) => link.getAttribute('href') ?? '');
+  return written.filter((href) => URL.canParse(href, base)).map((href) => new URL(href, base).href);
+}
+
 // Pictures
 
 const MOST_IMAGES = 10;
 
 function pageImages(page: Document, finalUrl: string): PageImage[] {
-  const baseHref = page.querySelector('base[href]')?.getAttribute('href') ?? '';
-  const base = URL.canParse(baseHref, finalUrl) ? new URL(baseHref, finalUrl).href : finalUrl;
+  const base = baseOf(page, finalUrl);
   const cover = usableImage(metaOf(page, 'og:image', 'property', 'name'), base);
   const found = new Map<string, string>();
   if (cover !== null) {

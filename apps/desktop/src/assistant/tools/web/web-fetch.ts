@@ -12,17 +12,19 @@ import { nextRedirectUrl, parseWebFetchUrl } from './web-address';
 interface WebFetchOptions {
   readonly maxChars?: number | undefined;
   readonly signal?: AbortSignal | undefined;
+  /** Gets the whole text, and where the page leads. */
+  readonly onRead?: (text: string, links: readonly string[]) => void;
 }
 
 const CHARACTERS = { usual: 20_000, most: 100_000 };
 
-export async function webFetch(address: string, { maxChars = CHARACTERS.usual, signal }: WebFetchOptions = {}) {
+export async function webFetch(address: string, { maxChars = CHARACTERS.usual, signal, onRead }: WebFetchOptions = {}) {
   const url = parseWebFetchUrl(address);
   const characters = Math.min(CHARACTERS.most, Math.max(1, Math.floor(maxChars)));
   const page = await (getDesktopBridge()?.assistantWeb?.fetch
     ? fetchByHost(url, signal)
     : fetchPageDirect(url, signal));
-  return webFetchResult(url, page, characters);
+  return webFetchResult(url, page, characters, onRead);
 }
 
 const cancelled = ({ host }: URL) => new Error(`web.fetch cancelled for ${host}.`);

@@ -14,7 +14,7 @@ const { runRegistryActionForGateway } = await import('../../../approval/gateway'
 const { runAssistantRegistryAction } = await import('../../registry-runtime');
 const { executeAssistantActions } = await import('../../../approval/action-executor');
 const { saveAssistantAttachment } = await import('../../../attachments/chat-attachments');
-const { followTurnMessages } = await import('../../../tools/given-addresses');
+const { addressesOfTurn } = await import('../../../tools/given-addresses');
 const { registerRegistryRuntime } = await import('@/workspace/entity-actions/registry-run');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 const { noteTarget } = await import('@/workspace/open-editors/open-editors');
@@ -167,7 +167,7 @@ test('a turn puts five pictures into notes, and the sixth isn’t even fetched',
       .split('')
       .map((name) => picture(name).source.url)
       .join(' ');
-    followTurnMessages(turn.signal, () => [{ role: 'user', content: `${content} http://a.b/c.png` }]);
+    addressesOfTurn(turn.signal).typed(`${content} http://a.b/c.png`);
   };
   begin();
   await expect(run('notes.insert_image', { ...picture('x'), anchor: { afterBlock: 9 } })).rejects.toThrow(
