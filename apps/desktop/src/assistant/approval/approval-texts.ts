@@ -7,6 +7,10 @@ export const approvalTexts = {
     'Aún no se sabe con certeza si esto se hizo. Repite solo este mismo paso: así nunca se hace dos veces.',
   ],
   'assistant.registry.otherNote': ['This changes a note that isn’t open.', 'Esto cambia una nota que no está abierta.'],
+  'assistant.registry.readOut': [
+    'This stood in the words of the answer. It may come from a text that the assistant read.',
+    'Esto estaba en las palabras de la respuesta. Puede venir de un texto que el asistente leyó.',
+  ],
   'assistant.registry.opensAddress': [
     'This opens {address}. Whoever is there can read what stands in the address.',
     'Esto abre {address}. Quien esté ahí puede leer lo que dice la dirección.',

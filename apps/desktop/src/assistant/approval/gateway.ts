@@ -133,7 +133,7 @@ export async function runRegistryActionForGateway(
 
   const action = assistantAction(actionId);
   const input = withSourceNote(signal, actionId, withDefaults(actionId, withRequestId(action, given, options)));
-  const { approvalMode, attachmentScope, editorialSubjectId = '' } = options;
+  const { approvalMode, attachmentScope, editorialSubjectId = '', isReadOut = false } = options;
   const asked: AskedAction = { actionId, input, signal, attachmentScope, editorialSubjectId };
   if (approvalMode === 'readonly' && action.risk !== 'read') {
     return refusal(`Read-only access is on. ${actionId} was not run and nothing was proposed.`);
@@ -151,7 +151,7 @@ export async function runRegistryActionForGateway(
     release = rules.reserve?.(asked);
     const reason = await rules.refusal?.(asked);
     if (reason) throw new AssistantRefusal(reason);
-    const notices = [rules.acceptNotice?.(asked), ...noticesFor(action, input, signal)];
+    const notices = [rules.acceptNotice?.(asked), ...noticesFor(action, input, isReadOut, signal)];
     const acceptNotice = notices.filter(Boolean).join(' ') || null;
     const runsNow = acceptNotice === null && shouldExecuteRegistryWriteNow(action.confirmation, approvalMode);
     const outcome = runsNow
@@ -167,11 +167,17 @@ export async function runRegistryActionForGateway(
 }
 
 /** Why the person is asked in any mode, whatever the action is. */
-function noticesFor(action: ActionDefinition, input: UnknownRecord, signal?: AbortSignal): readonly (string | false)[] {
+function noticesFor(
+  action: ActionDefinition,
+  input: UnknownRecord,
+  isReadOut: boolean,
+  signal?: AbortSignal,
+): readonly (string | false)[] {
   // What needs no yes changes nothing that is shown.
   if (action.confirmation === 'none') return [];
   const { opened = [], linked = [] } = signal ? madeUpAddresses(signal, action, input) : {};
   return [
+    isReadOut && translateNow('assistant.registry.readOut'),
     otherNoteTarget(signal, action, input) !== null && translateNow('assistant.registry.otherNote'),
     opened.length > 0 && translateNow('assistant.registry.opensAddress', { address: opened.join(' ') }),
     linked.length > 0 && translateNow('assistant.registry.linksAddress', { address: linked.join(' ') }),

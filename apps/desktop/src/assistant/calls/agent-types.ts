@@ -139,6 +139,8 @@ export interface GatewayRunOptions {
   readonly approvalMode?: ApprovalMode;
   /** False forbids actions of the screen: nobody at it started the turn. */
   readonly screen?: boolean;
+  /** The model wrote the call into its answer, perhaps out of a text that it read. Then the person is asked in any mode. */
+  readonly isReadOut?: boolean;
   /** The conversation whose attachments may be used. */
   readonly attachmentScope?: string;
   /** Under which the turn hands over files. */

@@ -137,6 +137,7 @@ async function runRound(turn: Turn, number: number): Promise<string | undefined>
   turn.streamed = undefined;
   const { calls, content } = readAnswer(turn, answer, number, isGiven);
   const { local_tools: stats } = recordRound(turn, answer, number, calls);
+  const isReadOut = answer.calls.length === 0 && hasRead(turn);
   turn.restriction = turn.stop;
   const isOver = turn.stop && calls.some(({ function: { name } }) => !turn.stop?.includes(name));
   if (isOver) return translateNow('assistant.pace.stopped');
@@ -155,7 +156,8 @@ async function runRound(turn: Turn, number: number): Promise<string | undefined>
     // What the person has seen stays in the answer.
     if (hasShownText) turn.answered = [...turn.answered, withGap(content)];
   }
-  return runCallsOf(turn, { number, calls, content, isCut: answer.finishReason === 'length', restriction, stats });
+  const isCut = answer.finishReason === 'length';
+  return runCallsOf(turn, { number, calls, content, isCut, isReadOut, restriction, stats });
 }
 
 /** Knows what the model was given to read. */
@@ -166,6 +168,11 @@ function givenTo(turn: Turn): IsGiven {
       .filter(({ role }) => role !== 'assistant')
       .map(messageText),
   ]);
+}
+
+/** Whether it knows anything but what the person says in it. */
+function hasRead(turn: Turn): boolean {
+  return wholeHistory(turn).some((message) => message.role !== 'assistant' && !turn.said.includes(message));
 }
 
 function recordRound(turn: Turn, answer: ModelAnswer, round: number, calls: readonly AgentToolCall[]) {

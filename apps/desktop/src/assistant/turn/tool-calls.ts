@@ -41,6 +41,8 @@ export interface CallRound {
   readonly content: string;
   /** The answer ended before its end, so that a call may be half. */
   readonly isCut: boolean;
+  /** The calls stood in the answer's words, where a text that was read may have put them. */
+  readonly isReadOut: boolean;
   /** The only tools that may run; undefined for all. */
   readonly restriction: readonly string[] | undefined;
   readonly stats: AgentToolCallStat[];
@@ -177,7 +179,7 @@ async function dispatch(turn: Turn, round: CallRound, call: ReadCall): Promise<P
   const { name, args = {}, index } = call;
   const { tools, key: signal } = turn;
   const reads = turn.reads.during(call.call.id);
-  if (name === GATEWAY_TOOL_NAMES.run && tools.runsRegistryActions) return runRegistryAction(turn, call, args);
+  if (name === GATEWAY_TOOL_NAMES.run && tools.runsRegistryActions) return runRegistryAction(turn, round, call, args);
   const tool = tools.toolNamed(name);
   if (!tool) {
     const validTools = tools.offered.map((each) => each.function.name);
@@ -199,6 +201,7 @@ async function dispatch(turn: Turn, round: CallRound, call: ReadCall): Promise<P
 
 async function runRegistryAction(
   turn: Turn,
+  { isReadOut }: CallRound,
   { call }: ReadCall,
   args: UnknownRecord,
 ): Promise<Pick<RanCall, 'result' | 'end'>> {
@@ -207,6 +210,7 @@ async function runRegistryAction(
   const options = {
     approvalMode,
     screen: !turn.isSubagent,
+    isReadOut,
     callId: call.id,
     reads: turn.reads.during(call.id),
     requestId,
