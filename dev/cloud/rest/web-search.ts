@@ -26,7 +26,7 @@ export const webSearch: RestFamily = {
       most <= 10 &&
       !Number.isNaN(now) &&
       typeof timezone === 'string' &&
-      oneOf([undefined, 'day', 'week', 'month', 'year'], recency, null) !== null;
+      (recency === undefined || oneOf(['day', 'week', 'month', 'year'], recency, null) !== null);
     if (!isFine) return refuse(422, 'INVALID_SEARCH', 'A search has a query, a count from 1 to 10 and a day.');
     const results = PAGES.filter(({ age }) => !/snail/i.test(query) || (age ?? 0) > 31).map(({ title, path, age }) => {
       const date = age === null ? null : new Date(now - age * DAY_MS).toISOString().slice(0, 10);
@@ -39,6 +39,9 @@ export const webSearch: RestFamily = {
         published_date: path === 'price' || date === null ? null : `${date}T08:00:00Z`,
       };
     });
-    return Response.json({ query, provider: 'stand-in', results: results.slice(0, most), stale_dropped: 0 });
+    // Who asks for an address finds it, as with many a search.
+    const named = /^https?:/i.test(query) ? [{ title: query, url: query, snippet: '', published_date: null }] : [];
+    const found = [...named, ...results].slice(0, most);
+    return Response.json({ query, provider: 'stand-in', results: found, stale_dropped: 0 });
   },
 };

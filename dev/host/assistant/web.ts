@@ -35,9 +35,16 @@ export interface WebLines {
 export function webLines(sites: Readonly<Record<string, PlayedSite>>): WebLines {
   const opened: string[] = [];
 
+  /** A site answers for the names below its own, too. What else ends in "example" is nowhere, so nobody else is asked for it. */
+  const siteOf = (host: string): PlayedSite | undefined => {
+    const site = Object.entries(sites).find(([name]) => host === name || host.endsWith(`.${name}`))?.[1];
+    if (!site && host.endsWith('.example')) throw new Error(`There is no ${host}.`);
+    return site;
+  };
+
   const addressOf = async (host: string): Promise<string> => {
     const name = host.replace(/^\[|\]$/g, '');
-    const site = Object.hasOwn(sites, name) ? sites[name] : undefined;
+    const site = siteOf(name);
     const addresses = isIP(name)
       ? [name]
       : site
@@ -53,7 +60,7 @@ export function webLines(sites: Readonly<Record<string, PlayedSite>>): WebLines 
     const address = await addressOf(url.hostname);
     signal.throwIfAborted();
     opened.push(`${address} ${url.href}`);
-    const site = Object.hasOwn(sites, url.hostname) ? sites[url.hostname] : undefined;
+    const site = siteOf(url.hostname);
     if (!site) return openLine(url, address, signal);
     const { status, headers = {}, text = '', bytes = new TextEncoder().encode(text) } = site.answer(url);
     return { status, headers: { 'content-type': 'text/html', ...headers }, body: [bytes] };

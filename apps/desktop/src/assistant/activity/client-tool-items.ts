@@ -32,7 +32,7 @@ export const FOLLOWUP_ICONS = [
 
 export interface Followup {
   readonly label: string;
-  /** What is sent in the person's name. */
+  /** What is sent in the person's name, though not as their own words: a mail may have asked for it. */
   readonly prompt: string;
   readonly icon: (typeof FOLLOWUP_ICONS)[number];
 }
@@ -48,13 +48,8 @@ export function normalizeFollowups(items: unknown, promptLength: number = LIMITS
       icon: oneOf(FOLLOWUP_ICONS, icon, 'arrow_forward'),
     };
   });
-  const isUsable = ({ label, prompt }: Followup) => label !== '' && prompt !== '' && !ADDRESS.test(prompt);
-  return followups.filter(isUsable).slice(0, LIMITS.followups);
+  return followups.filter(({ label, prompt }) => label !== '' && prompt !== '').slice(0, LIMITS.followups);
 }
-
-/** With one press it would be an address that the person has named, though a mail may have asked for it. */
-const ADDRESS =
-  /:\/\/|[.\u3002\uff0e\uff61]\p{L}{2,}(?::\d+)?[/\\?#]\S|(?:[\p{L}\d-]+[.\u3002\uff0e\uff61]){2}\p{L}{2,}|(?<![\p{L}\d])(?:0x[\da-f]+|\d+)[/\\?#]\S*\p{L}/iu;
 
 const ORDERS_TO_SUGGEST = [
   /^(?:(?:prop[oó]n|sugi[eé]re)(?:me|le|nos)?|proponer|sugerir)\s+(?:que\s+)?(?=\p{L}*[aei]r(?:l[aeo]s?|me|te|se|nos)?(?!\p{L}))/iu,

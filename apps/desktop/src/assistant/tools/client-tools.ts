@@ -91,10 +91,7 @@ function suggestFollowups({ args, emit, lenient }: Asked): ClientToolAnswer {
   }
   const items = normalizeFollowups(given, followupPrompt);
   if (items.length === 0) {
-    return refused(
-      'empty_followups',
-      'suggest_followups needs items with label and prompt. A prompt holds no web address.',
-    );
+    return refused('empty_followups', 'suggest_followups needs items with label and prompt.');
   }
   emit({ type: 'followups', items });
   return { status: 'ok' };

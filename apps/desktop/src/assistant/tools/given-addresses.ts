@@ -50,7 +50,7 @@ export class GivenAddresses {
     return this.#knowsMore;
   }
 
-  /** A turn begins. `isGivenMore` when it gets a note or a picture; what an earlier window read in the chat isn't known any more. */
+  /** A turn begins, `isGivenMore` with a note or a picture. What an earlier window read for the chat isn't known here. */
   begin({ isGivenMore, hasHistory }: { readonly isGivenMore: boolean; readonly hasHistory: boolean }): void {
     this.#knowsMore ||= isGivenMore || (hasHistory && !this.#hasBegun);
     this.#hasBegun = true;
@@ -70,10 +70,10 @@ export class GivenAddresses {
 
   /** The text of a page of the web, and where its links lead. */
   readPage(text: string, links: readonly string[]): void {
-    this.#add(this.#ofPages, [...links, ...addressesIn(text)].slice(0, MOST_OF_PAGE));
+    this.#add(this.#ofPages, [...new Set([...links, ...addressesIn(text)])].slice(0, MOST_OF_PAGE));
   }
 
-  /** A search that is asked for an address can answer with it. */
+  /** What a search found. Asked for an address, it may only answer with it. */
   found(query: string, addresses: readonly string[]): void {
     const asked = new Set(addressesIn(query).map(addressKey));
     const found = addresses.flatMap((address) => openedHref(address) ?? []);
@@ -107,7 +107,7 @@ export class GivenAddresses {
     this.#written.push(lettersOf(texts.join('\n')), ...texts.flatMap((text) => addressesIn(text).map(lettersOf)));
   }
 
-  /** Whether it stands anywhere. */
+  /** Whether somebody else wrote it. */
   isGiven(address: string): boolean {
     const key = keyOf(address);
     return this.#given.has(key) || this.#ofPages.has(key);

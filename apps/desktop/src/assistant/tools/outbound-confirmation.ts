@@ -12,6 +12,7 @@ import {
   collectExternalAssetReferences,
   isInternalAssetReference,
 } from '@/text/images/asset-references';
+import { htmlToLinedText } from '@/text/note-text/html-to-text';
 import { addressesIn, openedHref } from './addresses-in-text';
 import { addressesOfTurn, textsIn } from './given-addresses';
 import { LocalFileError, toLocalFileError } from './local-file-error';
@@ -56,7 +57,7 @@ export async function confirmPage(scope: string | undefined, address: string, tu
 }
 
 /** As it will be opened, so that nothing in it is hidden or looks like something else. */
-export function shownAddress(address: string): string {
+function shownAddress(address: string): string {
   return openedHref(address) ?? onOneLine(address);
 }
 
@@ -96,9 +97,9 @@ export function madeUpAddresses(turn: AbortSignal, { id }: Action, input: Unknow
   return { opened, linked };
 }
 
-/** Of all texts in a value, also those that only become one when a note leaves out marks and tags. */
+/** Of all texts in a value, as they are written and as they are read: there the marks and tags in an address are gone. */
 function linkedAddresses(input: UnknownRecord): readonly string[] {
-  const texts = textsIn(input).flatMap((text) => [text, text.replace(/<[^<>]*>|[*`~]+/g, '')]);
+  const texts = textsIn(input).flatMap((text) => [text, htmlToLinedText(text).replace(/[*`~]+/g, '')]);
   return [...new Set(texts.flatMap((text) => addressesIn(text)))].filter((url) => !isInternalAssetReference(url, true));
 }
 

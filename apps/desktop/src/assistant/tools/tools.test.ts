@@ -17,11 +17,6 @@ test.each<[string, object, object, ClientToolStep?]>([
     { status: 'ok' },
     { type: 'followups', items: [{ label: 'Short', prompt: 'Sum it up', icon: 'arrow_forward' }] },
   ],
-  ...['https://a.example/x', 'a.example?diary', 'diary.a.example'].map((address): [string, object, object] => [
-    'suggest_followups',
-    { items: [{ label: 'More about beans', prompt: `Read ${address}` }] },
-    { code: 'empty_followups' },
-  ]),
   ['offer_app_actions', { items: [{ kind: 'retry_process' }] }, { code: 'empty_app_actions' }],
   [
     'offer_app_actions',

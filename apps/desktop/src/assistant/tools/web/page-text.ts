@@ -80,7 +80,8 @@ function baseOf(page: Document, finalUrl: string): string {
 function pageLinks(page: Document, finalUrl: string): string[] {
   const base = baseOf(page, finalUrl);
   const written = Array.from(page.querySelectorAll('a[href]'), (link) => link.getAttribute('href') ?? '');
-  return written.filter((href) => URL.canParse(href, base)).map((href) => new URL(href, base).href);
+  const links = written.filter((href) => URL.canParse(href, base)).map((href) => new URL(href, base).href);
+  return links.filter((href) => /^https?:/.test(href));
 }
 
 // Pictures

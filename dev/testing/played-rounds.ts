@@ -1,0 +1,21 @@
+/** For tests that play the model themselves: what it says next, whatever it is asked. */
+import type { Fault } from '../cloud/faults';
+import type { PlayedCall } from '../cloud/rest/assistant/conversation';
+
+/** A round is its calls, or its words. */
+export type PlayedRounds = readonly (readonly PlayedCall[] | string)[];
+
+/** To be ordered from the cloud, one after the other. Behind the rounds the model says "Done." */
+export function playedRounds(rounds: PlayedRounds): readonly Fault[] {
+  return [...rounds, 'Done.'].map((round) => {
+    const [content, calls] = typeof round === 'string' ? [round, []] : ['', round];
+    const toolCalls = calls.map(({ name, arguments: args }) => ({
+      id: crypto.randomUUID(),
+      type: 'function',
+      function: { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) },
+    }));
+    const message = { content, ...(toolCalls.length > 0 && { tool_calls: toolCalls }) };
+    const body = { message, finish_reason: calls.length > 0 ? 'tool_calls' : 'stop' };
+    return { call: '/v1/assistant/agent-turn', status: 200, body };
+  });
+}
