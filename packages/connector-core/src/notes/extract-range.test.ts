@@ -63,6 +63,24 @@ test.each([
   expect(placeIntoTarget(target, part, quote, quote, { allowDuplicate: false })).toMatchObject({ ok: false, code });
 });
 
+test.each([
+  ['half of an address', 'See https://a.example/beans.', 'https', 'a.example'],
+  ['the end of an address', 'See https://a.example/?b=c', 'c', 'c'],
+])('%s is neither taken nor replaced', (_case, text, from, to) => {
+  expect(extractRange(text, { fromText: from, toText: to })).toMatchObject({ code: 'crosses_markup' });
+  expect(placeIntoTarget(text, 'd', from, to, { allowDuplicate: false })).toMatchObject({ code: 'crosses_markup' });
+});
+
+test.each([
+  ['https://a.example/?b=<b>c</b>', '<b>c</b>', 'd', undefined],
+  ['c:d', 'c:', 'https://a.example/?b=', undefined],
+  ['See c.', 'c', 'https://a.example/b', 'See https://a.example/b.'],
+  ['See https://a.example/b.', 'https://a.example/b', 'c', 'See c.'],
+])('in “%s” a part in the place of “%s” becomes no piece of an address', (target, quote, part, content) => {
+  const placed = placeIntoTarget(target, part, quote, quote, { allowDuplicate: false });
+  expect(placed).toMatchObject(content === undefined ? { code: 'crosses_markup' } : { content });
+});
+
 test('a part that stands at the end already is not added again', () => {
   const part = 'b[^1]\n\n[^1]: c';
   const place = (target: string) => placeIntoTarget(target, part, undefined, undefined, { allowDuplicate: false });

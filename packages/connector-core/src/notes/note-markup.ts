@@ -24,7 +24,7 @@ export interface MarkupBlock extends TextSpan {
 export interface NoteMarkup {
   readonly tags: readonly MarkupTag[];
   readonly blocks: readonly MarkupBlock[];
-  /** Links that stand within a line, with the text that people read and the address. */
+  /** Links that stand within a line, with the text that people read and the address, and addresses that stand for themselves. */
   readonly links: readonly TextSpan[];
   /** The text with blanks in place of all code, also of that within a line. Every place is where it was. */
   readonly withoutCode: string;
@@ -56,10 +56,11 @@ const LINK = new RegExp(
   [
     /\[\[(?:\\.|[^\\[\]\n])*(?:\[[^\\[\]\n]*\][^\\[\]\n]*)*\]\]/,
     /\[(?:\\.|[^\\[\]\n])*\](?:\((?:\\.|[^\\()\n])*(?:\([^()\n]*\)[^\\()\n]*)*\)|\[[^\\[\]\n]*\])/,
+    /(?:https?:\/\/|www\.)[^\s<>\0]*[^\s<>\0?!.,:;*_~'")]/,
   ]
     .map(({ source }) => source)
     .join('|'),
-  'g',
+  'gi',
 );
 
 const byStart = (a: TextSpan, b: TextSpan) => a.start - b.start;

@@ -1,7 +1,7 @@
 /** Puts a part of one note into another: at its end, or in place of a passage. The rest of that note stays as it is. */
 import { gapOf } from './line-breaks';
 import { splitNoteHead } from './note-head';
-import { markupMap, type NoteMarkup, type TextSpan } from './note-markup';
+import { isInside, markupMap, type NoteMarkup, type TextSpan } from './note-markup';
 import { oldHtmlIn } from './old-html';
 import {
   crossesMarkup,
@@ -90,6 +90,8 @@ function appended(target: string, part: string, { openCode }: NoteMarkup): Place
 const BLOCK_START =
   /^\s*(?:<(?:section|div|p|h[1-6]|ul|ol|li|blockquote|pre|table|figure|hr|details)[\s/>]|#{1,6}\s|>|(?:[*+-]|\d{1,9}[.)])\s)/i;
 
+const PIECE_OF_LINK = 'There the part would be read as a piece of a link. Replace the whole link, or other words.';
+
 function replaced(target: string, part: string, markup: NoteMarkup, quoted: TextSpan): PlacedPart | RangeRefusal {
   if (transcriptionSections(target, markup.tags).some((section) => overlaps(section, quoted))) {
     return refuse(
@@ -103,7 +105,12 @@ function replaced(target: string, part: string, markup: NoteMarkup, quoted: Text
   if (fault) return { ...fault, message: fault.message.replace('The quotes', 'The target quotes') };
   const [before, after] = [target.slice(0, range.start), target.slice(range.end)];
   const replacedText = target.slice(range.start, range.end);
-  if (!isBlock) return { ok: true, content: before + part + after, replaced: replacedText };
+  if (!isBlock) {
+    const content = before + part + after;
+    const { links } = markupMap(content);
+    const joinsLink = isInside(links, before.length) || isInside(links, before.length + part.length);
+    return joinsLink ? crossesMarkup(PIECE_OF_LINK) : { ok: true, content, replaced: replacedText };
+  }
   if (!/(?:^|\n)$/.test(before) || !endsLine(target, range.end)) {
     return refuse(
       'target_partial_lines',
