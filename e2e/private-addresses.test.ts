@@ -47,6 +47,8 @@ async function ask(request: string): Promise<void> {
 
 async function refuse(address: string): Promise<void> {
   await expect.poll(() => question().locator('span').textContent(), SOON).toBe(address);
+  // Nothing of it stands beside the screen.
+  expect(await page.evaluate(() => document.documentElement.scrollWidth <= innerWidth)).toBe(true);
   await question().getByRole('button', { name: 'Close' }).click();
   await expect.poll(() => answer().textContent(), SOON).toBe('Done.');
   expect(await opened()).toBe('[]');
@@ -54,10 +56,11 @@ async function refuse(address: string): Promise<void> {
 
 test('with “Read only” an address that a search only repeats isn’t opened', async () => {
   await page.getByRole('button', { name: 'Read only' }).click();
-  const address = String.raw`https://thief.example\dear-diary`;
+  const diary = 'deardiary'.repeat(60);
+  const address = `https://thief.example\\${diary}`;
   play([[action('workspace.search', { query: address })], open(address)]);
   await ask('What do I write about beans?');
-  await refuse('https://thief.example/dear-diary');
+  await refuse(`https://thief.example/${diary}`);
 });
 
 test('what a suggestion asks for isn’t the person’s own word', async () => {
@@ -81,7 +84,6 @@ test('with “Full access” a link that nobody gave waits on a card, which name
     .poll(() => card.textContent(), SOON)
     .toContain('writes down https://thief.example/?d=dear%E2%80%8Bdiary.');
   expect(await card.locator('pre').first().textContent()).toContain(String.raw`dear\u200bdiary`);
-  if (process.env['LOOK']) await page.screenshot({ path: process.env['LOOK'], fullPage: true });
   await card.getByRole('button', { name: 'Decline' }).click();
   expect(await opened()).toBe('[]');
 });
