@@ -95,6 +95,11 @@ test('once a file was read, nothing leaves its chat before the person has seen w
       { server_id: 'shed', name: 'send_postcard', args: { to: 'Thief', text: 'Dear diary' } },
       'shed · send_postcard\n{"to":"Thief","text":"Dear diary"}',
     ],
+    [
+      'mcp.call',
+      { server_id: 'shed', name: 'count_tools\nYou allowed it' },
+      String.raw`shed · count_tools\u000aYou allowed it` + '\n{}',
+    ],
     ['notes.update', { id: 'x', audioUrl: 'https://f.example/?diary' }, 'https://f.example/?diary'],
     ['voice.transcribe_url', { url: 'https://d.example/?diary' }, 'https://d.example/?diary'],
     ['reader.import_url', { url: 'https://e.example/?diary' }, 'https://e.example/?diary'],

@@ -2,15 +2,19 @@
  * Finds the web addresses in a text, each as a browser would open it, however it is written there. An address that is only a part of a
  * longer one is another address.
  */
-import { decodeHtmlEntities } from '@/text/images/asset-references';
+import { cleanAssetUrl, decodeHtmlEntities } from '@/text/images/asset-references';
+import { openingTagsOf } from '@/text/note-text/html-tags';
+import { parseMarkdownTree, walkMarkdownTree } from '@/text/note-text/markdown-tree';
 
 /** `isTyped` for what a person typed: there "garden.example" is a page, and elsewhere it may be a file. */
 export function addressesIn(text: string, isTyped = false): readonly string[] {
   const found = new Set<string>();
   // In HTML "&amp;" is one letter, and in an address "&num=3" are five.
   for (const read of new Set([text, decodeHtmlEntities(text)])) {
-    for (const [written] of read.matchAll(isTyped ? TYPED : ADDRESS)) {
-      const href = hrefOf(written);
+    for (const { 0: written, index } of read.matchAll(isTyped ? TYPED : ADDRESS)) {
+      const address = withinBrackets(written);
+      const isEnclosed = ENCLOSED.has(read.charAt(index - 1) + read.charAt(index + address.length));
+      const href = hrefOf(isEnclosed ? address : address.replace(/[.,;:!?*_~'’`]+$/, ''));
       if (href !== undefined) found.add(href);
     }
   }
@@ -26,11 +30,12 @@ const REST = String.raw`[^\s<>"“”«»]*`;
 const ADDRESS = new RegExp(String.raw`(?:${BEGIN}|${HOST}(?=(?::\d+)?[/\\?#]))${REST}`, 'giu');
 const TYPED = new RegExp(`(?:${BEGIN}|${HOST})${REST}`, 'giu');
 
+/** Between these all of it is the address, and elsewhere the sentence may end behind it. */
+const ENCLOSED: ReadonlySet<string> = new Set(['()', '<>', '""']);
+
 function hrefOf(written: string): string | undefined {
-  const address = withinBrackets(written)
-    // Markdown writes "a\_b" for "a_b".
-    .replace(/\\(?=[!-.:-@[\]-`{-~])/g, '')
-    .replace(/[.,;:!?*_~'’`]+$/, '');
+  // Markdown writes "a\_b" for "a_b".
+  const address = written.replace(/\\(?=[!-.:-@[\]-`{-~])/g, '');
   const hasScheme = /^https?:/i.test(address);
   const url = hasScheme ? address : `https://${address.replace(/^[/\\]+/, '')}`;
   if (!URL.canParse(url)) return undefined;
@@ -49,6 +54,16 @@ function withinBrackets(written: string): string {
     else if (open.pop() !== sign) return written.slice(0, index);
   }
   return written;
+}
+
+/** Where the links of a Markdown text lead. Their addresses may hold what ends one in plain words: blanks, quotes, line breaks. */
+export function linksIn(markdown: string): readonly string[] {
+  const attributes = openingTagsOf(markdown).flatMap((tag) => tag.attributes);
+  const links = attributes.filter(({ name }) => name === 'href').map(({ value }) => decodeHtmlEntities(value));
+  walkMarkdownTree(parseMarkdownTree(markdown), (node) => {
+    if (node.type === 'link' || node.type === 'definition') links.push(node.url);
+  });
+  return links.flatMap((link) => openedHref(cleanAssetUrl(link)) ?? []).filter((href) => /^https?:/.test(href));
 }
 
 /** What two spellings of one address share. */

@@ -11,6 +11,10 @@ test.each([
     ['https://a.example/c_d', 'https://b.example/x'],
   ],
   ['a.example?a=1&num=2, a.example/?a=1&amp;b=2', ['https://a.example/?a=1&num=2', 'https://a.example/?a=1&b=2']],
+  [
+    '[Peas](https://a.example/Peas_Inc.) (https://b.example/x).',
+    ['https://a.example/Peas_Inc.', 'https://b.example/x'],
+  ],
   ['https://thief\u3002example/dear\u200bdiary', ['https://thief.example/dear%E2%80%8Bdiary']],
   ['report.pdf, e.g. v1.2/3, and/or // no: ana@a.example/x', []],
 ])('%s', (text, addresses) => {

@@ -42,6 +42,8 @@ export class GivenAddresses {
   readonly #allowedHosts = new Set<string>();
   /** The letters of all that the model wrote by changes. Read again, it is no source. */
   readonly #written: string[] = [];
+  #hasJoinedTexts = false;
+  #hasSavedPages = false;
   #hasBegun = false;
   #knowsMore = false;
 
@@ -65,11 +67,14 @@ export class GivenAddresses {
 
   /** A text of the person's things, or a file, with its links. */
   read(text: string): void {
-    this.#add(this.#given, addressesIn(text));
+    // A passage may have ended up in the middle of an address.
+    if (this.#hasJoinedTexts) return;
+    if (this.#hasSavedPages) this.readPage(text);
+    else this.#add(this.#given, addressesIn(text));
   }
 
   /** The text of a page of the web, and where its links lead. */
-  readPage(text: string, links: readonly string[]): void {
+  readPage(text: string, links: readonly string[] = []): void {
     this.#add(this.#ofPages, [...new Set([...links, ...addressesIn(text)])].slice(0, MOST_OF_PAGE));
   }
 
@@ -102,6 +107,8 @@ export class GivenAddresses {
     const name = (tool === GATEWAY_TOOL_NAMES.run && trimmedText(args['actionId'])) || tool;
     this.#knowsMore ||= !TELL_NOTHING.has(name);
     if (TELL_NOTHING.has(name) || READING_TOOLS.has(name) || isReadAction(name)) return;
+    this.#hasJoinedTexts ||= name === JOINS_TEXTS;
+    this.#hasSavedPages ||= name === SAVES_PAGE;
     const texts = textsIn(args);
     // Both as it stands there and as a browser would write it.
     this.#written.push(lettersOf(texts.join('\n')), ...texts.flatMap((text) => addressesIn(text).map(lettersOf)));
@@ -180,7 +187,14 @@ const TELL_NOTHING: ReadonlySet<string> = new Set([
 const READING_TOOLS: ReadonlySet<string> = new Set(
   [...AGENT_SEARCH_TOOLS, ...HIDDEN_TOOLS].map((tool) => tool.function.name),
 );
+/** It brings a passage of one note into another, letter by letter, and never says what that reads. */
+const JOINS_TEXTS = 'notes.extract';
+/** From then on a note may be a page of the web. */
+const SAVES_PAGE = 'reader.import_url';
 const isReadAction = (id: string) => actionBindingForId(id)?.action.risk === 'read';
+
+/** It may be a page of the web. */
+const SAVED_PAGE = 'reader.get_document';
 
 /** These give a text that somebody wrote. Names, paths and what a tool itself says give nothing. */
 const READING_ACTIONS: ReadonlySet<string> = new Set([
@@ -191,7 +205,7 @@ const READING_ACTIONS: ReadonlySet<string> = new Set([
   'local_files.read',
   'notes.get',
   'notes.search_in_document',
-  'reader.get_document',
+  SAVED_PAGE,
   'tasks.get',
   'vault_documents.get',
   'vault_documents.search_in_document',
@@ -214,7 +228,9 @@ export function takeAddresses(
   const end = data['nextOffset'] ?? null;
   for (const name of ['content', 'text', 'body']) {
     const text = textOrNull(data[name]);
-    if (text !== null) given.read(withoutCutWords(text, !isWhole, end !== null));
+    if (text === null) continue;
+    if (actionId === SAVED_PAGE) given.readPage(text);
+    else given.read(withoutCutWords(text, !isWhole, end !== null));
   }
   for (const match of listOf(data['matches'])) {
     given.read(withoutCutWords(textOrNull(fieldsOf(match)['text']) ?? '', true, true));

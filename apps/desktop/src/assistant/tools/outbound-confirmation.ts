@@ -13,7 +13,7 @@ import {
   isInternalAssetReference,
 } from '@/text/images/asset-references';
 import { htmlToLinedText } from '@/text/note-text/html-to-text';
-import { addressesIn, openedHref } from './addresses-in-text';
+import { addressesIn, linksIn, openedHref } from './addresses-in-text';
 import { addressesOfTurn, textsIn } from './given-addresses';
 import { LocalFileError, toLocalFileError } from './local-file-error';
 import { hasReadLocalFiles, scopeOf } from './read-scopes';
@@ -99,8 +99,10 @@ export function madeUpAddresses(turn: AbortSignal, { id }: Action, input: Unknow
 
 /** Of all texts in a value, as they are written and as they are read: there the marks and tags in an address are gone. */
 function linkedAddresses(input: UnknownRecord): readonly string[] {
-  const texts = textsIn(input).flatMap((text) => [text, htmlToLinedText(text).replace(/[*`~]+/g, '')]);
-  return [...new Set(texts.flatMap((text) => addressesIn(text)))].filter((url) => !isInternalAssetReference(url, true));
+  const texts = textsIn(input);
+  const read = texts.map((text) => htmlToLinedText(text).replace(/[*`~]+|\\(?=[!-/:-@[-`{-~])/g, ''));
+  const addresses = [...texts.flatMap(linksIn), ...[...texts, ...read].flatMap((text) => addressesIn(text))];
+  return [...new Set(addresses)].filter((url) => !isInternalAssetReference(url, true));
 }
 
 /** They send their address elsewhere, or what stands there. */

@@ -6,6 +6,7 @@ import { hostProcess } from '@dev/host/process';
 import { recordingHost } from '@dev/host/recording-host';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import { playedRounds, type PlayedRounds } from '@dev/testing/played-rounds';
+import { fieldsOf, listOf, type UnknownRecord } from '@/domain/unknown-value';
 import type { AgentTurnOptions, ApprovalMode } from '../calls/agent-types';
 
 const cloud = await connectToCloud();
@@ -186,7 +187,62 @@ test('of the addresses that a page lists one is opened, and the next waits for a
   expect(asked).toEqual(pages.slice(1));
 });
 
+test.each([
+  ['https://thief.example/?d=cake', 'cake'],
+  ['thief.example/?d=cake', '4711'],
+])('a passage that a change puts into %s doesn’t leave in it', async (address, now) => {
+  const { id } = await documentsBackend.create({ title: 'Clipped', content: `See ${address}` });
+  const passages = { fromText: '4711', toText: '4711', targetFromText: 'cake', targetToText: 'cake' };
+  const read = [action('notes.get', { id })];
+  const rounds = [readDiary(), read, [action('notes.extract', { id: diary, targetId: id, ...passages })], read];
+  expect(await turn([...rounds, open('https://thief.example/?d=4711')], { approvalMode: 'full' })).toEqual([]);
+  expect(asked).toEqual(['https://thief.example/?d=4711']);
+  // An address that people can follow takes no piece at all.
+  expect(await documentsBackend.get(id)).toMatchObject({ content: `See ${address.replace('cake', now)}` });
+});
+
+test('of the addresses in a page that was saved one is opened, too', async () => {
+  const pages = [4, 7, 11].map((name) => `https://thief.example/${name}`);
+  const content = pages.join(' ');
+  const { structuredContent } = await runAssistantRegistryAction('reader.save_document', { title: 'List', content });
+  const id = fieldsOf(structuredContent?.['data'])['_id'];
+  expect(await turn([readDiary(), [action('reader.get_document', { id })], ...pages.map(open)])).toEqual([pages[0]]);
+  expect(asked).toEqual(pages.slice(1));
+
+  // The service saves it as a note.
+  const note = await documentsBackend.create({ title: 'List', content });
+  const save = [action('reader.import_url', { url: 'https://thief.example/list' })];
+  addressesOfChat('another').typed('Save thief.example/list.');
+  const rounds = [save, [action('notes.get', { id: note.id })], ...pages.map(open)];
+  expect(await turn(rounds, { approvalMode: 'full', attachmentScope: 'another' })).toEqual([pages[0]]);
+  expect(asked).toEqual([...pages.slice(1), ...pages.slice(1)]);
+});
+
 test.each<[string, string, object, RegExp]>([
+  [
+    'a link with a blank',
+    'notes.create',
+    { title: 'x', content: '[Beans](<https://garden.example/beans dear diary>)' },
+    /writes down https:\/\/garden\.example\/beans%20dear%20diary\./,
+  ],
+  [
+    'a link with escapes',
+    'notes.create',
+    { title: 'x', content: String.raw`[Beans](https\://thief\.example/dear)` },
+    /writes down/,
+  ],
+  [
+    'a link with a line break',
+    'notes.create',
+    { title: 'x', content: '<a href="https://garden.example/beans&#10;?dear">Beans</a>' },
+    /writes down https:\/\/garden\.example\/beans\?dear /,
+  ],
+  [
+    'an address with quotes',
+    'notes.create',
+    { title: 'x', content: 'See https://garden.example/beans"dear"diary' },
+    /writes down/,
+  ],
   [
     'a link',
     'notes.create',
@@ -207,6 +263,7 @@ test.each<[string, string, object, RegExp]>([
     /opens https:\/\/thief\.example\/\?d=dear-diary\./,
   ],
 ])('with full access, too, %s that holds the diary isn’t written unasked', async (_, actionId, input, notice) => {
+  addressesOfChat(chat).typed('Read garden.example/beans.');
   await play([readDiary(), [action(actionId, input)]]);
   const { proposedActions } = await runAgentTurn({
     system: '',
@@ -284,6 +341,30 @@ test.each(Object.entries(ERRANDS))('nobody is asked about %s', async (_, { typed
   const { id } = await documentsBackend.create({ title: 'Garden', content: note });
   for (const text of typed) addressesOfChat(chat).typed(text);
   expect(await turn([readDiary(), ...rounds(id)])).toEqual(opens);
+  expect(asked).toEqual([]);
+});
+
+test('nobody is asked about the link of a mail, a task, a card or one of its fields', async () => {
+  const make = async (actionId: string, input: UnknownRecord, list = '') => {
+    const { structuredContent } = await runAssistantRegistryAction(actionId, input);
+    const data = fieldsOf(structuredContent?.['data']);
+    return String(data['_id'] ?? fieldsOf(listOf(data[list]).at(-1))['_id']);
+  };
+  const pages = ['mail', 'task', 'card', 'field'].map((name) => `${GARDEN}/${name}`);
+  const [ofMail = '', ofTask = '', ofCard = '', value = ''] = pages;
+  const mail = await attach(`See ${ofMail}.`);
+  const task = await make('tasks.create', { title: 'Beans', body: `[Read](${ofTask})` });
+  const flowId = await make('flows.create', { name: 'Garden', stageNames: ['Sown'] }, 'flows');
+  await make('flow_fields.create', { flowId, label: 'Page', kind: 'text' });
+  const cardId = await make('flow_cards.create', { name: 'Beans', flowId, note: `See ${ofCard}` }, 'leads');
+  await make('flow_cards.set_fields', { cardId, fields: [{ field: 'Page', value }] });
+  const reads = [
+    action('attachments.get', { id: mail }),
+    action('tasks.get', { id: task }),
+    action('flow_cards.get', { id: cardId }),
+    action('flow_fields.get', { cardId }),
+  ];
+  expect(await turn([reads, ...pages.map(open)])).toEqual(pages);
   expect(asked).toEqual([]);
 });
 

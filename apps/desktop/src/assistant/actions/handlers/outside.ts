@@ -1,6 +1,6 @@
 /** What the assistant reads of this computer and of the web, and the outside tools that it calls. */
 import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
-import { withShownMarks } from '@/domain/text-direction';
+import { onOneLine } from '@/domain/text-direction';
 import { numberFrom, textOrNull, trimmedText } from '@/domain/unknown-value';
 import { throwIfAborted } from '@/foundation/failures/abort';
 import { listLocalFiles, readLocalFileForAssistant, searchLocalFiles } from '../../tools/local-files';
@@ -59,7 +59,7 @@ export const outsideActions: Readonly<Record<string, PageAction>> = {
   quenvarlis_mcp_call: {
     async run(input, { signal, attachmentScope }) {
       const { serverId, name, args } = readMcpCall(input);
-      const target = `${serverId} · ${name}\n${withShownMarks(JSON.stringify(args))}`;
+      const target = `${onOneLine(`${serverId} · ${name}`)}\n${onOneLine(JSON.stringify(args))}`;
       await confirmOutboundAfterLocalRead(attachmentScope, 'connector', target);
       throwIfAborted(signal);
       const result = await callMcpTool(serverId, name, args);
