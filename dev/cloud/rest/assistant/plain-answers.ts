@@ -14,9 +14,15 @@ function newColor(asked: string): string {
   return `Sure! ${color}.`;
 }
 
-/** A section for each paragraph of a transcript. */
+/** More than these, and a small model forgets the rest. */
+const MOST_SECTIONS = 5;
+
+/** A section for each paragraph of a transcript, the first of which needs no heading. */
 function inSections(asked: string): string {
   const [, transcript = ''] = asked.split('Transcript:\n\n');
-  const sections = transcript.split(/\n{2,}/).map((content, index) => ({ heading: `Part ${index + 1}`, content }));
+  const sections = transcript
+    .split(/\n{2,}/)
+    .slice(0, MOST_SECTIONS)
+    .map((content, index) => ({ heading: index > 0 ? `Part ${index}` : '', content }));
   return `Here it is:\n${JSON.stringify({ title: 'What was said', sections, corrections: [] })}`;
 }

@@ -37,10 +37,12 @@ function parseEditorialSections(answer: string) {
   const sections = listOf(given)
     .map(fieldsOf)
     .map((section) => ({ heading: trimmedText(section['heading']), content: trimmedText(section['content']) }))
-    .filter(({ heading, content }) => heading !== '' && content !== '');
-  if (sections.length === 0) throw new Error('The selected AI engine returned no usable editorial sections.');
+    .filter(({ heading, content }) => heading !== '' || content !== '');
+  if (sections.every(({ content }) => content === ''))
+    throw new Error('The selected AI engine returned no usable editorial sections.');
   const name = trimmedText(title);
-  const parts = sections.map(({ heading, content }) => `## ${heading}\n\n${content}`);
+  // What stands above the first heading of a text has none, and a heading may have only further ones below it.
+  const parts = sections.flatMap(({ heading, content }) => [heading && `## ${heading}`, content].filter(Boolean));
   return {
     title: name,
     sections,

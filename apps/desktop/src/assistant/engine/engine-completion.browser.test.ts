@@ -64,7 +64,7 @@ test('the colour of a tag and the sections of a note come from the engine that w
   const pass = await suggestEditorialPass('We walked.\n\nThen it rained.', 'en', 'A walk');
   expect(pass).toMatchObject({
     title: 'What was said',
-    markdown: '# What was said\n\n## Part 1\n\nWe walked.\n\n## Part 2\n\nThen it rained.',
+    markdown: '# What was said\n\nWe walked.\n\n## Part 1\n\nThen it rained.',
   });
   expect(asked()).toBe(before + 2);
 

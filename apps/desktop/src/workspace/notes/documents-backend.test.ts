@@ -237,6 +237,18 @@ test('an editorial pass keeps the text before it, and never writes over what cam
   expect((await notes.get(id)).content).toBe('written meanwhile');
 });
 
+test('a polished text that lacks a passage isn’t applied, and the person reads which', async () => {
+  const { notes } = await signIn();
+  const { registerEditorialPass } = await import('./cloud-documents');
+  const { useNotificationsStore } = await import('@/foundation/failures/notifications');
+  const content = 'We walked to the lake and swam.\n\nThen it rained.';
+  const { id } = await notes.create({ title: 'Plan', content });
+  registerEditorialPass(async () => ({ title: 'Rain', markdown: '## Rain\n\nThen it rained.' }));
+  expect(await notes.editorialPass(id, { apply_to_document: true })).toMatchObject({ applied: false });
+  expect(await notes.get(id)).toMatchObject({ title: 'Plan', content });
+  expect(useNotificationsStore.getState().items[0]?.message).toContain('“We walked to the lake and swam.”');
+});
+
 test('what is too large besides its text is not sent, and a note without a title gets one', async () => {
   const { notes } = await signIn();
   await expect(notes.create({ title: 'x', content: '', icon: 'x'.repeat(1_040_000) })).rejects.toThrow('too large');

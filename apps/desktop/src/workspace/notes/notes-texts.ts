@@ -16,6 +16,10 @@ export const notesTexts = {
     'Your draft was preserved in version history to avoid replacing another version. You can keep writing.',
     'Tu borrador se conservó en el historial para evitar sustituir otra versión. Puedes seguir escribiendo.',
   ],
+  'notes.polishedTextLacks': [
+    'The note stays as it was: the new version would have left out “{passage}”.',
+    'La nota queda como estaba: la nueva versión habría omitido «{passage}».',
+  ],
 
   // Passages that the person and the assistant both changed
   'notes.assistantConcurrentConflict': [

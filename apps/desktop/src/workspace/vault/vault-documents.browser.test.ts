@@ -73,6 +73,22 @@ test('a save changes what the person changed, and keeps what the editor never sa
   expect(await vault.read('Plan.md')).toMatch(/^---\nquenvarlis-id: "?qn_1"?\nquenvarlis-width: wide\n---\nOnly text$/);
 });
 
+test('new headings come into a file only when nothing goes out of it', async () => {
+  const { registerEditorialPass } = await import('../notes/cloud-documents');
+  const content = '---\na: 1\n---\nWe walked to the lake and swam.\n\n![](lake.png)';
+  const { id } = await documentsBackend.create({ title: 'Walk', content, folder_id: 'vaultdir:' });
+  const pass = async (markdown: string) => {
+    registerEditorialPass(async () => ({ title: 'Lake', markdown }));
+    return documentsBackend.editorialPass(id, { apply_to_document: true });
+  };
+  expect(await pass('## Lake\n\nWe walked to the lake and swam.')).toMatchObject({ applied: false });
+  expect([await vault.read('Walk.md'), messages()[0]]).toEqual([content, expect.stringContaining('“lake.png”')]);
+  const whole = '## Lake\n\nWe walked to the lake and swam.\n\n![](lake.png)';
+  expect(await pass(whole)).toMatchObject({ applied: true });
+  expect(await vault.read('Walk.md')).toBe(`---\na: 1\n---\n${whole}`);
+  useNotificationsStore.getState().clear();
+});
+
 test('what is typed while a note gets another name lands in it, and not in a new note of the old name', async () => {
   const { id } = await documentsBackend.create({ title: 'Draft', content: 'One', folder_id: 'vaultdir:' });
   const [renamed] = await Promise.all([

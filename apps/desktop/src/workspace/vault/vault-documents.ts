@@ -23,6 +23,7 @@ import { isFileNameTooLong, sanitizeFileName } from '../files/file-name';
 import { suggestEditorialPass } from '../notes/cloud-documents';
 import { rememberDocumentIdAlias } from '../notes/document-id-alias';
 import type { VaultDocuments } from '../notes/documents-backend';
+import { isPolishedTextWhole } from '../notes/polished-text';
 import type { DocumentCreate, DocumentPatch, DocumentRow } from '../notes/rows/document-row';
 import type { DocumentVersionRow } from '../notes/rows/version-row';
 import {
@@ -132,7 +133,9 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
     const markdown = textOrNull(answer['markdown']);
     // A text whose front matter never ends can't take another body.
     const canApply = envelope.state !== 'unterminated' && markdown !== null;
-    if (!options.apply_to_document || !canApply) return { ...answer, applied: false };
+    if (!options.apply_to_document || !canApply || !isPolishedTextWhole(text, markdown)) {
+      return { ...answer, applied: false };
+    }
     await updateNote(id, {
       content: joinDocumentText(envelope, prefs, markdown),
       based_on: note.content,
