@@ -1,10 +1,10 @@
 /** Any other text as a proposal for a note, with what a panel beside it would tell and do. */
 import type { Node } from '@milkdown/kit/prose/model';
+import type { EditorView } from '@milkdown/kit/prose/view';
 import { type ChangeEvent, useEffect, useRef, useState } from 'react';
 import { propose } from '@/editor/plugins/review/propose';
 import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle';
-import { acceptReviewHunk, clearReview, rejectReviewHunk } from '@/editor/plugins/review/landing/apply-review';
-import { leadingHunks } from '@/editor/plugins/review/hunk-groups';
+import { ReviewPanel } from '@/editor/plugins/review/panel/ReviewPanel';
 import { setPreviewFocus, setRearrangeSections } from '@/editor/plugins/review/preview/preview-focus';
 import { keptTextChanged } from '@/editor/plugins/review/preview/preview-selection';
 import { applyFailed, reviewEnded } from '@/editor/plugins/review/review-events';
@@ -12,8 +12,6 @@ import {
   type ReviewGroup,
   type ReviewHunk,
   type ReviewMeta,
-  type ReviewViewMode,
-  reviewStateOf,
   withReviewMeta,
 } from '@/editor/plugins/review/review-model';
 import { summaryChanged } from '@/editor/plugins/review/summary/published-summary';
@@ -74,19 +72,13 @@ const KINDS: readonly { value: ProposalKind; label: string }[] = [
 ];
 type ReviewSet = Extract<ReviewMeta, { kind: 'set' }>;
 
-const MODES: readonly { value: ReviewViewMode; label: string }[] = [
-  { value: 'inline', label: 'Inline' },
-  { value: 'document', label: 'Document' },
-  { value: 'compare', label: 'Compare' },
-  { value: 'result', label: 'Result' },
-];
-
 export default function ReviewPage() {
   const note = useRef<EditorHandle>(null);
   const [saved, setSaved] = useState(NOTE);
   const [proposed, setProposed] = useState(PROPOSED);
   const [kind, setKind] = useState<ProposalKind>('changes');
   const [isEditable, setEditable] = useState(true);
+  const [ready, setReady] = useState<EditorView | null>(null);
   const view = () => (note.current ? getHandleView(note.current) : null);
   const start = () => {
     const editor = view();
@@ -124,12 +116,14 @@ export default function ReviewPage() {
         </Button>
         <Checkbox label="Can be edited" checked={isEditable} onChange={setEditable} />
       </div>
-      <Panel view={view} />
+      <Told />
+      <ReviewPanel view={ready} />
       <NoteEditor
         ref={note}
         content={saved}
         readOnly={!isEditable}
         onChange={setSaved}
+        onEditorReady={(editor) => setReady(editor.view)}
         onCrashJournalTransaction={() => true}
         onCrashJournalCompact={() => true}
       />
@@ -161,8 +155,8 @@ function organised(set: ReviewSet, doc: Node): ReviewSet {
   return { ...set, hunks, review: set.review && { ...set.review, reviewPlan: { groups } } };
 }
 
-/** Decides on all that is left, also where the note is hidden and carries no buttons. */
-function Panel({ view }: { readonly view: () => ReturnType<typeof getHandleView> }) {
+/** What a review tells whoever is around it. */
+function Told() {
   const [summary, setSummary] = useState(NO_REVIEW_SUMMARY);
   const [told, setTold] = useState('');
   const [kept, setKept] = useState('');
@@ -175,38 +169,9 @@ function Panel({ view }: { readonly view: () => ReturnType<typeof getHandleView>
     ];
     return () => stops.forEach((stop) => stop());
   }, []);
-  const decideAll = (decide: typeof acceptReviewHunk | typeof rejectReviewHunk) => {
-    const editor = view();
-    if (!editor) return;
-    for (const { id } of leadingHunks(reviewStateOf(editor.state)?.hunks ?? [])) decide(editor, id);
-  };
-  const giveUp = () => {
-    const editor = view();
-    if (editor) clearReview(editor, { explicit: true });
-  };
-  const show = (mode: ReviewViewMode) => {
-    const editor = view();
-    editor?.dispatch(withReviewMeta(editor.state.tr, { kind: 'set-view-mode', mode }));
-  };
   return (
-    <section aria-label="Panel" className="review-panel">
-      <p role="status">
-        {summary.pending} to decide. {told}
-      </p>
-      {summary.pending > 0 && (
-        <div className="buttons">
-          <Button size="sm" onClick={() => decideAll(acceptReviewHunk)}>
-            Take all
-          </Button>
-          <Button size="sm" variant="outline" onClick={() => decideAll(rejectReviewHunk)}>
-            Leave all
-          </Button>
-          <Button size="sm" variant="ghost" onClick={giveUp}>
-            Give up
-          </Button>
-          <SegmentedControl label="Shown as" size="sm" items={MODES} value={summary.viewMode} onChange={show} />
-        </div>
-      )}
+    <section aria-label="Told" className="review-told">
+      <p role="status">{told}</p>
       {summary.groups.map(({ id, title, before, after }) => (
         <p key={id}>
           {title}: “{before}” → “{after}”

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { isVaultId } from '@host-shared/vault-ids';
 import { dropContentOrigin } from '@/assistant/actions/content-origin';
 import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle';
+import { ReviewPanel } from '@/editor/plugins/review/panel/ReviewPanel';
 import { EditorFrame } from '@/editor/session/EditorFrame';
 import { takeMeetings } from '@/recordings/meeting/meeting-panel';
 import { Button } from '@/ui/Button';
@@ -94,6 +95,7 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
           </Button>
         </p>
       )}
+      <ReviewPanel view={view} />
       <EditorFrame
         ref={handle}
         documentId={note.id}

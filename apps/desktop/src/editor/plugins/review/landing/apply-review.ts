@@ -11,6 +11,7 @@ import { endComposition } from '../../../document/changes';
 import { applyReviewHunks, isFormatOnly } from './apply-hunks';
 import { type ApplyStep, failed, type ReviewApplyResult, type ReviewFailureCode, withReceipt } from './apply-result';
 import { decide, endReview } from '../decisions';
+import { leadingHunks } from '../hunk-groups';
 import { dispatchReview } from './land-change';
 import { applyFailed, reviewCleared } from '../review-events';
 import { heldApply, holdReview, nextReviewGeneration, reviewConflict } from '../review-hold';
@@ -50,6 +51,25 @@ export function acceptReviewHunk(view: EditorView, id: string): ReviewApplyResul
   if (whole) return finish(attempt, accepted, whole);
   const written = accepted.filter((one) => one === hunk || canGoAlong(one));
   return finish(attempt, written, applyReviewHunks(view, attempt.state, written));
+}
+
+/** Takes all that is left, at once where that is possible. Choices between two versions stay open. */
+export function acceptReview(view: EditorView): ReviewApplyResult {
+  if (view.composing) endComposition(view);
+  const attempt = attemptOn(view);
+  const held = heldApply(view);
+  if (held) return deferredResult(attempt, held);
+  const { hunks } = attempt.state;
+  const refusal = hunks.length === 0 ? MISSING : refusalOf(view, undefined);
+  if (refusal) return finish(attempt, [], refusal);
+  const whole = applyWholeProposal(view, attempt.state);
+  if (whole) return finish(attempt, hunks, whole);
+  const written = hunks.filter(canGoAlong);
+  const together = applyReviewHunks(view, attempt.state, written);
+  if (together.status !== 'failed') return finish(attempt, written, together);
+  // One that can't be taken holds up no other.
+  const results = [...leadingHunks(written)].map(({ id }) => acceptReviewHunk(view, id));
+  return results.findLast(({ applied }) => !applied) ?? results.at(-1) ?? finish(attempt, [], together);
 }
 
 /** The note doesn't change. */

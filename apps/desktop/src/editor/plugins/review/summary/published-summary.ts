@@ -12,6 +12,11 @@ export const viewSummaryChanged = reviewEvent<{ readonly view: EditorView; reado
 const summaries = new Map<EditorView, ReviewSummary>();
 let published = NO_REVIEW_SUMMARY;
 
+/** Of one editor. */
+export function summaryOf(view: EditorView | null): ReviewSummary {
+  return (view && summaries.get(view)) ?? NO_REVIEW_SUMMARY;
+}
+
 export function publishSummary(view: EditorView, summary: ReviewSummary): void {
   if (isSame(summaries.get(view) ?? NO_REVIEW_SUMMARY, summary)) return;
   summaries.delete(view);

@@ -27,4 +27,20 @@ export const reviewTexts = {
   'editor.review.previewKeys': [ENGLISH.previewKeys, 'Escape lo rechaza.'],
   'editor.review.originalDocument': [ENGLISH.originalDocument, 'Documento original'],
   'editor.review.proposedDocument': [ENGLISH.proposedDocument, 'Documento propuesto'],
+
+  // The panel beside the note
+  'editor.review.panel': ['Proposed changes', 'Cambios propuestos'],
+  'editor.review.pending': ['{n} proposed changes', '{n} cambios propuestos'],
+  'editor.review.pending#one': ['{n} proposed change', '{n} cambio propuesto'],
+  'editor.review.acceptAll': ['Accept all', 'Aceptar todo'],
+  'editor.review.rejectAll': ['Reject all', 'Rechazar todo'],
+  'editor.review.shownAs': ['Shown as', 'Se muestra como'],
+  'editor.review.showInNote': ['In the note', 'En la nota'],
+  'editor.review.showDocument': ['Before and after', 'Antes y después'],
+  'editor.review.showCompare': ['Side by side', 'Lado a lado'],
+  'editor.review.showResult': ['Result', 'Resultado'],
+  'editor.review.notApplied': [
+    'Not every change could be put into the note. What is still proposed isn’t in it.',
+    'No se pudieron poner todos los cambios en la nota. Lo que sigue propuesto no está en ella.',
+  ],
 } as const satisfies TextTable;
