@@ -157,16 +157,18 @@ export const automationRuleSchema = object(
 
 // Notes and tasks
 
-export const noteMetadataSchema = object(
-  {
-    id: text(1, 4000),
-    title: text(0, 500),
-    totalChars: integer({ minimum: 0 }),
-    source: text(0, 100),
-    updatedAt: text(0, 100),
-  },
-  ['id', 'title', 'totalChars'],
-);
+const noteMetadata = {
+  id: text(1, 4000),
+  title: text(0, 500),
+  totalChars: integer({ minimum: 0 }),
+  source: text(0, 100),
+  updatedAt: text(0, 100),
+};
+
+export const noteMetadataSchema = object(noteMetadata, ['id', 'title', 'totalChars']);
+
+/** For lists that read no texts, and so don't know how long these are. */
+export const fileMetadataSchema = object(noteMetadata, ['id', 'title']);
 
 /** A note property with its value. */
 export const propertyFieldSchema = object(

@@ -20,7 +20,7 @@ import { type ApiProviders, createApiProviders } from './services/api-providers'
 import { TOOLS } from './tool-families';
 import { asTool } from './tool-names';
 
-export { mayHaveLanded, reconcilesByRequestId } from './execution-ledger';
+export { mayHaveLanded, reconcilesByRequestId, runOnce } from './execution-ledger';
 export { preserveWriteReceipt } from './results/tool-result';
 
 export interface ConnectorOptions {

@@ -56,6 +56,6 @@ test.each([
     return { state: 'started' };
   };
   const run = { actionId, requestId: 'request-1', input: {}, handlerBackend };
-  expect(await runOnce({ query: async () => null, mutation }, run, async () => result)).toBe(result);
+  expect(await runOnce({ mutation }, run, async () => result)).toBe(result);
   expect(calls).toEqual(['begin', recorded]);
 });

@@ -29,7 +29,7 @@ export interface LedgeredRun extends WriteRun {
  * knows, and gives what it would have answered.
  */
 export async function runOnce(
-  { mutation }: BackendCaller,
+  { mutation }: Pick<BackendCaller, 'mutation'>,
   run: LedgeredRun,
   dispatch: () => Promise<ToolResult>,
   findLanded: () => Promise<ToolResult | undefined> = async () => undefined,

@@ -4,7 +4,7 @@
  */
 import { action } from '../action';
 import { either, integer, matching, object, text } from '../json-schema';
-import { noteMetadataSchema, offsetPageSchema } from '../schemas';
+import { fileMetadataSchema, offsetPageSchema } from '../schemas';
 
 const local = {
   domain: 'vault_documents',
@@ -34,7 +34,7 @@ export const vaultDocumentActions = [
         cursor: integer({ minimum: 0 }, 'Zero-based cursor returned as nextCursor by the previous page.'),
         limit: integer({ minimum: 1, maximum: 40 }, 'Maximum documents in this page.'),
       }),
-      outputSchema: object({ data: offsetPageSchema(noteMetadataSchema) }, ['data']),
+      outputSchema: object({ data: offsetPageSchema(fileMetadataSchema) }, ['data']),
       authNotes: 'Desktop-only because the files live in vaults mounted on this device.',
     };
   }),

@@ -65,8 +65,11 @@ export function documentListPage<Item>(items: readonly Item[], { cursor, limit }
   };
 }
 
+/** Of some notes only the name was read. */
+type ListedNote = Omit<ReadableNote, 'content'> & Partial<Pick<ReadableNote, 'content'>>;
+
 /** The same for notes: who they are, in as many rows as fit. */
-export function documentMetadataListPage(documents: readonly ReadableNote[], { cursor, limit }: PageArguments) {
+export function documentMetadataListPage(documents: readonly ListedNote[], { cursor, limit }: PageArguments) {
   const asked = documentListPage(documents, { cursor, limit });
   const identities = asked.items.map(documentIdentity);
   for (let count = identities.length; ; count -= 1) {
@@ -83,17 +86,18 @@ export const fitsPage = (page: object) => JSON.stringify(page, null, 2).length <
 export interface DocumentIdentity {
   readonly id: string;
   readonly title: string;
-  readonly totalChars: number;
+  /** Undefined where the text wasn't read: 0 would say that there is none. */
+  readonly totalChars?: number;
   readonly source?: string;
   readonly updatedAt?: string;
 }
 
-function documentIdentity(document: ReadableNote): DocumentIdentity {
+function documentIdentity(document: ListedNote): DocumentIdentity {
   const { source, updatedAt, updated_at } = fieldsOf(document);
   return {
     id: document.id,
     title: cutText(document.title, TITLE_CHARS),
-    totalChars: document.content.length,
+    ...(document.content !== undefined && { totalChars: document.content.length }),
     ...detail('source', source),
     ...detail('updatedAt', updatedAt || updated_at),
   };

@@ -27,6 +27,8 @@ export interface PageAction {
    * `totalChars`: without these the turn can't put a new text in its place.
    */
   readonly run: (input: UnknownRecord, context: PageActionContext) => Promise<unknown>;
+  /** Under one request the write is done once, and answers the same again. What it answers is short, for it is kept. */
+  readonly isDoneOnce?: true;
   /** Runs before anything is locked, and may take long. */
   readonly prepare?: (input: UnknownRecord, context: PreparationContext) => Promise<unknown>;
   /** Takes back what was prepared, when the action wasn't carried out. */

@@ -41,3 +41,34 @@ test('a file that another program changed since it was read keeps its text, and 
   expect(editor.isGone).toBe(true);
   await expect(vault.read('Garden.md')).rejects.toThrow();
 });
+
+test('what is written into a vault is told as done, and a repeated request does it once', async () => {
+  const done = { applied: true, persisted: true, verified: true };
+  const create = (title: string, requestId = 'r1') =>
+    run('vault_documents.create', {
+      folderId: 'vaultdir:',
+      title,
+      content: '---\na: 1\n---\nSand',
+      request_id: requestId,
+    });
+  const [first, again] = [await create('Sea'), await create('Sea')];
+  expect(dataOf(first)).toMatchObject({ title: 'Sea', totalChars: 17, ...done });
+  expect(dataOf(again)).toEqual(dataOf(first));
+  await expect(vault.read('Sea 2.md')).rejects.toThrow();
+  expect(await create('Bay')).toMatchObject({
+    isError: true,
+    content: [{ text: expect.stringMatching('different input') }],
+  });
+  expect(dataOf(await create('Sea', 'r2'))).toMatchObject({ title: 'Sea 2', ...done });
+  const [{ id, ...listed }] = dataOf(await run('vault_documents.list', {}))['items'] as [{ id: string }];
+  expect(listed).not.toHaveProperty('totalChars');
+
+  const trash = () => run('vault_documents.trash', { id, request_id: 'r3' });
+  expect(dataOf(await trash())).toMatchObject(done);
+  expect(dataOf(await trash())).toMatchObject(done);
+  // What was refused may be tried again.
+  const rename = () => run('vault_documents.update', { id: 'vault:None.md', title: 'Some', request_id: 'r4' });
+  await expect(rename()).rejects.toThrow();
+  await vault.write('None.md', 'x');
+  expect(dataOf(await rename())).toMatchObject({ title: 'Some', ...done });
+});
