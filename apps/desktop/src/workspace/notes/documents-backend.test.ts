@@ -246,7 +246,7 @@ test('a polished text that lacks a passage isn’t applied, and the person reads
   registerEditorialPass(async () => ({ title: 'Rain', markdown: '## Rain\n\nThen it rained.' }));
   expect(await notes.editorialPass(id, { apply_to_document: true })).toMatchObject({ applied: false });
   expect(await notes.get(id)).toMatchObject({ title: 'Plan', content });
-  expect(useNotificationsStore.getState().items[0]?.message).toContain('“We walked to the lake and swam.”');
+  expect(useNotificationsStore.getState().items[0]?.message).toContain('“We walked to the lake and swam”');
 });
 
 test('what is too large besides its text is not sent, and a note without a title gets one', async () => {

@@ -15,3 +15,21 @@ export const rereads: Conversation = {
     })),
   ],
 };
+
+const listed = (text: string) =>
+  text
+    .trim()
+    .split(', ')
+    .map((item) => `* [ ] ${item}`)
+    .join('\n');
+
+export const makesList: Conversation = {
+  request: 'Make a check list of this note.',
+  rounds: [
+    () => ({ calls: [call('read_document')] }),
+    ({ results: [result] }) => ({
+      calls: [call('write_document', { text: listed(String(dataOf(result)['document'])) })],
+    }),
+    () => ({ calls: [call('finish', { summary: 'It is a list now.' })] }),
+  ],
+};
