@@ -43,6 +43,11 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const note = () => page.locator('.ProseMirror').first();
 const notices = () => page.getByRole('list', { name: 'Notices' });
 
+async function ask(request: string): Promise<void> {
+  await page.getByLabel('Your request').fill(request);
+  await page.keyboard.press('Enter');
+}
+
 async function open(title: string): Promise<void> {
   const row = page.getByRole('list', { name: 'Notes' }).getByRole('button').filter({ hasText: title }).first();
   await expect
@@ -73,10 +78,48 @@ test('a check list that the assistant proposes is accepted beside the note', asy
   await press('The service');
   await open('Shopping');
   await page.getByLabel('Work on the open note, for my review').check();
-  await page.getByLabel('Your request').fill('Make a check list of this note.');
-  await page.keyboard.press('Enter');
+  await ask('Make a check list of this note.');
   await press('Accept all');
   await expect.poll(() => textOf('Shopping.md').trim(), SOON).toBe('* [ ] Bread\n* [ ] cheese\n* [ ] apples');
   await page.keyboard.press('Control+z');
   await expect.poll(() => textOf('Shopping.md').trim(), SOON).toBe('Bread, cheese, apples');
+});
+
+test('a request takes along the words that are selected in the note, and what it names', async () => {
+  await open('Walks');
+  await note().getByText('On day 3').click({ clickCount: 3 });
+  await press('Quote the selected words');
+  await press('Make notes to find');
+  await expect
+    .poll(async () => {
+      await page.getByLabel('Name something').fill('');
+      await page.getByLabel('Name something').fill('Answer the');
+      return page.getByRole('button', { name: 'Answer the stranger', exact: true }).count();
+    }, SOON)
+    .toBe(1);
+  await press('Answer the stranger');
+  await ask('What did I quote?');
+  const answer = page.getByLabel('Answer', { exact: true }).last();
+  await expect
+    .poll(() => answer.textContent(), SOON)
+    .toMatch(/^On day 3 .* swam\. and task "Answer the stranger" id=\w+$/);
+  await ask('What did I quote?');
+  await expect.poll(() => answer.textContent(), SOON).toBe('Nothing.');
+  await page.reload();
+  await open('Walks');
+  await expect.poll(() => page.locator('.turns blockquote').allTextContents(), SOON).toContain('@Answer the stranger');
+});
+
+test('the words that the guide has for the assistant stand in its line, or are sent', async () => {
+  await open('Walks');
+  await page.getByRole('link', { name: 'Guide' }).click();
+  await press('assistant_tasks');
+  const line = page.getByLabel('Your request');
+  await expect.poll(() => line.inputValue(), SOON).toMatch(/\w{3}/);
+  const words = await line.inputValue();
+  await line.fill('');
+  await page.getByRole('link', { name: 'Guide' }).click();
+  await press('summary');
+  await expect.poll(() => page.locator('.turns .request').last().textContent(), SOON).toMatch(/\w{3}/);
+  expect(await page.locator('.turns .request').last().textContent()).not.toBe(words);
 });

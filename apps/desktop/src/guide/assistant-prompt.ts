@@ -28,6 +28,11 @@ export function setPendingAssistantPrompt(
   pending = text === '' ? null : { text, send, ...(noteId !== undefined && { noteId }) };
 }
 
+/** For the window's shell, which shows the page of the notes with the assistant or without it. */
+export function hasPendingAssistantPrompt(): boolean {
+  return pending !== null;
+}
+
 /** For the assistant's panel, when it opens. */
 export function takePendingAssistantPrompt(): PendingAssistantPrompt | null {
   const taken = pending;

@@ -16,6 +16,10 @@ export const windowTexts = {
     '«{name}» no se adjuntó: ocupa más de {megabytes} MB.',
   ],
   'conversation.noRoom': ['There was no room for the rest.', 'No quedó espacio para el resto.'],
+  'conversation.quotesFull': [
+    'One request has no room for all that is quoted.',
+    'No cabe todo lo citado en una sola petición.',
+  ],
   'conversation.cancelled': ['Cancelled.', 'Cancelado.'],
   'conversation.unfinished': ['It is unfinished.', 'Está sin terminar.'],
 } satisfies TextTable;

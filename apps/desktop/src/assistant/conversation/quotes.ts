@@ -117,15 +117,16 @@ function quoteSourceLabel({ source, role, noteTitle = '', noteId, openNote }: As
   return `Nota «${title}»${noteId === undefined ? '' : ` [id ${noteId}]`}`;
 }
 
-/** As many excerpts as the characters allow. `used` is how many of them the texts took. */
+/** As many excerpts as the characters allow, none longer than `longest`. `used` is how many of them the texts took. */
 export function formatQuoteBlock(
   quotes: readonly AssistantQuote[],
   characters: number,
+  longest = LONGEST_EXCERPT,
 ): { readonly text: string; readonly used: number } {
   const lines: string[] = [];
   let used = 0;
   for (const [index, quote] of quotes.entries()) {
-    const room = Math.min(LONGEST_EXCERPT, characters - used);
+    const room = Math.min(longest, characters - used);
     if (room <= 0) break;
     const excerpt = quote.text.length <= room ? quote.text : `${cut(quote.text, room)}…`;
     // Three quotation marks in the text would end it early.

@@ -124,6 +124,7 @@ async function runTurn({ text: request, isTyped }: Said, goesOn = ''): Promise<v
     const given = addressesOfChat(chatKey);
     if (isAskedByPerson) given.typed(asked);
     given.read(useDocumentsStore.getState().currentDocument?.content ?? '');
+    if (kept.hasQuotes) given.begin({ isGivenMore: true, hasHistory: false });
     const aiTurnId = beginAssistantTurn(kept.sessionId);
     const { attachments = [], history = [], ...options } = optionsFor(asked, kept.history, aiTurnId);
     const pictures = await newPicturesOf(chatKey);

@@ -41,6 +41,7 @@ import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { reportError } from '@/foundation/failures/report-error';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { followChange } from './kept-decisions';
+import { quotedText, takeQuotes } from './quotes';
 
 // Where it is kept
 
@@ -102,8 +103,10 @@ export interface KeptTurn {
   readonly requestId: string;
   /** False where nothing can be kept. */
   readonly isKept: boolean;
-  /** What was said before, for the model. */
+  /** What was said before, and what the request quotes, for the model. */
   readonly history: string;
+  /** It quotes or names something of the person's. */
+  readonly hasQuotes: boolean;
   /** The session or chat to which the turn belongs. */
   readonly sessionId?: string;
   /** Under which an engine of the person's own continues it. */
@@ -124,20 +127,23 @@ export interface KeptTurn {
   }): void;
 }
 
-const fromPerson = (text: string) =>
-  createAssistantMessage({ role: 'user', speaker: 'You', provider: 'internal', text });
+const fromPerson = (text: string, quotes: AssistantMessage['quotes'] = []) =>
+  createAssistantMessage({ role: 'user', speaker: 'You', provider: 'internal', text, quotes });
 
 export async function keepRequest(text: string): Promise<KeptTurn> {
-  const request = fromPerson(text);
+  const quotes = takeQuotes();
+  const request = fromPerson(text, quotes);
   const noteId = openNoteId();
   const note = noteId === undefined ? undefined : followNote(noteId).note;
   const begun = note ? addToNote(note.noteId, request) : await addToOpenChat(request);
-  const { reply, chatId, ...known } = begun;
+  const { reply, chatId, history, ...known } = begun;
   let turn = newTurnRecord();
   let shown = '';
   return {
     requestId: request.id,
     isKept: reply !== undefined,
+    hasQuotes: quotes.length > 0,
+    history: [history, quotedText(quotes)].filter(Boolean).join('\n\n'),
     ...known,
     ...(chatId !== undefined && { sessionId: chatId }),
     keepRuntimeSession(id) {

@@ -12,14 +12,16 @@ export function keptTurns(messages: readonly AssistantMessage[], own: readonly S
     const begun = message.turn?.startedAt ?? message.createdAt;
     const asked = turns.findLastIndex(({ id, replyId }) => replyId === undefined && (times.get(id) ?? 0) <= begun);
     const request = turns[asked];
-    if (message.role === 'user') turns.push({ ...newTurn(message.text, message.id), isRunning: false });
+    const { id, text, quotes = [] } = message;
+    if (message.role === 'user') turns.push({ ...newTurn(text, id), quotes, isRunning: false });
     else if (request) turns[asked] = withReply(request, message);
     else turns.push(withReply({ ...newTurn('', message.id), isRunning: false }, message));
   }
   const known = new Set(messages.map(({ id }) => id));
   const shown = withAdded(turns, messages, new Set(own.map(({ id }) => id))).map((turn) => {
     const here = own.find(({ id }) => id === turn.id);
-    if (!here || here.isRunning || turn.replyId === undefined) return here ?? turn;
+    if (!here) return turn;
+    if (here.isRunning || turn.replyId === undefined) return { ...here, quotes: turn.quotes };
     return { ...turn, usage: here.usage, failure: here.failure };
   });
   // Nothing is kept without an account.

@@ -22,6 +22,12 @@ export const useOpening = create<{ readonly opening: Opening | null; readonly wa
   wanted: null,
 }));
 
+// The guide tries some features on the open note.
+useDocumentsStore.subscribe(({ currentDocument }, before) => {
+  const id = currentDocument?.id;
+  if (id !== before.currentDocument?.id) useUiStore.getState().setNoteOpen(id !== undefined, id);
+});
+
 export async function openNote(id: string): Promise<void> {
   useOpening.setState({ wanted: id });
   await store().loadDocument(id);

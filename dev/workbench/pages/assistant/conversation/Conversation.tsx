@@ -8,9 +8,11 @@ import { Files } from '../files/Files';
 import { say, stop, useConversation } from '@/window/conversation/conversation';
 import { useKeptMessages } from '@/window/conversation/keep';
 import { useDraft } from '@/window/conversation/use-draft';
+import { usePreparedWords } from '@/window/conversation/prepared-words';
 import { LongTasks } from './LongTasks';
 import { NoteSessions } from './NoteSessions';
 import { keptTurns } from '@/window/conversation/kept-turns';
+import { Quotes } from './Quotes';
 import { Turn } from './Turn';
 import { Surroundings } from './Surroundings';
 import './conversation.css';
@@ -18,6 +20,7 @@ import './conversation.css';
 export function Conversation() {
   const { turns, running, added } = useConversation();
   const messages = useKeptMessages();
+  usePreparedWords();
   return (
     <section className="conversation" aria-label="Conversation">
       <Surroundings />
@@ -44,6 +47,7 @@ export function Conversation() {
         </p>
       ))}
       <Files />
+      <Quotes />
       <Line isRunning={running !== null} />
     </section>
   );

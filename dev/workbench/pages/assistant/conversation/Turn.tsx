@@ -7,11 +7,13 @@ import { Icon } from '@/ui/Icon';
 import { MadeFiles } from '../files/Files';
 import { KeptActionButton, KeptTurnButtons } from './KeptTurnButtons';
 import { say } from '@/window/conversation/conversation';
+import { quote } from '@/window/conversation/quotes';
 import type { ShownCall, ShownTurn } from '@/window/conversation/shown-turn';
 
 export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
   const {
     request,
+    quotes,
     added,
     isRunning,
     answer,
@@ -27,6 +29,9 @@ export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
   } = turn;
   return (
     <li>
+      {quotes.map(({ id, source, text, noteTitle }) => (
+        <blockquote key={id}>{source === 'mention' ? `@${noteTitle}` : text.slice(0, 200)}</blockquote>
+      ))}
       {request && <p className="request">{request}</p>}
       {added.map(({ id, text }) => (
         <p key={id} className="request">
@@ -65,6 +70,16 @@ export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
             {label}
           </Button>
         ))}
+        {answer && !isRunning && (
+          <Button
+            variant="ghost"
+            size="xs"
+            leftIcon="format_quote"
+            onClick={() => quote({ source: 'message', role: 'assistant', text: answer, messageId: turn.replyId })}
+          >
+            Quote it
+          </Button>
+        )}
         <KeptTurnButtons turn={turn} />
       </div>
       <Usage usage={turn.usage} />
