@@ -16,6 +16,8 @@ const base = mkdtempSync(join(tmpdir(), 'vaults-'));
 const file = (path: string) => join(base, 'Notes', path);
 const textOf = (path: string) => readFileSync(file(path), 'utf8');
 
+const OFFICE_TEXT = '<!-- quenvarlis-office:v2 -->\n\n[](quenvarlis-office:p:1)Bread[](quenvarlis-office:end:1)\n';
+
 let cloud: Cloud;
 let vaults: HostProcess;
 let server: PreviewServer;
@@ -28,6 +30,7 @@ beforeAll(async () => {
   mkdirSync(file('Trips'), { recursive: true });
   writeFileSync(file('Plan.md'), "---\r\n# Ours\r\nstatus: 'open'\r\n---\r\nBeans\r\n");
   writeFileSync(file('Trips/Sea.md'), 'Sun\n');
+  writeFileSync(file('Report.docx'), OFFICE_TEXT);
   cloud = await startCloud();
   vaults = await startHostProcess(base);
   server = await serveBuilt({ cloudUrl: cloud.url, hostProcess: vaults });
@@ -90,6 +93,22 @@ test('a letter changes one line of the file', async () => {
   await page.keyboard.press('End');
   await page.keyboard.type(' and peas');
   await expect.poll(() => textOf('Plan.md'), SOON).toBe("---\r\n# Ours\r\nstatus: 'open'\r\n---\r\nBeans and peas\r\n");
+});
+
+test('the first save of a Word file goes by the text from before, also after another program changed it', async () => {
+  await open('Report', 'Bread');
+  const type = async (words: string) => {
+    await editor().getByText('Bread').click();
+    await page.keyboard.press('End');
+    await page.keyboard.type(words);
+    await expect.poll(() => textOf('Report.docx'), SOON).toContain(words);
+  };
+  await type(' and cheese');
+  await type(', please');
+  writeFileSync(file('Report.docx'), OFFICE_TEXT.replace('Bread', 'Bread, no butter'));
+  await expect.poll(() => editor().textContent(), SOON).toContain('no butter');
+  await type(' today');
+  expect(textOf('Report.docx')).toContain('Bread, no butter today');
 });
 
 test('another program is seen, and never overwritten', async () => {

@@ -44,8 +44,16 @@ interface Place {
 const MOST_FILES = 5_000;
 const LARGEST_ATTACHMENT = 1_073_741_824;
 const NOTE = /\.(?:md|markdown|txt|text|log)$/i;
+/** An office file with it holds its text as the editor gets it, and can be written. */
+const OFFICE_MARKER = '<!-- quenvarlis-office:v2 -->';
 const OFFICE = /\.(?:docx|docm|dotx|dotm|odt)$/i;
 export const OFFICE_PASSWORD = 'vault';
+
+interface WrittenFile extends Place {
+  readonly content: string;
+  readonly expectedContentHash?: string;
+  readonly officeEditorProjectionBaseline?: { readonly sourceHash: string };
+}
 
 /** Vaults may lie anywhere within `base`. `onMounted` hears each change of the vaults in use. */
 export function vaultMembers(base: string, onMounted: () => void = () => {}) {
@@ -77,6 +85,7 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
       permissions: { open: true, copy: true, print: true, modify: true },
     };
     if (!OFFICE.test(relPath)) return { ...known, content: bytes.toString('utf8') };
+    if (bytes.includes(OFFICE_MARKER)) return { ...known, content: bytes.toString('utf8'), engine: 'sidecar' };
     const stored = credentials.get(credentialKey({ relPath, vaultId }));
     if (/locked/i.test(basename(relPath)) && (password ?? stored) !== OFFICE_PASSWORD) {
       throw new Error(password === undefined ? 'document-password-required' : 'document-password-incorrect');
@@ -196,10 +205,12 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
 
     // Files
     read,
-    write: async (given: Place & { readonly content: string; readonly expectedContentHash?: string }) => {
-      const { relPath, vaultId, content, expectedContentHash } = given;
-      if (!NOTE.test(relPath)) throw new Error('This shell writes no office files.');
+    write: async (given: WrittenFile) => {
+      const { relPath, vaultId, content, expectedContentHash, officeEditorProjectionBaseline: baseline } = given;
       const root = rootOf(vaultId);
+      if (!NOTE.test(relPath) && baseline?.sourceHash !== hashOf(await readBytes(root, relPath))) {
+        throw new Error('Without the text from before the edit nobody knows what changed in an office file.');
+      }
       const there = await replaceFile(root, relPath, content);
       const isForeign = there && expectedContentHash && ![expectedContentHash, hashOf(content)].includes(hashOf(there));
       const conflictBackupRelPath = isForeign ? await createFile(root, conflictPath(relPath), there) : undefined;

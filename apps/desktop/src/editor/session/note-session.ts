@@ -242,7 +242,8 @@ export function openNoteSession(
     latest = now;
     const taken = isShown(now) ? 'known' : takeGiven(session, view, now, replayBefore);
     if (taken === 'later') setTimeout(update, COMPOSITION_CHECK_MS);
-    if (taken === 'shown' || isOtherSource(before, now)) void session.officeBaseline.publish();
+    // Until a word is composed, the note shows the text of the source before.
+    if (taken === 'shown' || (taken !== 'later' && isOtherSource(before, now))) void session.officeBaseline.publish();
 
     const hasNewBase = replay?.baseId !== undefined && !replay.editorDocument && replay.baseId !== replayBefore?.baseId;
     if (hasNewBase) session.note.journal.disarm();

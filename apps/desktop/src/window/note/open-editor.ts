@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { isVaultId } from '@host-shared/vault-ids';
+import type { OfficeHost } from '@/editor/session/office-baseline';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import {
   bindOpenEditor,
@@ -15,11 +16,12 @@ import { registerOpenNoteEditor } from '@/workspace/open-editors/note-editors';
 import { followNote } from '@/workspace/notes/follow-note';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { hasUnsentText } from '@/workspace/notes/unsent-notes';
+import { takeOfficeBaseline } from '@/workspace/vault/office-baselines';
 import { useVaultDocumentCompatibility } from '@/workspace/vault/document-registry';
 import { translateNow } from '../translate';
 import { useRevealAnswers } from './answer-reveals';
 
-export interface OpenEditor {
+export interface OpenEditor extends Pick<OfficeHost, 'officeProjectionSourceHash' | 'onOfficeProjectionBaseline'> {
   /** The text that the editor shows, by whomever it was changed. */
   readonly content: string;
   readonly isLocked: boolean;
@@ -68,6 +70,8 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
     shownText.current = text;
     setContent(text);
   }, []);
+  /** Of the file whose text came in last. What is written here goes on from that. */
+  const [sourceHash, setSourceHash] = useState(opened.content_hash);
   const outsideTitle = useRef(opened.title);
   const [pending, setPending] = useState<{ readonly info?: ExternalMutation } | null>(null);
   const [isGone, setGone] = useState(false);
@@ -90,8 +94,9 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
       shownText: () => shownText.current,
       setExternalMutationPending: (isPending: boolean, info?: ExternalMutation) =>
         setPending(isPending ? { info } : null),
-      applyExternalSnapshot: async ({ title, content: text }: ExternalSnapshot) => {
+      applyExternalSnapshot: async ({ title, content: text, document }: ExternalSnapshot) => {
         showText(text);
+        if (document) setSourceHash(document.content_hash);
         // With a text may come the title from before the one that the person just gave.
         if (title !== '' && title !== outsideTitle.current) takeTitle(title);
       },
@@ -143,6 +148,10 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
     isLocked: pending !== null || isGone || file?.lifecycle === 'read-only',
     ...(pending?.info && { heldBy: pending.info }),
     ...(file && { documentFormat: file.format }),
+    ...(isVaultId(id) && {
+      officeProjectionSourceHash: sourceHash,
+      onOfficeProjectionBaseline: (baseline) => takeOfficeBaseline(id, baseline),
+    }),
     onEditorReady: (editor) => {
       handle.current = editor;
       setReady(editor);

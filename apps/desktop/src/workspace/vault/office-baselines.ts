@@ -5,6 +5,7 @@
 import { formatExtensionOf } from '@host-shared/document-formats';
 import { changeDocumentRecord, documentRecord, type OfficeBaseline } from './document-records';
 import { vaultDocumentCompatibility } from './document-registry';
+import { failedTextOf } from './unwritten-texts';
 import { vaultPlaceOf } from './vault-host';
 
 const MARKER = '<!-- quenvarlis-office:v2 -->';
@@ -20,6 +21,24 @@ export function rememberVaultOfficeEditorProjectionBaseline(id: string, baseline
   if (isKept) changeDocumentRecord(id, { officeBaseline: baseline });
   return isKept;
 }
+
+/**
+ * Takes the text that an editor has before anybody edits it. True in any case: without the baseline the host still writes the file, and the
+ * note isn't kept from being edited for that.
+ */
+export async function takeOfficeBaseline(id: string, baseline: OfficeBaseline): Promise<true> {
+  // The registry hears of a changed file a moment after the editor.
+  const end = Date.now() + REGISTERED_WITHIN_MS;
+  while (vaultDocumentCompatibility(id)?.contentHash !== baseline.sourceHash && Date.now() < end) {
+    await new Promise((waited) => setTimeout(waited, 50));
+  }
+  // The file never got the text that waits to be written. After a save, the text that was written is the baseline.
+  const isKnown = vaultOfficeEditorProjectionBaseline(id)?.sourceHash === baseline.sourceHash;
+  if (!isKnown && failedTextOf(id) === undefined) rememberVaultOfficeEditorProjectionBaseline(id, baseline);
+  return true;
+}
+
+const REGISTERED_WITHIN_MS = 1_000;
 
 export function vaultOfficeEditorProjectionBaseline(id: string): OfficeBaseline | null {
   return documentRecord(id).officeBaseline ?? null;
