@@ -1,10 +1,12 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { build, type Plugin } from 'vite';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { entrySize } from './entry-size';
+import { UI_LOCALE_META } from '../apps/desktop/src/foundation/i18n/ui-locale-meta';
 import { licences } from './licences';
+import { whiteboard } from './whiteboard';
 
 let folder: string;
 beforeEach(() => {
@@ -61,4 +63,13 @@ test('a first script that outgrows its limit is refused with the names of what g
   await buildWith(entrySize(record));
   writePackage('used', `export const used = '${'long '.repeat(1000)}';`);
   await expect(buildWith(entrySize(record))).rejects.toThrow(/6 kB, and 1 are allowed\. Grown:\n {2}\S+used \+5 kB$/m);
+});
+
+test('the whiteboard has its texts in each language of the interface, and in no other', () => {
+  const folder = 'node_modules/@excalidraw/excalidraw/dist/prod';
+  const resolveId = whiteboard().resolveId as (id: string, from: string) => string | undefined;
+  const kept = readdirSync(`${folder}/locales`).filter((file) => !resolveId(`./locales/${file}`, `${folder}/index.js`));
+  expect(kept.map((file) => file.slice(0, 2)).sort()).toEqual(
+    UI_LOCALE_META.map(({ code }) => code.slice(0, 2)).sort(),
+  );
 });

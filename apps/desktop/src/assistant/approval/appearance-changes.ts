@@ -1,7 +1,7 @@
 /** How the app would look after a change, in the words of its settings: one line for each setting that changes. */
 import { SKIN_DESIGNS } from '@quenvarlis/design-tokens';
 import type { ActionInput } from '@quenvarlis/action-registry';
-import { UI_LOCALE_META } from '@/foundation/i18n/locales';
+import { UI_LOCALE_META } from '@/foundation/i18n/ui-locale-meta';
 import { translateNow } from '../translate';
 
 type AppearanceChange = Omit<ActionInput<'preferences.set_appearance'>, 'request_id'>;

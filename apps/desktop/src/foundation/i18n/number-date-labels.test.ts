@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { UI_LOCALE_META } from './locales';
+import { UI_LOCALE_META } from './ui-locale-meta';
 import {
   formatCrmDateTime,
   formatLocaleNumber,

@@ -7,7 +7,8 @@ import { fillShortcutHint } from '@/foundation/shortcuts/hints';
 import { dictionaries } from './dictionaries';
 import type { TextKey } from './dictionary-parts';
 import { type Dictionary, generatedDictionary } from './locale-files';
-import { type UiLocale, intlLocale, isUiLocale } from './locales';
+import { intlLocale, isUiLocale } from './locales';
+import type { UiLocale } from './ui-locale-meta';
 
 export type TextParams = Readonly<Record<string, string | number>>;
 

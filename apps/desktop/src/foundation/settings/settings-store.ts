@@ -20,9 +20,10 @@ import { plainText } from '@/foundation/failures/technical-text';
 import { normalizeLanguageTag } from '@/foundation/i18n/codes';
 import { syncMainUiStrings } from '@/foundation/i18n/host-strings';
 import { loadUiLocale } from '@/foundation/i18n/locale-files';
-import { type UiLocale, systemUiLocale } from '@/foundation/i18n/locales';
+import { systemUiLocale } from '@/foundation/i18n/locales';
 import { type OutputMode, effectiveOutputMode } from '@/foundation/i18n/output-modes';
 import { registerUiLanguage } from '@/foundation/i18n/translate';
+import type { UiLocale } from '@/foundation/i18n/ui-locale-meta';
 import { defaultGlobalHotkey, effectiveGlobalHotkeys } from '@/foundation/shortcuts/bindings';
 import {
   type AppSettings,
