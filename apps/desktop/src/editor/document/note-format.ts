@@ -1,6 +1,7 @@
 /** What the file behind a note can hold. Whatever it can't would be gone when the note is saved. Markdown holds everything. */
 import type { EditorCapability } from '@host-shared/document-editor-capabilities';
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { perView } from './per-view';
 
 export interface NoteFormat {
   readonly supports: (capability: EditorCapability) => boolean;
@@ -11,13 +12,11 @@ export interface NoteFormat {
 }
 
 const MARKDOWN: NoteFormat = { supports: () => true, isTextOnly: false, isPlainFile: false };
-const formats = new WeakMap<EditorView, NoteFormat>();
+const formats = perView<NoteFormat>();
 
 export function noteFormatOf(view: EditorView): NoteFormat {
   return formats.get(view) ?? MARKDOWN;
 }
 
 /** For the editor's component. */
-export function setNoteFormat(view: EditorView, format: NoteFormat): void {
-  formats.set(view, format);
-}
+export const setNoteFormat = formats.set;

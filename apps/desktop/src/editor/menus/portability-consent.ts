@@ -1,17 +1,16 @@
 /** Lets an editor ask the person before something comes into its note that other programs can't read. Most editors don't ask. */
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { perView } from '../document/per-view';
 
 export type PortableFeature = 'wikilink' | 'programmatic-action';
 export type PortabilityAnswer = 'continue' | 'cancel';
 
 type Question = (feature: PortableFeature) => Promise<PortabilityAnswer>;
 
-const questions = new WeakMap<EditorView, Question>();
+const questions = perView<Question>();
 
-export function setPortabilityQuestion(view: EditorView, ask: Question | null): void {
-  if (ask) questions.set(view, ask);
-  else questions.delete(view);
-}
+/** Null lets the editor stop asking. */
+export const setPortabilityQuestion = questions.set;
 
 /** Runs at once where nobody asks, and never after the answer "cancel". */
 export async function runWithPortabilityConsent(

@@ -234,6 +234,6 @@ function followVaultLinks(view: EditorView, noteId = ''): (() => void) | undefin
   return () => {
     hasEnded = true;
     setVaultImageResolver(view, null);
-    setLinkOpener(view);
+    setLinkOpener(view, null);
   };
 }

@@ -22,6 +22,7 @@ import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { looksSensitive, protectedTokens } from '@/text/spellcheck/text-checks';
 import { pendingReviewCount } from '../review/review-model';
 import { mapRangeInward } from '../../document/changed-ranges';
+import { perView } from '../../document/per-view';
 
 export interface ImproveSelectionRequest extends TextRange {
   /** The passage is tracked by it. */
@@ -77,7 +78,7 @@ interface Improver {
   readonly ownerId: string | null;
 }
 
-const improvers = new WeakMap<EditorView, Improver>();
+const improvers = perView<Improver>();
 
 /** `ownerId` is the id of the note that the editor shows. Gives the function that ends this. */
 export function registerImproveSelectionHandler(
@@ -85,11 +86,7 @@ export function registerImproveSelectionHandler(
   handle: ImproveSelectionHandler,
   ownerId: string | null = null,
 ): () => void {
-  const improver = { handle, ownerId };
-  improvers.set(view, improver);
-  return () => {
-    if (improvers.get(view) === improver) improvers.delete(view);
-  };
+  return improvers.register(view, { handle, ownerId });
 }
 
 export function trackedSelection(state: EditorState, id: string): TrackedSelection | undefined {

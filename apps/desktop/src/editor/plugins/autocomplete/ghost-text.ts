@@ -14,6 +14,7 @@ import {
 } from '@/foundation/shortcuts/bindings';
 import { recordDiscoverMoment } from '@/guide/discover-moments';
 import { applyAsOwnStep } from '../../document/changes';
+import { perView } from '../../document/per-view';
 import { noteMarkdown } from '../../markdown/note-markdown';
 import { recordAutocompleteEvent } from './autocomplete-events';
 import { type GhostTextController, ghostTextController } from './ghost-text-controller';
@@ -23,7 +24,7 @@ import './ghost-text.css';
 /** A change that comes this soon after a key or a paste is what the person did. */
 const INPUT_GRACE_MS = 50;
 
-const controllers = new WeakMap<EditorView, GhostTextController>();
+const controllers = perView<GhostTextController>();
 
 export const ghostTextPlugin = $prose((ctx) => {
   let lastInputAt = -Infinity;

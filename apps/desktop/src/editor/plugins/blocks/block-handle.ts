@@ -14,6 +14,7 @@ import { showIconInText } from '@/ui/Icon';
 import { childStart, noteBlocks, topLevelBlockAt } from '../../blocks/block-moves';
 import { drawnBlocks } from '../../blocks/drawn-blocks';
 import { keepTexts } from '../../document/control-texts';
+import { perView } from '../../document/per-view';
 import { BLOCK_DRAG_THRESHOLD, cancelBlockDrag, isBlockDragged, startBlockHandleDrag } from '../../drag/block-drag';
 import { handleHistoryKeys } from '../history-keys';
 import { placeBlockHandle } from './handle-place';
@@ -49,7 +50,7 @@ export function showHandleAtCaret(view: EditorView): HTMLElement | null {
   return atCaret.get(view)?.() ?? null;
 }
 
-const atCaret = new WeakMap<EditorView, () => HTMLElement | null>();
+const atCaret = perView<() => HTMLElement | null>();
 
 /** The block that has the handle. */
 interface Target {

@@ -7,6 +7,7 @@ import { Decoration, DecorationSet, type EditorView } from '@milkdown/kit/prose/
 import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
 import { originOf } from '../../document/edit-origin';
+import { perView } from '../../document/per-view';
 
 interface DictationReveal {
   /** The places of the words, in their order. */
@@ -18,7 +19,7 @@ interface DictationReveal {
 const KEY = new PluginKey<DecorationSet>('qv-dictation-reveal');
 
 /** Whoever reveals words in an editor leaves here what stops it. Called when the person takes over, or the editor closes. */
-export const dictationRevealRuns = new WeakMap<EditorView, () => void>();
+export const dictationRevealRuns = perView<() => void>();
 
 export const dictationRevealPlugin = $prose(
   () =>
@@ -63,6 +64,6 @@ function markWord({ from, to }: TextRange, isShown: boolean): Decoration {
 
 function stopRun(editor: EditorView): void {
   const stop = dictationRevealRuns.get(editor);
-  dictationRevealRuns.delete(editor);
+  dictationRevealRuns.set(editor, null);
   stop?.();
 }

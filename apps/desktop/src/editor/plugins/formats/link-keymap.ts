@@ -9,6 +9,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { isExternalLink, isSafeLinkHref } from '@/domain/link-schemes';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { resolveServerAudioUrlThen } from '@/recordings/playback/server-audio';
+import { perView } from '../../document/per-view';
 
 export const linkKeymapPlugin = $prose(
   () =>
@@ -39,13 +40,10 @@ export const askForLinkEditor: Command = ({ selection }, _dispatch, view) => {
 /** Opens a link in its own way and answers true, or leaves it to the host. */
 export type LinkOpener = (href: string) => boolean;
 
-const openers = new WeakMap<EditorView, LinkOpener>();
+const openers = perView<LinkOpener>();
 
-/** Without an opener the view's links go to the host again. */
-export function setLinkOpener(view: EditorView, opener?: LinkOpener): void {
-  if (opener) openers.set(view, opener);
-  else openers.delete(view);
-}
+/** With null the view's links go to the host again. */
+export const setLinkOpener = openers.set;
 
 /** Nobody may read the plain address of a recording that the server keeps: the host gets a signed one. */
 export async function openExternalLink(href: string): Promise<void> {

@@ -1,11 +1,12 @@
 /**
  * What the pictures of an editor need of the screen around it: where new files are stored, who hears of failures, and who
- * shows a picture large or lets the person frame it. Each editor has its own, since two notes may stand side by side.
+ * shows a picture large or lets the person frame it.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
 import type { ImagePlacement } from '@/text/images/crop-geometry';
 import type { ImageStorageTarget } from '@/text/images/embed-image-file';
 import type { NoteNode } from '@/text/note-schema/note-types';
+import { perView } from '../../document/per-view';
 
 export type ImageDisplayResolver = (src: string) => string;
 
@@ -49,18 +50,6 @@ export interface ImageCropRequest {
 /** Opens the drawing at this position; any other picture there opens to be drawn on. */
 export type DrawingOpener = (pos: number) => void;
 
-/** The setters of one kind of service take null to remove it. */
-function perView<Service>() {
-  const services = new WeakMap<EditorView, Service>();
-  return {
-    get: (view: EditorView): Service | undefined => services.get(view),
-    set: (view: EditorView, service: Service | null): void => {
-      if (service === null) services.delete(view);
-      else services.set(view, service);
-    },
-  };
-}
-
 /** The pictures are on screen before anybody can say where they are loaded from. */
 function setAndShow({ set }: ReturnType<typeof perView<ImageDisplayResolver>>) {
   return (view: EditorView, resolver: ImageDisplayResolver | null): void => {
@@ -69,6 +58,7 @@ function setAndShow({ set }: ReturnType<typeof perView<ImageDisplayResolver>>) {
   };
 }
 
+// Null takes a service away again.
 const storages = perView<ImageStorageTarget>();
 const reporters = perView<(error: unknown) => void>();
 const displayResolvers = perView<ImageDisplayResolver>();

@@ -10,6 +10,7 @@ import { create } from 'zustand';
 import { hasModifier } from '@/foundation/shortcuts/bindings';
 import { applyAndFocus } from '../../document/changes';
 import { noteFormatOf } from '../../document/note-format';
+import { perView } from '../../document/per-view';
 import { blockAutocompleteWhile } from '../autocomplete/autocomplete-blockers';
 import { isPlainEdit } from '../../document/edit-origin';
 
@@ -77,15 +78,10 @@ export function findSlashTrigger({ selection }: Pick<EditorState, 'selection'>):
 /** What the list does with a key; false leaves it to the note. */
 export type SlashMenuKeys = (key: string) => boolean;
 
-const keysOf = new WeakMap<EditorView, SlashMenuKeys>();
+const keysOf = perView<SlashMenuKeys>();
 
 /** For the list. Gives the function that takes the keys back. */
-export function answerSlashMenuKeys(view: EditorView, keys: SlashMenuKeys): () => void {
-  keysOf.set(view, keys);
-  return () => {
-    if (keysOf.get(view) === keys) keysOf.delete(view);
-  };
-}
+export const answerSlashMenuKeys = keysOf.register;
 
 /** Whether the last change of the note was typed. */
 const KEY = new PluginKey<boolean>('qv-slash-menu');
