@@ -14,12 +14,13 @@ const BEAN =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkaPhfDwADhgGAjR9awAAAAABJRU5ErkJggg==';
 
 test('a Word document holds what the Markdown says, with its pictures', async () => {
-  const markdown = '# Plan\n\n- one\n- two\n\n| a | b |\n| - | - |\n| c | d |\n\nHere ![A bean](b.png) it is\n\nשלום';
+  const markdown =
+    '# Plan\n\n- one\n- two\n\n| a | b |\n| - | - |\n| c | d |\n\nHere ![A bean](b.png) it is[^1]\n\n[^1]: Daily\n\nשלום';
   const crop = `${BEAN}#w=300&h=200&c=1000,0,1000,0`;
   const bytes = await makeWordDocument({ markdown, imageBindings: { 'b.png': crop } });
   const { value } = await mammoth.convertToHtml({ buffer: Buffer.from(bytes) });
   expect(value.replace(/src="[^"]*"/, 'src')).toBe(
-    '<h1>Plan</h1><ul><li>one</li><li>two</li></ul><table><thead><tr><th><p><strong>a</strong></p></th><th><p><strong>b</strong></p></th></tr></thead><tbody><tr><td><p>c</p></td><td><p>d</p></td></tr></tbody></table><p>Here <img alt="A bean" src /> it is</p><p>שלום</p>',
+    '<h1>Plan</h1><ul><li>one</li><li>two</li></ul><table><thead><tr><th><p><strong>a</strong></p></th><th><p><strong>b</strong></p></th></tr></thead><tbody><tr><td><p>c</p></td><td><p>d</p></td></tr></tbody></table><p>Here <img alt="A bean" src /> it is<sup>1</sup></p><p><sup>1</sup> Daily</p><p>שלום</p>',
   );
 });
 

@@ -11,7 +11,7 @@ import { unified } from 'unified';
 import { isEscapedAt } from '@/text/note-text/wiki-links';
 import { findConventionMatches, formulaEnd } from './convention-scan';
 import { TEXT_BLOCKS } from './syntax-tree';
-import { wholeSyntax } from './whole-syntax';
+import { wholeSyntax } from '@/text/note-syntax/whole-syntax';
 
 /** A convention as it is written. The parser would read a formula from one of its dollars to another behind it. */
 export interface WrittenConvention extends Literal {

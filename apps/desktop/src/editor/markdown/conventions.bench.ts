@@ -2,7 +2,7 @@
 import { fromMarkdown } from 'mdast-util-from-markdown';
 import { bench } from 'vitest';
 import { findConventionMatches } from './convention-scan';
-import { wholeSyntax } from './whole-syntax';
+import { wholeSyntax } from '@/text/note-syntax/whole-syntax';
 
 const brackets = '['.repeat(100_000);
 const highlights = '==a '.repeat(25_000);

@@ -3,7 +3,7 @@ import { fromMarkdown } from 'mdast-util-from-markdown';
 import { expect, test } from 'vitest';
 import { findWikiLinks } from '@/text/note-text/wiki-links';
 import { findConventionMatches } from './convention-scan';
-import { mathConstruct } from './math-construct';
+import { mathConstruct } from '@/text/note-syntax/math-construct';
 
 /** What a convention is, in short. Run as it stands, it would search the rest of a line anew from every bracket. */
 const PATTERN = new RegExp(

@@ -15,7 +15,7 @@ import {
 } from './convention-text';
 import { createCutTexts } from './cut-texts';
 import { type SyntaxNode, syntaxExtension, textOf } from './syntax-tree';
-import { wholeSyntax } from './whole-syntax';
+import { wholeSyntax } from '@/text/note-syntax/whole-syntax';
 
 declare module 'mdast' {
   interface RootContentMap {

@@ -1,7 +1,6 @@
 /** A note as HTML that stands by itself: without links into the app, and with its pictures in the sizes that they have there. */
 import { parseInternalReference } from '@quenvarlis/connector-core/references/internal-references';
 import { parseEntityWikiTarget } from '@quenvarlis/connector-core/notes/note-links';
-import { Marked } from 'marked';
 import {
   displaySourceUrl,
   isSensitiveSource,
@@ -16,30 +15,31 @@ import { markdownTextLine } from '../note-text/markdown-text';
 import { applyTextReplacements } from '../note-text/url-refs';
 import { isWholeHtmlOrTable } from '../note-text/html-head';
 import { changeHtml, cleanExportHtml } from './clean-html';
+import { markdownToHtml } from './markdown-html';
 import { translateNow } from './translate';
 
 /** Pictures keep their addresses, whatever these are: see `cleanExportHtml` before anybody shows it. */
 export function noteExportHtml(markdown: string): string {
   if (markdown === '') return '';
   if (isWholeHtmlOrTable(markdown)) return cleaned(markdown);
-  const html = converter.parse(escapeHtmlCodeSpans(withoutEntityLinks(markdown)), { async: false });
+  const html = markdownToHtml(escapeHtmlCodeSpans(withoutEntityLinks(markdown)));
   return cleaned(changeHtml(html, showImageSizes));
 }
 
 function cleaned(html: string): string {
   const readable = changeHtml(html, (body) => {
+    removeComments(body);
     addSources(body);
     nameInternalLinks(body);
   });
   return cleanExportHtml(readable, 'all');
 }
 
-const converter = new Marked({
-  gfm: true,
-  breaks: true,
-  // Fields of a form are taken out, and with them it would be lost what is done.
-  renderer: { checkbox: ({ checked }) => (checked ? '☑' : '☐') },
-});
+/** A paragraph in which one stands beside a written "<b>" looks like an attack to the cleaner, which would take all of it out. */
+function removeComments(body: HTMLElement): void {
+  const comments = body.ownerDocument.createNodeIterator(body, NodeFilter.SHOW_COMMENT);
+  for (let comment = comments.nextNode(); comment; comment = comments.nextNode()) (comment as Comment).remove();
+}
 
 /** "[Task] Buy beans" in place of a link that leads to the task in the app alone. */
 function withoutEntityLinks(markdown: string): string {

@@ -5,7 +5,7 @@
 import { parseEntityWikiTarget } from '@quenvarlis/connector-core/notes/note-links';
 import { markdownLineEnding } from 'micromark-util-character';
 import type { Construct, State, Tokenizer } from 'micromark-util-types';
-import { CANONICAL_LINK_START, findWikiLinkClose, wikiLinkAt } from '@/text/note-text/wiki-links';
+import { CANONICAL_LINK_START, findWikiLinkClose, wikiLinkAt } from '../note-text/wiki-links';
 
 declare module 'micromark-util-types' {
   interface TokenTypeMap {

@@ -5,7 +5,7 @@
 import { markdownLineEnding } from 'micromark-util-character';
 import { decodeString } from 'micromark-util-decode-string';
 import type { Construct, State, Token, Tokenizer } from 'micromark-util-types';
-import { parseWikiLinkSource } from '@/text/note-text/wiki-links';
+import { parseWikiLinkSource } from '../note-text/wiki-links';
 
 declare module 'micromark-util-types' {
   interface TokenTypeMap {
