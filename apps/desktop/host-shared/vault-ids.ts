@@ -60,7 +60,7 @@ export function isNativeRootId(id: unknown): boolean {
   return id === NATIVE_ROOT_FOLDER_ID;
 }
 
-/** The folder in which a new note is made; undefined for the root of the cloud's notes. */
+/** The folder of a new note, for the button that makes it; undefined for the root of the cloud's notes. */
 export function folderIdForNewNote(id: string | null | undefined): string | undefined {
   return id && !isNativeRootId(id) ? id : undefined;
 }
@@ -70,7 +70,7 @@ interface NamedFolder {
   readonly name: string;
 }
 
-/** What to call the folder that is open; null where it has no name of its own. */
+/** What the list of notes calls the folder that is open; null where it has no name of its own. */
 export function resolveActiveFolderName(
   id: string | null | undefined,
   folders: readonly NamedFolder[],

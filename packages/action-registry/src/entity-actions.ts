@@ -25,6 +25,7 @@ export const ENTITY_ACTION_VERBS: readonly string[] = [
   'duplicate',
   'trash',
 ];
+/** What the menu of a record offers. */
 export const ENTITY_MENU_VERBS = ['duplicate', 'move', 'trash', 'restore', 'delete_permanently'] as const;
 
 export const ENTITY_ACTION_UNSUPPORTED_CODE = 'ENTITY_ACTION_UNSUPPORTED';

@@ -20,6 +20,7 @@ export function parseMultiValues(text: string, labels: readonly string[] = []): 
   return values;
 }
 
+/** How the values are stored. For the form of such a field. */
 export function serializeMultiValues(values: readonly string[]): string {
   return JSON.stringify(values);
 }

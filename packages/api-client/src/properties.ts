@@ -20,7 +20,7 @@ export function validatePropertyValue(field: PropertyField, value: unknown, leni
   return { ...check(field, value, lenient), raw: value ?? null };
 }
 
-/** Throws what is wrong with a value that is about to be stored. */
+/** Throws what is wrong with a value that is about to be stored. For the form of a field. */
 export function requireValidPropertyValue(field: PropertyField, value: unknown): PropertyValue | null {
   const { value: canonical, issue } = checkStored(field, value);
   if (issue !== null) throw new Error(issue);

@@ -12,7 +12,7 @@ export function isAudioOrVideoFile({ name, type }: Pick<File, 'name' | 'type'>):
   return /^audio\//i.test(type) || AUDIO_NAME.test(name) || isVideoMedia(name, type);
 }
 
-/** The name of a file without its folders, on any system. */
+/** The name of a file without its folders, on any system. For the list of a note's attachments. */
 export function fileBaseName(path: string): string {
   return /(?<![^/\\])[^/\\]+$/.exec(path)?.[0] ?? path;
 }

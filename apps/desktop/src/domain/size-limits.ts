@@ -5,7 +5,7 @@ export const NATIVE_NOTE_MAX_BYTES = 1_048_576;
 /** Kept free in it for what the server adds. */
 export const NATIVE_NOTE_HEADROOM_BYTES = 16_384;
 
-/** The largest file that a note may carry as an attachment. */
+/** The largest file that a note may carry as an attachment. For the screen that attaches one. */
 export const NOTE_ATTACHMENT_MAX_BYTES = 104_857_600;
 
 /** The largest file with sound that may be copied for transcription. */

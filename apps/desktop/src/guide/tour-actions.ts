@@ -73,7 +73,7 @@ export function finishTour(): void {
 
 let creating: Promise<string | undefined> | undefined;
 
-/** The id of the note that keeps it. While somebody goes on dictating there is one note, of the first text. */
+/** Makes one note of the first text, however long somebody goes on dictating. For the scenes of the tour. Answers its id. */
 export async function saveFirstDictation(text: string): Promise<string | undefined> {
   onboarding().tourFirstText(text);
   const tour = onboarding().mission?.tour;
@@ -123,6 +123,7 @@ export function openTourNote(noteId?: string): void {
   useDocumentsStore.getState().setPendingOpen(noteId);
 }
 
+/** Opens the note that the tour made. For its last scene. */
 export function openFirstNote(): void {
   openTourNote(onboarding().mission?.tour?.firstNoteId);
 }

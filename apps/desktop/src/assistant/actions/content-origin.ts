@@ -53,6 +53,7 @@ function markAppliesToBody(mark: ContentOriginMark | undefined, body: string): b
   return mark !== undefined && (!mark.bodyIncludes || body.includes(mark.bodyIncludes));
 }
 
+/** Keeps the mark awake while its text is on its way. For the screen that puts a reply into the note. */
 export function holdContentOriginDuringDelivery(mark: ContentOriginMark, hold: boolean): void {
   if (hold) held.add(mark);
   else held.delete(mark);

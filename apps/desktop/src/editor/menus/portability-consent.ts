@@ -9,8 +9,10 @@ type Question = (feature: PortableFeature) => Promise<PortabilityAnswer>;
 
 const questions = perView<Question>();
 
-/** Null lets the editor stop asking. */
-export const setPortabilityQuestion = questions.set;
+/** Lets the screen of a note ask. Null ends that. */
+export function setPortabilityQuestion(view: EditorView, ask: Question | null): void {
+  questions.set(view, ask);
+}
 
 /** Runs at once where nobody asks, and never after the answer "cancel". */
 export async function runWithPortabilityConsent(

@@ -13,6 +13,7 @@ export function markSignupGuide(on: boolean): void {
   });
 }
 
+/** Whether the person signed up in the last seven days. For the sign-in screen. */
 export function signupGuidePending(now = Date.now()): boolean {
   const startedAt = tryStorage(() => Number(localStorage.getItem(SIGN_UP_STARTED_KEY))) ?? 0;
   return startedAt > 0 && now - startedAt < SIGNUP_GUIDE_TTL_MS;

@@ -81,7 +81,7 @@ const showInInbox: ReportSink = ({ error, cancelled, ...input }) => {
 
 let currentSink = showInInbox;
 
-/** Sends reports elsewhere, as a window without an inbox does; without a sink they go to the inbox again. */
+/** Sends reports elsewhere, for a window without an inbox. Without a sink they go to the inbox again. */
 export function setReportErrorSink(sink?: ReportSink): void {
   currentSink = sink ?? showInInbox;
 }

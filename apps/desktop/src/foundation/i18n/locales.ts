@@ -18,7 +18,7 @@ export function intlLocale(locale: string): string {
   return localeMeta(locale)?.intl ?? 'en-US';
 }
 
-/** Where the web site keeps its pages in this language: "/pt-br", or the empty text for its first language. */
+/** Where the web site keeps its pages in this language: "/pt-br", or "" for its first one. For the app's links to it. */
 export function webLocalePrefix(locale: string): string {
   const translated = locale !== 'en' && locale !== 'ar' && localeMeta(locale) !== undefined;
   return translated ? `/${locale.toLowerCase()}` : '';

@@ -43,6 +43,7 @@ export const useProcessingPreviewStore = create<{ readonly previews: ReadonlyMap
   previews: new Map(),
 }));
 
+/** Shows the latest words in the block of a process. For the screen where the process was started. */
 export function setProcessingPreview(processId: string, text: string): void {
   const { previews } = useProcessingPreviewStore.getState();
   if (previews.get(processId) === text) return;

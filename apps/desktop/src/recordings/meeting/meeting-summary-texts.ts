@@ -1,4 +1,4 @@
-/** What a language model is told to make notes of a meeting, in which form it answers, and which meetings are worth it. */
+/** How a language model is asked for the notes of a meeting, for the screen that asks, and which meetings are worth it. */
 
 /** In the order in which they are shown. */
 export const MEETING_NOTE_PARTS = ['summary', 'nextSteps', 'decisions', 'openQuestions', 'suggestions'] as const;

@@ -24,7 +24,7 @@ type Batch = readonly string[];
 /** By the id of each process of the batch. */
 const batches = new Map<string, Batch>();
 
-/** Gives the function that forgets the batch. */
+/** Joins processes to a batch. For the screen that takes several files at once. Gives the function that forgets it. */
 export function registerMediaBatch(processIds: Batch): () => void {
   for (const id of processIds) batches.set(id, processIds);
   return () => {

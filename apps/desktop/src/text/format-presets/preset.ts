@@ -71,7 +71,7 @@ const OPPOSITES: ReadonlyMap<string, FormatOperationKey> = new Map([
 
 const MOST_PRESETS = 100;
 
-/** The values that a quick style can give; none for a format without values. */
+/** The values that a quick style can give; none for a format without values. For the screen of quick styles. */
 export function operationValueOptions(key: string): readonly string[] {
   return VALUES.get(key) ?? [];
 }

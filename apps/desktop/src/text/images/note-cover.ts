@@ -28,6 +28,7 @@ export function parseNoteCover(value: string | null | undefined): NoteCover | nu
   return { src, placement: withinBounds({ zoom, focalX, focalY }), imageAspect: aspect && aspect > 0 ? aspect : null };
 }
 
+/** How a note stores its cover. For the screen where the person chooses one. */
 export function formatNoteCover(src: string, placement: ImagePlacement, imageAspect?: number | null): string {
   const { zoom, focalX, focalY } = withinBounds(placement);
   const hasAspect = imageAspect != null && Number.isFinite(imageAspect) && imageAspect > 0;

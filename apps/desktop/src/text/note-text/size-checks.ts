@@ -37,6 +37,7 @@ export function validateMediaFile(size: number, durationSeconds?: number): void 
   if (durationSeconds > MEDIA_MAX_SECONDS) throw invalidFile('main.media.tooLong');
 }
 
+/** Throws what is wrong with a file that would be copied. For the screen that takes recordings. */
 export function validateMediaCopy(size: number): void {
   validateMediaFile(size);
   if (size > MEDIA_COPY_MAX_BYTES) throw invalidFile('main.media.copyTooLarge');

@@ -61,7 +61,7 @@ export function removeNoteBookmark(id: string): Promise<unknown> {
   return backendMutation('noteBookmarks:remove', { id });
 }
 
-/** Remembers where the person stopped listening to the note. */
+/** Remembers where the person stopped listening to the note. For the screen that reads it aloud. */
 export function saveNoteReadingPlace(noteKey: string, place: BookmarkAnchor): Promise<unknown> {
   return backendMutation('noteBookmarks:savePlace', { noteKey, ...place });
 }

@@ -193,16 +193,18 @@ export function flowHasCurrency(flow: FlowKind): boolean {
   return metaOf(flow).hasCurrency;
 }
 
+/** Whether a card says how likely the sale is. For its form. */
 export function flowHasProbability(flow: FlowKind): boolean {
   return metaOf(flow).hasProbability;
 }
 
-/** What a person calls a card of the flow. */
+/** What a person calls a card of the flow. For its screens. */
 export function flowEntityLabel(flow: FlowKind, translate?: Translate): string {
   const { entityLabel, entityLabelKey } = metaOf(flow);
   return translate?.(entityLabelKey) || entityLabel;
 }
 
+/** The fields of a new card. For the form that makes it. */
 export function composerFieldKeys(flow: FlowKind): string[] {
   return metaOf(flow).composer.fields.map(({ key }) => key);
 }
@@ -223,7 +225,7 @@ export const SALES_CARD_KEYS = [
   'lostReason',
 ] as const;
 
-/** Cards of a plain board keep nothing that only sales need. */
+/** Drops what only sales need from the cards of a plain board. For the form of a card. */
 export function cardInputForFlow<Input extends object>(flow: FlowKind, input: Input): Partial<Input> {
   if (flowHasCurrency(flow)) return input;
   const isSales = (name: string) => SALES_CARD_KEYS.some((key) => key === name);

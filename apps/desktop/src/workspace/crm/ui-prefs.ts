@@ -40,6 +40,7 @@ export function loadCrmBaseCurrency(): string {
   return baseCurrency.get();
 }
 
+/** Takes the currency that the person chose. For the settings of flows. */
 export function saveCrmBaseCurrency(code: string): void {
   baseCurrency.set(code);
   tellCloud();

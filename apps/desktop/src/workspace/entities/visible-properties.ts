@@ -86,6 +86,7 @@ interface FieldKindMeta {
   readonly icon: string;
 }
 
+/** How each kind of field is called and drawn. For the screen where fields are made. */
 export const FIELD_KIND_META: Readonly<Record<PropertyFieldKind, FieldKindMeta>> = {
   text: { labelKey: 'fieldKind.text', icon: 'subject' },
   textarea: { labelKey: 'fieldKind.textarea', icon: 'notes' },

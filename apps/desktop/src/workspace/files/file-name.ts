@@ -3,7 +3,7 @@ import { utf8Bytes } from '@quenvarlis/api-client';
 
 const FILE_NAME_MAX_BYTES = 200;
 
-/** What no name may hold: control characters, and what means something in a path. */
+/** What no name may hold: control characters, and what means something in a path. For the field that takes a name. */
 export const FILE_NAME_FORBIDDEN_CHARS = /[^ -~\x80-\uffff]|[<>:"/\\|?*]/;
 
 /** Devices of Windows, which it finds behind such a name in every folder. */

@@ -6,7 +6,7 @@ export type NoteSort = (typeof NOTE_SORTS)[number];
 
 type Compare = (a: DocumentRow, b: DocumentRow) => number;
 
-/** `openedRank` says which notes were opened on this device, by id: the last one has the highest rank. */
+/** The order of the list of notes. `openedRank` has the notes opened on this device by id, the last one highest. */
 export function noteSortComparator(sort: string, openedRank: ReadonlyMap<string, number> = new Map()): Compare {
   const rankOf = ({ id }: DocumentRow) => openedRank.get(id) ?? -1;
   switch (sort) {

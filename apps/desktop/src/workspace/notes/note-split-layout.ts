@@ -28,6 +28,7 @@ export function isBlankPanel(id: unknown): boolean {
   return typeof id === 'string' && id.startsWith(NEW_PANEL);
 }
 
+/** Names the panel of a card or task that stands beside notes. For the split view. */
 export function entitySplitPanelId(kind: 'lead' | 'task', id: string): string {
   return `${ENTITY_PANEL_PREFIX}${kind}:${encodeURIComponent(id)}`;
 }

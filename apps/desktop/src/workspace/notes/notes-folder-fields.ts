@@ -19,6 +19,7 @@ export interface NotesFolderFieldsPrefs {
 
 type FolderId = string | null | undefined;
 
+/** What the list of notes shows until somebody chooses. */
 export function defaultNotesFolderFieldsPrefs(): NotesFolderFieldsPrefs {
   return { version: 1, global: { ...DEFAULT_EXTRA_FIELDS }, folders: {} };
 }
@@ -50,7 +51,7 @@ export function saveNotesFolderFieldsPrefs({ global, folders }: NotesFolderField
   record.set({ version: 1, global, folders });
 }
 
-/** Hears each change, also that to another account's choices. Gives the function that ends it. */
+/** Tells the list of notes each change, also that to another account's choices. Gives the function that ends it. */
 export function subscribeNotesFolderFieldsPrefs(listener: (prefs: NotesFolderFieldsPrefs) => void): () => void {
   return record.subscribe(() => listener(record.get()));
 }
@@ -61,7 +62,7 @@ export function resolveExtraFields(prefs: NotesFolderFieldsPrefs, folderId: Fold
   return { ...(ownFields(prefs, folderId) ?? prefs.global) };
 }
 
-/** Gives the same object for the same folder, so that rows need not be drawn again. */
+/** Gives the same object for the same folder, so that the rows of the list need not be drawn again. */
 export function extraFieldsResolver(prefs: NotesFolderFieldsPrefs): (folderId: FolderId) => ExtraFields {
   const resolved = new Map<FolderId, ExtraFields>();
   return (folderId) => {
@@ -75,6 +76,7 @@ export function folderHasOverride(prefs: NotesFolderFieldsPrefs, folderId: Folde
   return ownFields(prefs, folderId) !== undefined;
 }
 
+/** Chooses for all folders without a choice of their own. For the menu of the list. */
 export function setGlobalExtraFields(prefs: NotesFolderFieldsPrefs, fields: ExtraFields): NotesFolderFieldsPrefs {
   return { ...prefs, global: { ...fields } };
 }
@@ -93,6 +95,7 @@ export function clearFolderExtraFields(prefs: NotesFolderFieldsPrefs, folderId: 
   return { ...prefs, folders };
 }
 
+/** Shows or hides one field. For the menu of the list. */
 export function toggleExtraField(fields: ExtraFields, key: ExtraFieldKey): ExtraFields {
   return { ...fields, [key]: !fields[key] };
 }

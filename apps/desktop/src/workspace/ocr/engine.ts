@@ -17,7 +17,7 @@ export async function recognizeStaticText(
   return sharedLocalOcrEngine(languages).recognize(await preprocessOcrImage(picture));
 }
 
-/** For pictures of the screen, which change while they are read: the server answers at once or not at all. */
+/** Reads pictures of the screen, which change meanwhile: the server answers at once or not at all. For the app's capture. */
 export function getDynamicOcrEngine(languages = DEFAULT_LANGUAGES): OcrEngine {
   return sharedDynamicEngine(languages);
 }

@@ -37,10 +37,12 @@ useProcessesStore.subscribe(({ dockEntities, dockOrder, processActions }, before
   if (!isSame || processActions !== before.processActions) useProcessDockStore.setState(shown());
 });
 
+/** Changes an entry of the dock. For the screen whose work it shows. */
 export function updateDockItem(id: string, patch: DockPatch): void {
   updateDock(id, patch);
 }
 
+/** Ends an entry of the dock. For the screen whose work it shows. */
 export function finishDockItem(
   id: string,
   status: 'completed' | 'failed' | 'canceled' = 'completed',

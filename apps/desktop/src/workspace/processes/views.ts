@@ -18,6 +18,7 @@ export function selectJobsFeed<Process extends CanonicalProcess>(processes: read
     .map(({ process }) => process);
 }
 
+/** The work that belongs to a note, or to none. For its screen. */
 export function selectProcessesByOwner<Process extends CanonicalProcess>(
   processes: readonly Process[],
   owner: ProcessOwner,

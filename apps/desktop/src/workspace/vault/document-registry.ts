@@ -248,6 +248,7 @@ export function applyDocumentProgressPayload(payload: unknown): string {
 
 // What the person decides
 
+/** Keeps a note from being changed, or lets it. For its menu. */
 export async function setVaultDocumentLocked(id: string, locked: boolean): Promise<void> {
   const lock = getDesktopBridge()?.documentLock?.set;
   const entry = entryOf(id);
@@ -259,12 +260,13 @@ export async function setVaultDocumentLocked(id: string, locked: boolean): Promi
   putEntry(id, { ...changed, lifecycle: lifecycleOf(id, changed) });
 }
 
-/** Goes to the host with the next save. */
+/** Keeps what the person answered the screen of a note. Goes to the host with the next save. */
 export function setVaultPortabilityDecision(id: string, key: string, value: unknown): void {
   const entry = entryOf(id);
   if (entry) putEntry(id, { ...entry, decisions: { ...entry.decisions, [key]: value } });
 }
 
+/** Forgets the stored password of a file. For its menu. */
 export async function forgetVaultDocumentCredential(id: string): Promise<void> {
   const { relPath, vaultId } = vaultPlaceOf(id);
   if (!getDesktopBridge()?.vault) throw new Error('Vault bridge unavailable');

@@ -18,7 +18,7 @@ export async function ensureVaultRelationIdentity(id: string): Promise<VaultRela
   return (await readVaultRelationIdentity(id)) ?? writeIdentity('ensureId', id, 'relation');
 }
 
-/** For a file that was copied with its id: it becomes a note of its own. */
+/** Makes a note of its own of a file that was copied with its id. For the notice of such a copy. */
 export function replaceDuplicateVaultRelationIdentity(id: string): Promise<VaultRelationIdentity> {
   return writeIdentity('replaceId', id, 'duplicate-copy');
 }

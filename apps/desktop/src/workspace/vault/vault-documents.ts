@@ -163,7 +163,7 @@ export function documentVaultIdentity(id: string): { readonly vaultId: string } 
   return vaultId === null ? null : { vaultId };
 }
 
-/** Shows the file in the system's file manager. */
+/** Shows the file in the system's file manager. For the menu of a note. */
 export async function revealVaultDocument(id: string): Promise<void> {
   if (!isVaultId(id)) throw new Error('Only a local vault file can be shown in its folder.');
   const { relPath } = vaultPlaceOf(id);

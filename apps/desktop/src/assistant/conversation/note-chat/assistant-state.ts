@@ -331,7 +331,7 @@ export function joinedIds(
   return [...new Set([...(older ?? []), ...(newer ?? [])])].slice(-most);
 }
 
-/** Of the latest request that nobody has answered yet: a turn that failed keeps them for the next one. */
+/** The files of the latest request without an answer, for the panel: a turn that failed keeps them for the next one. */
 export function unansweredRequestFileIds(
   messages: readonly AssistantMessage[],
   beforeMessageId?: string,

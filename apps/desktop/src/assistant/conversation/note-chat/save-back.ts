@@ -44,11 +44,12 @@ export function reserveAssistantSaveBack(
   };
 }
 
+/** Whether the cloud has all of these already. For the panel of a conversation. */
 export function assistantSaveBackConfirmed(noteId: string, candidates: readonly SaveBackCandidate[]): boolean {
   return candidates.length > 0 && keysOf(noteId, candidates).every((key) => reservations.get(key)?.confirmed);
 }
 
-/** Gives the function that ends it. */
+/** Tells when something was sent, or failed. For the panel of a conversation. Gives the function that ends it. */
 export function onAssistantSaveBackSettled(listener: () => void): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);

@@ -90,6 +90,7 @@ export function recordAssistantMessageTombstone(noteId: string, messageId: strin
   });
 }
 
+/** Forgets the messages taken away that no copy holds any more. For the panel of a conversation. */
 export function pruneAssistantTombstones(noteId: string, keepIds: ReadonlySet<string>): void {
   change('prune', noteId, (guard) => {
     const tombstones = guard.tombstones.filter((id) => keepIds.has(id));

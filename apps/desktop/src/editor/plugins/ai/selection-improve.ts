@@ -93,6 +93,7 @@ export function trackedSelection(state: EditorState, id: string): TrackedSelecti
   return KEY.getState(state)?.get(id);
 }
 
+/** Stops following a selection. For the screen that shows the improved text, once that is taken or refused. */
 export function forgetTrackedSelection(view: EditorView, id: string): void {
   tell(view, { kind: 'forget', id });
 }

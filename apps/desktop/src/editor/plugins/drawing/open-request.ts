@@ -22,6 +22,7 @@ export function requestDrawingOpen(view: EditorView, pos?: number): boolean {
   return isTaken(view, new CustomEvent('qv-drawing-open', { ...REQUEST, detail: { view, pos } }));
 }
 
+/** Calls the assistant into the note, for a button. Answers whether something took the request. */
 export function requestInlineAiOpen(view: EditorView | null): boolean {
   return view !== null && view.editable && isTaken(view, new CustomEvent('qv-inline-ai-open', REQUEST));
 }

@@ -44,7 +44,7 @@ export type ConflictGuard = () => string | null;
 
 const guards = new WeakMap<EditorView, Set<ConflictGuard>>();
 
-/** Answers how to take the guard off again. */
+/** Holds decisions back while a screen changes the note by itself. Answers how to take the guard off again. */
 export function guardReview(view: EditorView, guard: ConflictGuard): () => void {
   const own = guards.get(view) ?? new Set();
   guards.set(view, own.add(guard));

@@ -46,6 +46,7 @@ export function currentApiTokenOwner(): string | null {
   return current ? backendTokenOwner(current) : null;
 }
 
+/** Keeps the token for its account. For the admin console. */
 export function setAdminToken(token: AdminToken): void {
   adminToken = token;
 }

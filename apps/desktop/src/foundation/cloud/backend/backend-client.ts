@@ -53,7 +53,7 @@ export function captureBackendMutationSession(): BackendSession | null {
 
 const observers = new Set<MutationObserver>();
 
-/** Gives the function that ends it. */
+/** Tells of each change that is sent to the cloud. For the app's screens. Gives the function that ends it. */
 export function observeBackendMutations(observer: MutationObserver): () => void {
   observers.add(observer);
   return () => observers.delete(observer);

@@ -55,7 +55,7 @@ function pick<Value extends object, Name extends keyof Value>(value: Value, ...n
 
 // Finding and changing
 
-/** Without an id the last one. */
+/** What is kept of a meeting, without an id of the last one. For the screen that offers it again. */
 export function loadMeetingRecovery(owner?: Owner, recordingId?: string): MeetingRecoverySnapshot | null {
   return attempt('meeting.recoveryRead', null, () => {
     const all = readMeetingRecoveries(owner);
@@ -163,7 +163,7 @@ export function cancelledMeeting(recordingId: string, owner?: Owner): MeetingRec
   return found;
 }
 
-/** From now on it stays until the person deletes it. Gives it as it was. */
+/** Keeps a meeting until the person deletes it. For the notice that it was cancelled. Gives it as it was. */
 export function keepCancelledMeetingRecovery(recordingId: string, owner?: Owner): MeetingRecoverySnapshot {
   const snapshot = cancelledMeeting(recordingId, owner);
   patchMeetingRecovery(snapshot, { keptAt: Date.now() }, owner);
@@ -187,7 +187,7 @@ function fileToken(id: string): string {
   return token.slice(0, 80) || 'recording';
 }
 
-/** For a person who deletes the file: without its sound, the meeting goes, too. */
+/** Forgets the meeting of a file that the person deletes. For the list of local recordings. */
 export function forgetCancelledMeetingForRecording(path: string, owner?: Owner): void {
   attempt('meeting.recoveryForget', undefined, () => {
     const found = cancelledMeetingForRecording(path, listCancelledMeetingRecoveries(owner));
@@ -195,7 +195,7 @@ export function forgetCancelledMeetingForRecording(path: string, owner?: Owner):
   });
 }
 
-/** A line for each segment. */
+/** The text of a meeting, a line for each segment. For the list of local recordings. */
 export function cancelledMeetingText({ segments, interimText }: MeetingSnapshot): string {
   const said = segments.map(
     ({ translated_text: translation, source_text: source, text }) => translation || source || text,

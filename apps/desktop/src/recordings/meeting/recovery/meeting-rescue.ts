@@ -171,7 +171,7 @@ function asKept({ cancelledAt = Date.now(), keptAt = Date.now() }: MeetingRecove
   return { cancelledAt, keptAt };
 }
 
-/** For a meeting of which there is sound and no text. False when it isn't kept any more. */
+/** Keeps a meeting of which there is sound and no text. For its screen. False when it isn't there any more. */
 export function keepMeetingInLocalRecordings(recordingId: string, owner: string | null): boolean {
   try {
     const snapshot = readMeetingRecoveries(owner).find((one) => one.recordingId === recordingId);

@@ -4,7 +4,7 @@ export type PageWidth = 'narrow' | 'wide' | 'full';
 
 export const DEFAULT_PAGE_WIDTH: PageWidth = 'narrow';
 
-/** Names the meta element in which a printable page says its width. */
+/** Names the meta element in which a printable page says its width. For the screen that prints a note. */
 export const PAGE_WIDTH_KEY = 'qv-page-width';
 
 export function normalizePageWidth(value: unknown): PageWidth {
@@ -13,6 +13,7 @@ export function normalizePageWidth(value: unknown): PageWidth {
 
 const SIDE_MARGINS_MM: Readonly<Record<PageWidth, number>> = { narrow: 15, wide: 9, full: 4.5 };
 
+/** The margins and the column of a printed page. For the screen that prints a note. */
 export function printPageCss(width: PageWidth): string {
   const column = width === 'narrow' ? '180mm' : 'none';
   return (

@@ -85,7 +85,7 @@ export async function copyVaultFile(
   return { relPath: nonEmptyTextOr(copy['relPath'], targetRelPath), copyToken: textOrNull(copy['copyToken']) };
 }
 
-/** Answers the path of the copy. */
+/** Copies a file, for the list of files. Answers the path of the copy. */
 export async function copyVaultFileToVault(source: VaultPlace, target: VaultTarget): Promise<string> {
   const { relPath, copyToken } = await copyVaultFile(source, target);
   if (copyToken !== null) await callVault('commitNoteCopy', copyToken);
@@ -163,7 +163,7 @@ async function copyNoteIntoFolder(
   return { id: made.id };
 }
 
-/** Answers the id of the copy. */
+/** Copies a note, for a screen where nobody takes that back. Answers the id of the copy. */
 export async function copyNoteToFolder(
   id: string,
   folderId: string | null,

@@ -33,7 +33,7 @@ import { restoreVaultTransferredDocument } from './restore';
 import { withLinkedTagNames } from './tags';
 import { newVaultTransferBackup } from './transfer-backup';
 
-/** For callers who never take it back. */
+/** Moves a note, for a screen where nobody takes that back. */
 export async function moveNoteToFolder(
   id: string,
   folderId: string | null,
@@ -242,7 +242,7 @@ interface MovedFile {
   readonly trashedRelPath: string;
 }
 
-/** Answers the note that the file became. */
+/** Moves a file to the cloud, for the list of files. Answers the note that it became. */
 export async function moveVaultFileToQuenvarlis(
   source: VaultPlace,
   folderId: string | null,

@@ -20,7 +20,7 @@ export const keptTextChanged = reviewEvent<string>();
 
 let keptText = '';
 
-/** Outlives the preview that it was kept from. */
+/** The kept text, for the panel that quotes it. It outlives the preview that it was kept from. */
 export function keptSelectionText(): string {
   return keptText;
 }

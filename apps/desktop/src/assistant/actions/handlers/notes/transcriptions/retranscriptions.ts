@@ -22,7 +22,7 @@ interface RegisteredController {
 /** In the order in which they came. */
 const controllers = new Set<RegisteredController>();
 
-/** Gives the function that ends it. */
+/** Lets the assistant have a recording written down again. For the screen of its note. Gives the function that ends it. */
 export function registerRetranscriptionController(noteId: string, controller: RetranscriptionController): () => void {
   const registered = { noteId, controller };
   controllers.add(registered);
