@@ -5,6 +5,7 @@
  */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { NUMBER_WORDS } from './numbers';
 import { wavOf } from './wav';
 
 export { wavOf };
@@ -17,15 +18,22 @@ export interface RecordedNumbers {
   readonly silence?: { readonly at: number; readonly seconds: number };
   /** In which word it begins. */
   readonly first?: number;
+  /** So many words are said over and over: all sixteen, or the first of them. */
+  readonly words?: number;
 }
 
 let round: Int16Array | undefined;
 
-export function numbersSamples({ seconds, silence, first = 0 }: RecordedNumbers): Int16Array {
+export function numbersSamples({
+  seconds,
+  silence,
+  first = 0,
+  words = NUMBER_WORDS.length,
+}: RecordedNumbers): Int16Array {
   round ??= samplesOf(readFileSync(join(import.meta.dirname, 'numbers.wav')));
   const samples = new Int16Array(Math.round((seconds + (silence?.seconds ?? 0)) * RECORDING_RATE));
   for (let second = 0; second < seconds; second += 1) {
-    const from = ((first + second) % 16) * RECORDING_RATE;
+    const from = ((first + second) % words) * RECORDING_RATE;
     const at = second + (silence && second >= silence.at ? silence.seconds : 0);
     const spoken = round.subarray(from, from + RECORDING_RATE);
     samples.set(spoken.subarray(0, samples.length - at * RECORDING_RATE), at * RECORDING_RATE);

@@ -54,11 +54,16 @@ export interface FedSound {
 }
 
 interface FedSoundOptions {
+  /** How far the person counts before they begin anew. */
+  readonly words?: number;
   /** The second channel says everything a second after the first. */
   readonly isSecondLate?: boolean;
 }
 
-export async function feedSound({ isSecondLate = false }: FedSoundOptions = {}): Promise<FedSound> {
+export async function feedSound({
+  words = NUMBER_WORDS.length,
+  isSecondLate = false,
+}: FedSoundOptions = {}): Promise<FedSound> {
   const cloud = await startCloud();
   const host = recordingHost();
   const page = Object.assign(new EventTarget(), { quenvarlis: host.bridge });
@@ -93,9 +98,9 @@ export async function feedSound({ isSecondLate = false }: FedSoundOptions = {}):
   let at = 0;
   const samplesOf = (seconds: number, volume: number): Float32Array => {
     const first = Math.round(at / RECORDING_RATE);
-    const samples = numbersSamples({ seconds, first });
+    const samples = numbersSamples({ seconds, first, words });
     for (let second = 0; volume > 0 && second < seconds; second += 1) {
-      said.set(first + second, NUMBER_WORDS[(first + second) % 16] ?? '');
+      said.set(first + second, NUMBER_WORDS[(first + second) % words] ?? '');
     }
     at += samples.length;
     return Float32Array.from(samples, (sample) => (volume * sample) / 32_768);

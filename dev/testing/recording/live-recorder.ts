@@ -13,11 +13,10 @@ import { RECORDING_RATE, wavOf } from '../../sound/recording';
 import { feedSound } from './fed-sound';
 import { inputs, keepRecordings } from './recorded-life';
 
-/** A word that was said while the person could see that it is recorded. */
-interface RecordedWord {
+interface SaidWord {
   readonly word: string;
-  /** By the date, as segments know when they were written. */
-  readonly saidAt: number;
+  /** The person could see all the while that it is recorded. */
+  readonly isRecorded: boolean;
   /** On the monotonic clock, as files go by it. */
   readonly at: number;
   readonly timelineMs: number;
@@ -26,7 +25,7 @@ interface RecordedWord {
 
 /** What was left of a recording when it had ended. */
 interface Ended {
-  readonly words: readonly RecordedWord[];
+  readonly words: readonly SaidWord[];
   readonly segments: readonly LiveSegment[];
   readonly gaps: readonly GapToFill[];
 }
@@ -38,7 +37,7 @@ const RENEWAL_MS = 1_800_000;
 
 export async function openRecorder({ isRealtime = false } = {}) {
   vi.resetModules();
-  const sound = await feedSound();
+  const sound = await feedSound({ words: 4 });
   const { cloud, host } = sound;
   const disk = keepRecordings(host);
   const shell = answerForCaptures(host, 'desk');
@@ -92,7 +91,7 @@ export async function openRecorder({ isRealtime = false } = {}) {
     });
   }
   const ended: Ended[] = [];
-  let words: RecordedWord[] = [];
+  let words: SaidWord[] = [];
   let isUnwanted = false;
   useLiveStore.subscribe((state, before) => {
     if (!isOver(state) || isOver(before)) return;
@@ -106,7 +105,7 @@ export async function openRecorder({ isRealtime = false } = {}) {
     if (take) files.set(take.sessionId, take.startedAt);
     const isSeen = isRecording({ status }) && !stopping;
     const timelineMs = stream && 'timelineNowMs' in stream ? stream.timelineNowMs : 0;
-    return { isSeen, stream, timelineMs, file: take?.sessionId, at: performance.now(), saidAt: Date.now() };
+    return { isSeen, stream, timelineMs, file: take?.sessionId, at: performance.now() };
   };
 
   return {
@@ -127,12 +126,13 @@ export async function openRecorder({ isRealtime = false } = {}) {
       if (Date.now() - session.since > RENEWAL_MS) await signIn(session.email);
       for (let second = 0; second < seconds; second += 1) {
         const { isSeen, stream, ...about } = look();
-        // There are sixteen words, and who says one twice in twenty seconds is written down once.
-        vi.setSystemTime(Date.now() + 1000);
+        // The recording may end in the middle of the word.
+        const said = { word: '', isRecorded: false, ...about };
+        words.push(said);
         await sound.speak(1);
         const after = look();
-        const word = [...sound.said.values()].at(-1) ?? '';
-        if (isSeen && after.isSeen && after.stream === stream) words.push({ word, ...about });
+        said.word = [...sound.said.values()].at(-1) ?? '';
+        said.isRecorded = isSeen && after.isSeen && after.stream === stream;
       }
     },
     async cancel(): Promise<void> {
@@ -205,40 +205,37 @@ function countLines(): () => number {
 // In each second a word lasts from 0.2 to 0.7 s.
 const BEGIN_MS = 200;
 const WORD_MS = 500;
-/** So exactly the place of a word is known where it was heard in a cut. */
-const NEAR_MS = 900;
-/** A text comes so long after its words, by a date that runs twice as fast. */
-const WRITING_MS = 12_000;
+/** So exactly the place of a word is known. After a pause an equal one may begin right behind it. */
+const NEAR_MS = 600;
 
-/** Words that stand neither in the text, once, nor in a gap that is listed, and those that are in no file. */
-export function lostWords({ ended, files, disk }: Recorder): readonly RecordedWord[] {
+/** Recorded words that stand neither in the text, once, nor in a gap that is listed, and those that are in no file. */
+export function lostWords({ ended, files, disk }: Recorder): readonly SaidWord[] {
   return ended.flatMap(({ words, segments, gaps }) => {
     const written = segments.flatMap(writtenWords);
-    const timesWritten = ({ word, saidAt, timelineMs }: RecordedWord) =>
-      written.filter((one) => {
-        const delay = one.writtenAt - saidAt;
-        const isThen =
-          one.startMs === undefined
-            ? delay > 0 && delay < WRITING_MS
-            : Math.abs(one.startMs - timelineMs - BEGIN_MS) < NEAR_MS;
-        return isThen && one.word === word;
-      }).length;
-    const isListed = ({ at }: RecordedWord) =>
+    const isListed = ({ at }: SaidWord) =>
       gaps.some(({ sessionId, fileStartMs, fileEndMs }) => {
         const begin = files.get(sessionId) ?? NaN;
         return begin + fileStartMs <= at + BEGIN_MS + WORD_MS && begin + fileEndMs >= at + BEGIN_MS;
       });
-    const isSaved = ({ at, file = '' }: RecordedWord) =>
+    const isSaved = ({ at, file = '' }: SaidWord) =>
       disk.lengthOf(file) >= at + BEGIN_MS + WORD_MS - (files.get(file) ?? NaN);
-    return words.filter((word) => {
-      const times = timesWritten(word);
-      return times > 1 || (times === 0 && !isListed(word)) || !isSaved(word);
-    });
+    const recorded = words.filter(({ isRecorded }) => isRecorded);
+    const isWritten = (said: SaidWord) => {
+      const isSame = ({ word }: { readonly word: string }) => word === said.word;
+      const same = written.filter(isSame);
+      // Without times one equal word is as good as another.
+      if (same.some(({ startMs }) => startMs === undefined)) {
+        const wanted = recorded.filter((one) => isSame(one) && !isListed(one)).length;
+        return same.length >= wanted && same.length <= words.filter(isSame).length;
+      }
+      const times = same.filter(({ startMs = NaN }) => Math.abs(startMs - said.timelineMs - BEGIN_MS) < NEAR_MS).length;
+      return times === 1 || (times === 0 && isListed(said));
+    };
+    return recorded.filter((word) => !isWritten(word) || !isSaved(word));
   });
 }
 
-function writtenWords({ text, start_ms: start, end_ms: end, created_at: created }: LiveSegment) {
+function writtenWords({ text, start_ms: start, end_ms: end }: LiveSegment) {
   const times = start == null || end == null ? [] : [start, end - WORD_MS];
-  const writtenAt = Date.parse(created ?? '');
-  return text.split(' ').map((word, index) => ({ word, startMs: times[index], writtenAt }));
+  return text.split(' ').map((word, index) => ({ word, startMs: times[index] }));
 }

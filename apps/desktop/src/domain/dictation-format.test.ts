@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { joinDictationChunk } from './dictation-format';
+import { joinDictationChunk, joinDictationLines } from './dictation-format';
 
 test.each([
   ['Estamos en casa', 'hola', 'Estamos en casa hola'],
@@ -24,4 +24,9 @@ test('a long text gets paragraphs', () => {
     text: `${sentence(450)}\n\nNext`,
     chunksSinceParagraph: 1,
   });
+});
+
+test('what was said in two languages has a line for each', () => {
+  const first = joinDictationLines('', ['Hola', 'Hello']);
+  expect(joinDictationLines(first, ['… adiós', ''])).toBe('Hola\n\nHello\n\nadiós');
 });

@@ -31,6 +31,11 @@ export function joinDictationChunk(committed: string, chunk: string, chunksSince
   return { text: committed + blank + next, chunksSinceParagraph: chunksSinceParagraph + 1 };
 }
 
+/** For text in two languages, one below the other. In a note only an empty line parts two. */
+export function joinDictationLines(committed: string, lines: readonly string[]): string {
+  return [committed, ...lines.map(cleanDictationChunk)].filter(Boolean).join('\n\n');
+}
+
 /** The dots mark where the sound was cut, and nothing that was said. */
 function cleanDictationChunk(chunk: string): string {
   return chunk

@@ -7,10 +7,10 @@
  *
  * In any other case the recording is made into text, and takes the place of what was shown.
  */
-import { joinDictationChunk } from '@/domain/dictation-format';
+import { type JoinedDictation, joinDictationChunk, joinDictationLines } from '@/domain/dictation-format';
 import { renewSessionBeforeCapture } from '@/foundation/cloud/api/session-renewal';
 import { languageOrUiDefault } from '@/foundation/i18n/codes';
-import { type OutputMode, translateSettingsOf } from '@/foundation/i18n/output-modes';
+import { translateSettingsOf } from '@/foundation/i18n/output-modes';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { turnOffRealtime } from '@/recordings/live/stream-choice';
 import { liveAddress } from '@/recordings/live/stream/live-address';
@@ -42,7 +42,7 @@ export function startLiveDictation(
   capture: DictationCaptureSession,
   { onText, onRecordingOnly, onLimit }: LiveDictationEvents,
 ): LiveDictation {
-  let committed = { text: '', chunksSinceParagraph: 0 };
+  let committed: JoinedDictation = { text: '', chunksSinceParagraph: 0 };
   let state: 'connecting' | 'writing' | 'finishing' | 'over' = 'connecting';
   let isWhole = true;
 
@@ -54,15 +54,10 @@ export function startLiveDictation(
     onRecordingOnly(code, reason);
   };
   const readTranscript = (event: Transcript) => {
-    if (!event.isFinal) {
-      const interim = event.text.trim();
-      if (interim) onText([committed.text, interim].filter(Boolean).join(' '), false);
-      return;
-    }
-    const { liveOutputMode } = translateSettingsOf(useSettingsStore.getState());
-    const chunk = realtimeFinalText(event, liveOutputMode);
-    committed = joinDictationChunk(committed.text, chunk, committed.chunksSinceParagraph);
-    onText(committed.text, true);
+    const next = withTranscript(committed, event);
+    if (!event.isFinal && next.text === committed.text) return;
+    if (event.isFinal) committed = next;
+    onText(next.text, event.isFinal);
   };
   const readError = ({ code, message, transient }: Extract<RealtimeStreamEvent, { type: 'error' }>) => {
     isWhole = false;
@@ -129,9 +124,15 @@ function addressOf({ sessionId, requestId, lease }: DictationCaptureSession): st
   });
 }
 
-function realtimeFinalText({ text, sourceText, translatedText }: Transcript, mode: OutputMode): string {
+/** The text until now with the piece, as the person wants dictated text. What may still change comes as it is. */
+function withTranscript(
+  { text: before, chunksSinceParagraph }: JoinedDictation,
+  { text, sourceText, translatedText, isFinal }: Transcript,
+): JoinedDictation {
+  const { liveOutputMode: mode } = translateSettingsOf(useSettingsStore.getState());
   const source = (sourceText ?? (translatedText ? '' : text)).trim();
   const translated = translatedText?.trim() ?? '';
-  if (mode === 'bilingual') return [source, translated].filter(Boolean).join('\n');
-  return (mode === 'translated' ? translated : source) || text;
+  if (mode === 'bilingual') return { text: joinDictationLines(before, [source, translated]), chunksSinceParagraph };
+  if (!isFinal) return { text: [before, text.trim()].filter(Boolean).join(' '), chunksSinceParagraph };
+  return joinDictationChunk(before, (mode === 'translated' ? translated : source) || text, chunksSinceParagraph);
 }

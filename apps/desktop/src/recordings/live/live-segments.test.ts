@@ -9,6 +9,13 @@ import {
   type SpokenPiece,
 } from './live-segments';
 import { cleanSegmentText, sameTextLoose, withoutOverlap } from './live-text';
+import {
+  beginConnectionEpoch,
+  mapSegmentId,
+  mapStreamTime,
+  raiseTimeOffset,
+  resetConnectionEpochs,
+} from './stream/connection-epochs';
 
 test('a text is cleaned of what a service doubles, and nothing that was said is lost', () => {
   const texts: readonly (readonly [string, string | null])[] = [
@@ -17,6 +24,8 @@ test('a text is cleaned of what a service doubles, and nothing that was said is 
     ['Así es, señor. asi es senor Bien', 'Así es, señor. Bien'],
     [' . ', null],
     ['a', null],
+    ['5', '5'],
+    ['The code is 4 2 7 4 2 7.', 'The code is 4 2 7 4 2 7.'],
     ['네', '네'],
     ['好', '好'],
     ['', null],
@@ -41,6 +50,7 @@ beforeEach(() => {
   list = liveList();
   bindLiveSegmentSink(list);
   run = nextLiveRunId();
+  resetConnectionEpochs();
 });
 
 let turns = 0;
@@ -65,14 +75,36 @@ test('one sentence that both channels hear leaves one segment, whichever comes f
   ]);
 });
 
-test('what was said a moment ago is left out, also when its speakers come later', () => {
-  say('see you tomorrow');
-  say('See you tomorrow!');
-  say('tomorrow then at nine');
-  say('then at nine o’clock sharp');
+test('each answer stands, though people answer alike, and goes on with words of the last one', () => {
+  beginConnectionEpoch();
+  const answers = ['Yes.', 'Yes.', 'No.', 'No.', 'so the plan is', 'so the plan is ready', 'so the plan is ready'];
+  for (const [at, text] of answers.entries()) {
+    say(text, { segmentId: mapSegmentId(`s${at}`), startMs: at * 1000, endMs: at * 1000 + 900 });
+  }
+  expect(list.texts()).toEqual(answers);
+  // The stream without times.
+  for (const text of ['Yes.', 'Yes.', 'No.']) {
+    vi.setSystemTime(Date.now() + 1500);
+    ingestRealtimeFinal(run, { text });
+  }
+  expect(list.texts()).toEqual([...answers, 'Yes.', 'Yes.', 'No.']);
+});
+
+test('what a new line hears again is left out, also when its speakers come later', () => {
+  beginConnectionEpoch();
+  raiseTimeOffset(0);
+  const sayAt = (text: string, start: number, end: number) => {
+    const times = { startMs: mapStreamTime(start), endMs: mapStreamTime(end, true) };
+    say(text, { segmentId: mapSegmentId(`s${start}`), ...times });
+  };
+  sayAt('see you tomorrow', 0, 2000);
+  sayAt('tomorrow then at nine', 2000, 4000);
+  beginConnectionEpoch();
+  raiseTimeOffset(0);
+  sayAt('See you tomorrow!', 0, 2000);
+  sayAt('then at nine o’clock sharp', 2500, 5000);
   expect(list.texts()).toEqual(['see you tomorrow', 'tomorrow then at nine', 'o’clock sharp']);
-  vi.setSystemTime(Date.now() + 25_000);
-  say('see you tomorrow');
+  sayAt('see you tomorrow', 5000, 7000);
   expect(list.texts()).toHaveLength(4);
   // An earlier run says nothing any more.
   nextLiveRunId();

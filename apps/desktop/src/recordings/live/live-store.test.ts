@@ -297,6 +297,7 @@ const EVENTS: Readonly<Record<string, (recorder: Recorder) => unknown>> = {
     sound.cloud.liveSound.order({ kind: 'forget' });
     sound.cloud.liveSound.order({ kind: 'cut' });
   },
+  handOver: ({ sound }) => sound.cloud.liveSound.order({ kind: 'handOver', retryAfterMs: 200 }),
   hush: ({ sound }) => sound.cloud.liveSound.order({ kind: 'hush' }),
   leave: ({ sound }) => sound.setNetwork(false),
   return: ({ sound }) => sound.setNetwork(true),

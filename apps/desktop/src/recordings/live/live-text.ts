@@ -6,8 +6,8 @@ import type { OutputMode } from '@/foundation/i18n/output-modes';
 
 const MARKS = String.raw`.,;:!?¿¡'"()[\]{}\-`;
 const ONLY_MARKS = new RegExp(String.raw`^[${MARKS}\s]*$`);
-/** In these scripts one character can be a whole answer. */
-const WHOLE_WORD = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]$/u;
+/** A digit can be a whole answer, and so can one character of these scripts. */
+const WHOLE_WORD = /^[\p{Nd}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]$/u;
 
 /** Null for a text that says nothing. */
 export function cleanSegmentText(text: string): string | null {
@@ -19,12 +19,16 @@ export function cleanSegmentText(text: string): string | null {
 const SHORTEST_REPEAT = 3;
 const LONGEST_REPEAT = 18;
 
-/** Services say a phrase twice now and then. */
+const WITH_DIGIT = /\p{Nd}/u;
+
+/** Services say a phrase twice now and then. A number may be so. */
 function collapseRepeats(words: readonly string[]): readonly string[] {
   if (words.length < 2 * SHORTEST_REPEAT) return words;
   const forms = words.map(normalizeForCompare);
   const isRepeated = (at: number, length: number) =>
-    forms.slice(at, at + length).every((form, index) => form !== '' && form === forms[at + length + index]);
+    forms.slice(at, at + length).every((form, index) => {
+      return form !== '' && form === forms[at + length + index] && !WITH_DIGIT.test(form);
+    });
   const kept: string[] = [];
   for (let at = 0; at < words.length;) {
     let length = Math.min(LONGEST_REPEAT, Math.floor((words.length - at) / 2));

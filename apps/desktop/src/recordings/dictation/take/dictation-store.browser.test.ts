@@ -221,6 +221,21 @@ test('words show while they are spoken, and what a broken line has lost comes fr
   expect(await sentIds()).toHaveLength(1);
 });
 
+test('words in both languages have a line for each, also while they are spoken', async () => {
+  const language = { dictationOutputLanguage: 'es', dictationOutputMode: 'bilingual' } as const;
+  useSettingsStore.setState({ premiumRealtimeEnabled: true, ...language });
+  await begin();
+  await vi.waitFor(() => expect(countWords(dictation().text)).toBeGreaterThan(4), { timeout: 5000 });
+  dictation().stop();
+  await whenStatus('done');
+  useSettingsStore.setState({ dictationOutputLanguage: null });
+  const lines = texts[0]?.split('\n\n') ?? [];
+  for (const [at, line] of lines.entries()) {
+    if (at % 2 === 1) expect(line).toBe(`[es] ${lines[at - 1]}`);
+  }
+  expect(lines.length).toBeGreaterThanOrEqual(4);
+});
+
 test('when the app was about to quit and stays, what was dictated until then becomes text', async () => {
   await begin();
   const statuses = new Set<string | undefined>();

@@ -9,6 +9,8 @@ interface Epochs {
   readonly speakerOffset: number;
   readonly maxSpeaker: number;
   readonly timeOffset: number;
+  /** On the timeline: what a stream hears before, the one before it may have heard, too. */
+  readonly heardUntil: number;
   /** In the server's time; -1 before the first text. */
   readonly maxEnd: number;
   /** Sound that the server never got, by the server's time at which it is missing. */
@@ -21,6 +23,7 @@ const START: Epochs = {
   speakerOffset: 0,
   maxSpeaker: -1,
   timeOffset: 0,
+  heardUntil: 0,
   maxEnd: -1,
   holes: [],
   capturedEnd: 0,
@@ -49,7 +52,8 @@ export function beginConnectionEpoch(): void {
 
 /** The new stream's sound begins there. */
 export function raiseTimeOffset(timelineMs: number): void {
-  state = { ...state, timeOffset: Math.max(state.timeOffset, timelineMs) };
+  const timeOffset = Math.max(state.timeOffset, timelineMs);
+  state = { ...state, timeOffset, heardUntil: timeOffset + Math.max(0, state.timeOffset - timelineMs) };
 }
 
 /** Later times of the server move by so much; earlier ones stay. */
@@ -87,6 +91,16 @@ export function mapTurnOrder(turn: unknown): number | undefined {
 
 export function mapSegmentId(id: unknown): string | undefined {
   return typeof id === 'string' && id ? `${state.epoch}-${id}` : undefined;
+}
+
+/** Whether nobody has written down yet what was said there. For times of the stream that is there now. */
+export function isNewSound(startMs: number): boolean {
+  return startMs >= state.heardUntil;
+}
+
+/** Whether one stream gave both ids. What it hears, it hears once. */
+export function areOfOneStream(one: string | null | undefined, other: string | null | undefined): boolean {
+  return !!one && !!other && one.split('-', 1)[0] === other.split('-', 1)[0];
 }
 
 /** A text that ends right where sound is missing lies before it. */
