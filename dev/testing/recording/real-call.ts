@@ -15,6 +15,7 @@ export interface RealCall {
   readonly page: Page;
   readonly call: Meeting;
   readonly cloud: Cloud;
+  readonly address: string;
   /** Where the host keeps recordings. */
   readonly recordings: string;
   /** As when the computer loses its power. */
@@ -43,6 +44,7 @@ export async function openRealCall(pageName: string): Promise<RealCall> {
     page,
     call,
     cloud: workbench.cloud,
+    address: workbench.address,
     recordings: join(folder, '.app/recordings'),
     async killBrowser() {
       const session = await browser.context.newCDPSession(page);

@@ -9,28 +9,32 @@ import type { GapToFill } from '@/recordings/transcription/missing-text';
 const ROWS = 50;
 
 export function Text() {
-  const { segments, interimText } = useLiveStore();
+  const { segments, interims } = useLiveStore();
   return (
     <table aria-label="Text">
       <tbody>
         {segments.slice(-ROWS).map(({ id, start_ms: start, speaker, channel, text }) => (
           <tr key={id}>
             <td>{start == null ? '' : formatMsClock(start)}</td>
-            <td>{speaker ?? (channel === 1 ? 'The others' : 'The person')}</td>
+            <td>{speaker ?? sideOf(channel)}</td>
             <td>{text}</td>
           </tr>
         ))}
-        <tr>
-          <td />
-          <td />
-          <td>
-            <em>{interimText}</em>
-          </td>
-        </tr>
+        {interims.map(({ channel, text }) => (
+          <tr key={channel ?? 'all'}>
+            <td />
+            <td>{sideOf(channel)}</td>
+            <td>
+              <em>{text}</em>
+            </td>
+          </tr>
+        ))}
       </tbody>
     </table>
   );
 }
+
+const sideOf = (channel: number | null | undefined) => (channel === 1 ? 'The others' : 'The person');
 
 export function MissingText() {
   const atTheEnd = useLiveStore(({ untranscribedGaps }) => untranscribedGaps);

@@ -10,11 +10,13 @@ export type LiveSource = 'mic' | 'system';
 /** "mic-only" has lost the computer's sound, and "system" the microphone, if one was wanted. */
 export type CaptureMode = 'system+mic' | 'mic' | 'system' | 'mic-only';
 
+/** What one side says, and isn't said to its end. */
 export interface Interim {
   readonly text: string;
-  readonly channel: number | undefined;
-  readonly startMs: number | undefined;
-  readonly endMs: number | undefined;
+  readonly channel?: number | undefined;
+  readonly startMs?: number | undefined;
+  readonly endMs?: number | undefined;
+  readonly segmentId?: string | undefined;
   /** When it was heard last. */
   readonly createdAt: string;
 }
@@ -27,9 +29,8 @@ export interface LiveState {
   /** Together with what the computer plays. */
   readonly mixMicWithSystem: boolean;
   readonly segments: readonly LiveSegment[];
-  /** What isn't said to its end. */
-  readonly interimText: string;
-  readonly interimProvenance: Omit<Interim, 'text'> | null;
+  /** At most one for each side of a call, in the order in which they began. */
+  readonly interims: readonly Interim[];
   /** For the person: what failed, or that nobody is heard. */
   readonly error: string | null;
   readonly startIssue: StartIssueNotice | null;
@@ -61,7 +62,7 @@ export interface LivePorts {
   readonly set: (change: Partial<LiveState>) => void;
 }
 
-export const NO_TEXT = { segments: [], untranscribedGaps: [], interimText: '', interimProvenance: null } as const;
+export const NO_TEXT = { segments: [], untranscribedGaps: [], interims: [] } as const;
 
 /** For a recording that begins, or goes on. */
 export const NO_TROUBLE = {

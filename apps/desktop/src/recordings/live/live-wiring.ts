@@ -121,8 +121,9 @@ function followAppEnd(machine: LiveMachine): void {
 }
 
 async function saveText(state: LiveState, options: FlushOptions): Promise<void> {
-  const { targetTitle: title, segments, interimText, untranscribedGaps } = state;
-  if (segments.length === 0 && !interimText.trim()) return;
+  const { targetTitle: title, segments, interims, untranscribedGaps } = state;
+  if (segments.length === 0 && interims.length === 0) return;
+  const interimText = interims.map(({ text }) => text).join(' ');
   const gaps = [...untranscribedGaps, ...liveGapSnapshot()];
   const copy = { title, segments, interimText, ...(gaps.length > 0 && { untranscribedGaps: gaps }) };
   await saveTextBackup(QUIT_SESSION, JSON.stringify(copy), options);

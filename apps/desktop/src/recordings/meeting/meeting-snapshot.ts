@@ -41,8 +41,7 @@ export function meetingSnapshotOf(meeting: MeetingState): MeetingSnapshot {
     renames: Object.fromEntries(renames),
     source: live.source,
     segments: live.segments,
-    interimText: live.interimText,
-    interimProvenance: live.interimProvenance,
+    interims: live.interims,
     translation: live.translation,
     recoverySessions: liveBackupSessions(),
     ...(take && { liveTake: snapshotTake(take) }),
@@ -70,9 +69,9 @@ function snapshotTake({ sessionId, startedAt }: LiveBackupTake): MeetingSnapshot
 
 /** Nothing was said, and no sound waits to be written down. */
 export function meetingLeftNothing(): boolean {
-  const { segments, interimText, untranscribedGaps } = useLiveStore.getState();
+  const { segments, interims, untranscribedGaps } = useLiveStore.getState();
   const gaps = untranscribedGaps.length + liveGapSnapshot().length;
-  return segments.length === 0 && interimText.trim() === '' && gaps === 0;
+  return segments.length === 0 && interims.length === 0 && gaps === 0;
 }
 
 /** The meeting of an account that is being left, while its recording ends. */

@@ -96,7 +96,7 @@ export function rememberMeetingSummary(
 /** `breaksMs`: moments at which a new turn begins in any case. */
 export function transcriptOfMeeting(snapshot: MeetingSnapshot, now: number, breaksMs: readonly number[] = []) {
   const { startedAt, source, recoverySessions, missingGaps, renames } = snapshot;
-  const segments = dropChannelSpeakers([...snapshot.segments, ...unfinishedSegment(snapshot, now)]);
+  const segments = dropChannelSpeakers([...snapshot.segments, ...unfinishedSegments(snapshot, now)]);
   const turns = buildTranscriptTurns(segments, {
     startedAt,
     renames: new Map(Object.entries(renames)),
@@ -121,10 +121,10 @@ export function meetingBlockId(snapshot: MeetingSnapshot, now: number): string {
   return makeTranscriptId(sectionName(snapshot, now));
 }
 
-/** What was heard last, and not yet to its end. */
-function unfinishedSegment({ interimText, interimProvenance }: MeetingSnapshot, now: number): LiveSegment[] {
-  const text = interimText.trim();
-  if (text === '') return [];
-  const { channel, startMs, endMs, createdAt = new Date(now).toISOString() } = interimProvenance ?? {};
-  return [{ id: `recovery-interim-${now}`, text, channel, start_ms: startMs, end_ms: endMs, created_at: createdAt }];
+/** What each side said last, and not yet to its end. */
+function unfinishedSegments({ interims }: MeetingSnapshot, now: number): LiveSegment[] {
+  return interims.map(({ text, channel, startMs, endMs, createdAt }, index) => {
+    const id = `recovery-interim-${now}-${index}`;
+    return { id, text, channel, start_ms: startMs, end_ms: endMs, created_at: createdAt };
+  });
 }

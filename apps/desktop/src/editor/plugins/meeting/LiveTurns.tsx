@@ -1,11 +1,12 @@
 /** What was said in the meeting so far, and what is being said. A new turn draws its own row, and a word that is still open one line. */
-import { memo, useMemo } from 'react';
+import { memo, useCallback, useMemo } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { type Translate, useT } from '@/foundation/i18n/use-t';
 import type { LiveState } from '@/recordings/live/live-state';
 import { useLiveStore } from '@/recordings/live/live-store';
 import { useMeetingStore } from '@/recordings/meeting/meeting-store';
-import { speakerColorIndex } from '@/text/transcript/speaker-labels';
+import { type AudioChannel, speakerColorIndex } from '@/text/transcript/speaker-labels';
 import { buildTranscriptTurns, type TranscriptTurn } from '@/text/transcript/turns';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
@@ -93,16 +94,11 @@ function looksAlike(turn: TranscriptTurn, next: TranscriptTurn | undefined): boo
 
 function LiveTurn({ turn, t }: { readonly turn: TranscriptTurn; readonly t: Translate }) {
   const { speakerId, ord, name, time, audioSource, sourceText, translationText, translationStatus: status } = turn;
-  const heardBy = t(audioSource === 'mic' ? 'editor.meeting.sourceMic' : 'editor.meeting.sourceSystem');
   const isPending = status === 'translating' || status === 'delayed';
   return (
     <div className="qv-meeting-turn">
       <div className="qv-meeting-speaker">
-        {audioSource && (
-          <span role="img" data-source={audioSource} aria-label={heardBy} title={heardBy}>
-            <Icon name={audioSource === 'mic' ? 'mic' : 'volume_up'} />
-          </span>
-        )}
+        {audioSource && <HeardBy source={audioSource} />}
         {name && (
           <span className="qv-turn-name" data-spk={speakerColorIndex(speakerId, ord)}>
             {name}
@@ -128,6 +124,16 @@ function LiveTurn({ turn, t }: { readonly turn: TranscriptTurn; readonly t: Tran
         </div>
       )}
     </div>
+  );
+}
+
+function HeardBy({ source }: { readonly source: AudioChannel }) {
+  const t = useT();
+  const heardBy = t(source === 'mic' ? 'editor.meeting.sourceMic' : 'editor.meeting.sourceSystem');
+  return (
+    <span role="img" data-source={source} aria-label={heardBy} title={heardBy}>
+      <Icon name={source === 'mic' ? 'mic' : 'volume_up'} />
+    </span>
   );
 }
 
@@ -162,20 +168,28 @@ function reconnectingKey({ status, recoveringGaps, textDeferred }: LiveState): T
   return textDeferred ? 'liveOffline.deferred' : 'liveOffline.reconnecting';
 }
 
+/** What isn't said to its end, each side in a row of its own. */
 function Listening() {
+  const channels = useLiveStore(
+    useShallow((live) => (reconnectingKey(live) ? [] : live.interims.map(({ channel }) => channel))),
+  );
+  return channels.map((channel) => <OpenWords key={channel ?? 'all'} channel={channel} />);
+}
+
+function OpenWords({ channel }: { readonly channel: number | undefined }) {
   const t = useT();
-  const isHeard = useLiveStore((live) => openWords(live) !== '');
-  const words = useWrittenText(openWords);
-  if (!isHeard) return null;
+  const textOf = useCallback(
+    ({ interims }: LiveState) => interims.find((one) => one.channel === channel)?.text.replace(/\s+/g, ' ') ?? '',
+    [channel],
+  );
+  const words = useWrittenText(textOf);
   return (
     <div className="qv-meeting-turn qv-meeting-listening">
-      <div className="qv-meeting-speaker">{t('editor.meeting.listening')}</div>
+      <div className="qv-meeting-speaker">
+        {channel !== undefined && <HeardBy source={channel === 0 ? 'mic' : 'system'} />}
+        {t('editor.meeting.listening')}
+      </div>
       <div ref={words} dir="auto" />
     </div>
   );
-}
-
-/** What isn't said to its end. */
-function openWords(live: LiveState): string {
-  return reconnectingKey(live) ? '' : live.interimText.trim().replace(/\s+/g, ' ');
 }

@@ -129,11 +129,11 @@ test('a new turn draws one row, a word that is open one line, and a key in the n
   /** The clock goes on by itself. */
   const changes = () => drawn.splice(0).filter(({ target }) => !target.parentElement?.closest('time'));
 
-  useLiveStore.setState({ segments: said(1991), interimText: 'and' });
+  useLiveStore.setState({ segments: said(1991), interims: [{ text: 'and', createdAt: '' }] });
   await expect.poll(() => turns.textContent).toContain('words 1990');
   const elements = changes().flatMap(({ addedNodes }) => [...addedNodes].filter((node) => node instanceof Element));
   expect(elements).toHaveLength(2);
-  useLiveStore.setState({ interimText: 'and  then' });
+  useLiveStore.setState({ interims: [{ text: 'and  then', createdAt: '' }] });
   await expect.poll(() => turns.textContent).toContain('and then');
   expect(changes()).toHaveLength(1);
   await expect.poll(isAtEnd).toBe(true);
@@ -159,7 +159,8 @@ test('a new turn draws one row, a word that is open one line, and a key in the n
 });
 
 test('everything in it can be reached and read, also with many warnings at once', async () => {
-  useLiveStore.setState({ segments: said(9), captureMode: 'mic-only', interimText: 'and' });
+  const interims = [0, 1].map((channel) => ({ text: 'and', channel, createdAt: '' }));
+  useLiveStore.setState({ segments: said(9), captureMode: 'mic-only', interims });
   useLiveStore.setState({ translation: chosenTranslation({ enabled: true, targetLanguage: 'es', sessionId: ID }) });
   useMeetingInputHealthStore.setState({
     micAlert: true,

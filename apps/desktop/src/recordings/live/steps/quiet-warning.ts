@@ -7,8 +7,8 @@ const QUIET_MS = 15_000;
 
 export function warnWhenQuiet({ get, set }: LivePorts, run: LiveRun, signal: AbortSignal): void {
   const timer = setTimeout(() => {
-    const { status, segments, interimText } = get();
-    const isQuiet = segments.length === 0 && interimText.trim() === '' && performance.now() - run.textAt >= QUIET_MS;
+    const { status, segments, interims } = get();
+    const isQuiet = segments.length === 0 && interims.length === 0 && performance.now() - run.textAt >= QUIET_MS;
     if (isQuiet && status === 'recording') set({ error: translateNow('liveGuard.quietWarning') });
   }, QUIET_MS);
   signal.addEventListener('abort', () => clearTimeout(timer), { once: true });

@@ -82,8 +82,8 @@ export function createLiveRouting(runId: number, { get, set }: LivePorts, hooks:
   const isCurrent = () => runId === currentLiveRunId();
   const publish = () => {
     const all = sortedInterims(interims);
-    const interimText = all.map(({ text }) => text).join(' ');
-    if (interimText !== get().interimText) set({ interimText, interimProvenance: all[0] ?? null });
+    const shown = get().interims;
+    if (all.length !== shown.length || all.some(({ text }, at) => text !== shown[at]?.text)) set({ interims: all });
   };
   const clearInterim = (channel: number | undefined) => {
     if (channel === undefined) interims.clear();
@@ -187,8 +187,9 @@ export function createLiveRouting(runId: number, { get, set }: LivePorts, hooks:
   };
 
   const readTranscript = (event: Extract<LiveEvent, { type: 'transcript' }>) => {
-    const { text, isFinal } = event;
-    if (!text.trim()) return;
+    const { isFinal } = event;
+    const text = event.text.trim();
+    if (!text) return;
     hooks.onText();
     const isPlaced = 'segmentId' in event;
     if (isFinal && isPlaced) return writeFinal(event);
@@ -196,8 +197,8 @@ export function createLiveRouting(runId: number, { get, set }: LivePorts, hooks:
       ingestRealtimeFinal(runId, event);
       return clearInterim(undefined);
     }
-    const { channel, startMs, endMs } = isPlaced ? event : {};
-    interims.set(channel, { text, channel, startMs, endMs, createdAt: new Date().toISOString() });
+    const { channel, startMs, endMs, segmentId } = isPlaced ? event : {};
+    interims.set(channel, { text, channel, startMs, endMs, segmentId, createdAt: new Date().toISOString() });
     set({ error: null });
     publish();
   };

@@ -51,17 +51,18 @@ export async function deadCaptureFields(
 
 /** Up to where the file has become text. Without times, up to where it was when the last text came. */
 function textEndInFile(snapshot: MeetingRecoverySnapshot, take: NonNullable<MeetingSnapshot['liveTake']>): number {
-  const { segments, interimText, interimProvenance } = snapshot;
+  const { segments, interims } = snapshot;
   const end = textEndMs(snapshot);
   if (take.timelineStartMs !== undefined && end !== undefined) return end - take.timelineStartMs;
-  const heardAt = [...segments.map((segment) => segment.created_at), interimText && interimProvenance?.createdAt];
+  const heardAt = [...segments.map((segment) => segment.created_at), ...interims.map(({ createdAt }) => createdAt)];
   return latest(heardAt.map((time) => Date.parse(time ?? '') || 0)) - take.startedAt;
 }
 
 /** On the meeting's timeline. */
-function textEndMs({ segments, interimText, interimProvenance }: MeetingSnapshot): number | undefined {
-  const interimEnd = interimText.trim() ? interimProvenance?.endMs : undefined;
-  const ends = [...segments.map(({ end_ms: end }) => end), interimEnd].filter((end) => end != null);
+function textEndMs({ segments, interims }: MeetingSnapshot): number | undefined {
+  const ends = [...segments.map(({ end_ms: end }) => end), ...interims.map(({ endMs }) => endMs)].filter(
+    (end) => end != null,
+  );
   return ends.length > 0 ? latest(ends) : undefined;
 }
 

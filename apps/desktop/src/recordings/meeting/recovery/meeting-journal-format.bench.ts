@@ -9,8 +9,8 @@ function journalOf(hours: number): string {
   const rest = { targetDocumentId: 'note', title: 'Plan', startedAt: 0, renames: {}, source: 'mic' } as const;
   for (let at = 0; at < hours * 900; at += 1) {
     for (let words = 1; words <= 5; words += 1) {
-      const interimText = 'and so we went on '.repeat(words);
-      lines.push(...linesFor({ ...rest, recoverySessions: [], segments: [...segments], interimText }, at));
+      const interims = [{ text: 'and so we went on '.repeat(words), createdAt: '' }];
+      lines.push(...linesFor({ ...rest, recoverySessions: [], segments: [...segments], interims }, at));
     }
     segments.push({ id: `s${at}`, text: 'and so we went on '.repeat(5) });
   }

@@ -11,7 +11,7 @@ const EMPTY: MeetingSnapshot = {
   renames: {},
   source: 'mic',
   segments: [],
-  interimText: '',
+  interims: [],
   recoverySessions: [],
 };
 
@@ -23,7 +23,7 @@ function nextOf(snapshot: MeetingSnapshot, random: (end: number) => number, step
   const before = segments[at];
   switch (random(6)) {
     case 0:
-      return { ...snapshot, interimText: `half ${step}` };
+      return { ...snapshot, interims: [{ text: `half ${step}`, createdAt: '' }] };
     case 1:
       return { ...snapshot, segments: segments.toSpliced(at, 0, segment) };
     case 2:
@@ -52,6 +52,13 @@ test('a journal gives the meeting as it was last, whatever was cut off in it', (
     expect(found, `seed ${seed}`).toEqual({ ...snapshot, version: 1 });
     expect(savedAt).toBeGreaterThan(50);
   }
+});
+
+test('a journal of an older version gives what was being said, too', () => {
+  const interimProvenance = { channel: 1, startMs: 500, createdAt: '2027-01-02T09:00:00.000Z' };
+  const v = { targetDocumentId: 'note', interimText: 'And then ', interimProvenance };
+  const found = parseMeetingJournal(JSON.stringify({ t: 'meta', v, at: 5 }));
+  expect(found?.interims).toEqual([{ text: 'And then', ...interimProvenance }]);
 });
 
 test('a change among thousands of segments costs two lines', () => {

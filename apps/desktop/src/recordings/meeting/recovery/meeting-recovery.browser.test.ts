@@ -41,7 +41,7 @@ const meetingOf = (recordingId: string, more: Partial<MeetingSnapshot> = {}): Me
   renames: {},
   source: 'mic',
   segments: [{ id: 'a', text: 'Hello' }],
-  interimText: '',
+  interims: [],
   recoverySessions: [],
   ...more,
 });
@@ -173,8 +173,7 @@ test.each([
     {
       liveTake: { ...liveTake, timelineStartMs: 0 },
       segments: [],
-      interimText: 'And',
-      interimProvenance: { channel: 0, startMs: 1, endMs: 18_500, createdAt: '' },
+      interims: [{ text: 'And', channel: 0, startMs: 1, endMs: 18_500, createdAt: '' }],
     },
     { stoppedAt: 30_000 },
   ],

@@ -196,11 +196,11 @@ export function forgetCancelledMeetingForRecording(path: string, owner?: Owner):
 }
 
 /** The text of a meeting, a line for each segment. For the list of local recordings. */
-export function cancelledMeetingText({ segments, interimText }: MeetingSnapshot): string {
+export function cancelledMeetingText({ segments, interims }: MeetingSnapshot): string {
   const said = segments.map(
     ({ translated_text: translation, source_text: source, text }) => translation || source || text,
   );
-  return [...said, interimText]
+  return [...said, ...interims.map(({ text }) => text)]
     .map((line) => line.trim())
     .filter(Boolean)
     .join('\n');

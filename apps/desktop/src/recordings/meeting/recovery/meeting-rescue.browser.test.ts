@@ -54,7 +54,7 @@ async function crashMeeting(meeting: Partial<MeetingSnapshot>): Promise<string> 
     renames: {},
     source: 'mic',
     segments: words.map((text, index) => ({ id: `s${index}`, text, start_ms: index * 60_000, speaker: `mic${index}` })),
-    interimText: 'And then',
+    interims: [{ text: 'And then', createdAt: new Date().toISOString() }],
     recoverySessions: [],
     ...meeting,
   };

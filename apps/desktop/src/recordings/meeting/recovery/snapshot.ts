@@ -1,5 +1,5 @@
 /** All that is needed to put the text of a meeting into its note, should the meeting end without having done so. */
-import { isRecord } from '@/domain/unknown-value';
+import { fieldsOf, isRecord, numberFrom, trimmedText } from '@/domain/unknown-value';
 import type { LiveState } from '@/recordings/live/live-state';
 import type { MeetingTranslation } from '@/recordings/live/meeting-translation';
 import type { MissingGap } from '@/text/transcript/meeting-audio';
@@ -27,9 +27,7 @@ export interface MeetingSnapshot {
   readonly renames: Readonly<Record<string, string>>;
   readonly source: 'system' | 'mic';
   readonly segments: readonly LiveSegment[];
-  /** What isn't said to its end. */
-  readonly interimText: string;
-  readonly interimProvenance?: LiveState['interimProvenance'];
+  readonly interims: LiveState['interims'];
   readonly translation?: MeetingTranslation | null;
   /** The files of its sound. */
   readonly recoverySessions: readonly string[];
@@ -60,15 +58,25 @@ export function meetingRecoveryIdentity(snapshot: MeetingSnapshot): string {
 }
 
 /** Whether there is any text in it, or sound that could become one: that of a line that never came stands in no gap before its end. */
-export function isWorthKeeping({ segments, interimText, missingGaps = [], liveTake }: MeetingSnapshot): boolean {
-  return segments.length > 0 || interimText.trim() !== '' || missingGaps.length > 0 || liveTake !== undefined;
+export function isWorthKeeping({ segments, interims, missingGaps = [], liveTake }: MeetingSnapshot): boolean {
+  return segments.length > 0 || interims.length > 0 || missingGaps.length > 0 || liveTake !== undefined;
 }
 
 /** Null for what was damaged, or written by another version. */
 export function storedSnapshot(value: unknown): MeetingRecoverySnapshot | null {
   const isWhole =
     isRecord(value) && value['version'] === 1 && Array.isArray(value['segments']) && value['segments'].every(isRecord);
-  return isWhole ? ({ ...EMPTY, ...value } as unknown as MeetingRecoverySnapshot) : null;
+  if (!isWhole) return null;
+  const { interimText, interimProvenance, ...snapshot } = value;
+  const interims = interimOf(interimText, interimProvenance, value['savedAt']);
+  return { ...EMPTY, interims, ...snapshot } as unknown as MeetingRecoverySnapshot;
+}
+
+/** An older version kept what both sides were saying as one text. */
+function interimOf(said: unknown, place: unknown, savedAt: unknown): LiveState['interims'] {
+  const text = trimmedText(said);
+  const createdAt = new Date(numberFrom(savedAt) ?? 0).toISOString();
+  return text ? [{ createdAt, ...fieldsOf(place), text }] : [];
 }
 
 const EMPTY = {
@@ -77,7 +85,6 @@ const EMPTY = {
   startedAt: null,
   renames: {},
   source: 'mic',
-  interimText: '',
   recoverySessions: [],
   savedAt: 0,
 };
