@@ -163,10 +163,10 @@ const isFile = (source: TranscriptionSource): source is File => source instanceo
 async function describe(
   sources: readonly TranscriptionSource[],
   t: Translate,
-): Promise<Pick<TranscriptionOptionsRequest, 'summary' | 'description' | 'repeats'>> {
+): Promise<Pick<TranscriptionOptionsRequest, 'summary' | 'description' | 'repeats' | 'isLink'>> {
   const title = sources.map((source) => (isFile(source) ? source.name : linkLabel(source))).join(', ');
   const files = sources.filter(isFile);
-  if (files.length === 0) return { description: title, summary: { icon: 'link', title, sub: '' } };
+  if (files.length === 0) return { description: title, summary: { icon: 'link', title, sub: '' }, isLink: true };
   const lengths = await Promise.all(files.map(secondsOf));
   const seconds = lengths.reduce((sum, each) => sum + each, 0);
   return {

@@ -95,8 +95,8 @@ test('some refusals pass, one leads elsewhere, and all others are final', async 
   expect(waits).toEqual([1]);
 });
 
-test('the engine of this computer writes it down, and the cloud only tidies up', async () => {
-  const engine = { enabled: true, cloudFallback: false, admitted: { dictation: true }, dictationBudgetMs: 5_000 };
+test('the engine of this computer writes it down, and the cloud tidies up only where it may help', async () => {
+  const engine = { enabled: true, cloudFallback: true, admitted: { dictation: true }, dictationBudgetMs: 5_000 };
   host.answers.set('localTranscription.status', { ...engine, dictationLanguage: 'en' });
   host.answers.set('media.registerSource', { id: 'sound' });
   host.answers.set('media.prepareSource', { id: 'sound', leaseId: 'held', chunks: [{ durationSeconds: 2 }] });
@@ -106,9 +106,12 @@ test('the engine of this computer writes it down, and the cloud only tidies up',
   const untidy = { text: 'um, zero one', execution: 'local', polish_skipped: 'error' };
   await expect(transcribe({ request_id: 'two' })).resolves.toEqual(untidy);
 
-  host.answers.set('localTranscription.status', { ...engine, dictationLanguage: 'fr' });
+  const before = cloud.requests.length;
+  host.answers.set('localTranscription.status', { ...engine, cloudFallback: false, dictationLanguage: 'en' });
+  await expect(transcribe()).resolves.toEqual({ text: 'um, zero one', execution: 'local' });
+  host.answers.set('localTranscription.status', { ...engine, cloudFallback: false, dictationLanguage: 'fr' });
   await expect(transcribe()).rejects.toThrow('You chose not to send recordings to the cloud');
-  expect(await sent()).toEqual([]);
-  host.answers.set('localTranscription.status', { ...engine, cloudFallback: true, dictationLanguage: 'fr' });
+  expect(cloud.requests).toHaveLength(before);
+  host.answers.set('localTranscription.status', { ...engine, dictationLanguage: 'fr' });
   await expect(transcribe({ request_id: 'three' })).resolves.toEqual({ text: 'zero one', execution: 'cloud' });
 });

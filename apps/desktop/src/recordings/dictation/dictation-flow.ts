@@ -3,7 +3,7 @@
  *
  *   the engine of this computer is on ── it can't, and the cloud may ──┐
  *     │ text                                                           │
- *   tidied up by the cloud                                             ▼
+ *   tidied up by the cloud, where that may help                        ▼
  *     │                                         sent ── a reason that passes ──> sent again, with the same id
  *     ▼                                           │  └─ too long ──> transcribed as a file
  *   done <────────────────────────────────────────┘
@@ -132,13 +132,14 @@ export async function transcribeDictationTake(
     heard = await transcribeHere(run, status.dictationLanguage);
   } catch (failure) {
     check();
-    reportError('dictation.local.stt', failure, { message: translateNow('localSttFlow.unavailable') });
-    await assertCloudFallbackAllowed();
+    await assertCloudFallbackAllowed({ cause: failure });
     check();
+    reportError('dictation.local.stt', failure, { message: translateNow('localSttFlow.unavailable') });
     return transcribeInCloud(run, true);
   }
   startCaptureTextBackup(request.session_id ?? request.request_id, heard).catch(() => undefined);
-  return request.clean === false ? { text: heard, execution: 'local' } : tidyUp(heard, run);
+  const isWanted = request.clean !== false && status.cloudFallback;
+  return isWanted ? tidyUp(heard, run) : { text: heard, execution: 'local' };
 }
 
 const LANGUAGES: readonly unknown[] = ['es', 'en'];
@@ -196,7 +197,7 @@ async function transcribeInCloud({ request, check, tellStage }: Run, fallback: b
   const { audio, signal } = request;
   const beforeSend = async () => {
     check();
-    if (fallback) await assertCloudFallbackAllowed();
+    await assertCloudFallbackAllowed();
     check();
   };
   const getReady = async () => {

@@ -32,6 +32,7 @@ import { transcriptionJobKey } from './jobs/job';
 import { uploadJobAudio } from './media/cloud-upload';
 import { guardedTranscribeClient } from './media/guarded-client';
 import { completeLocalSourceJob, preparedMedia } from './media/local-media';
+import { assertCloudFallbackAllowed } from './media/local-stt';
 import { flushPendingSpeakerWrites, updateSpeakerJob, waitingAudio } from './speakers/section-writes';
 import {
   failSpeakerSeparation,
@@ -161,10 +162,12 @@ async function sendSessions(job: Job, isLost: boolean): Promise<string> {
   const audio = job.audio();
   const prepare = getDesktopBridge()?.media?.prepareMeeting;
   if (!prepare) throw failureOf('editor.transcript.noAudio');
+  const beforeCloud = () => assertCloudFallbackAllowed({ reason: 'speakers.needCloud' });
+  await beforeCloud();
   const media = preparedMedia(await prepare([...audio.sessions]));
   try {
     job.checkOwner();
-    const client = guardedTranscribeClient(job);
+    const client = guardedTranscribeClient({ ...job, beforeCloud });
     const jobId = audio.jobId ?? (await client.createJob(newJob())).id;
     if (!audio.jobId) await job.remember({ ...audio, jobId });
     await media.bindJob(jobId);

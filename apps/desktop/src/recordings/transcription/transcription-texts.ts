@@ -7,7 +7,7 @@ export const transcriptionTexts = {
   'transcribe.stageDownloading': ['Downloading', 'Descargando'],
   'transcribe.stageSending': ['Sending the recording', 'Enviando la grabación'],
   'transcribe.stageUploading': ['Sending the recording', 'Enviando la grabación'],
-  'transcribe.stageQueued': ['Waiting for the server', 'Esperando al servidor'],
+  'transcribe.stageQueued': ['Waiting for its turn', 'Esperando su turno'],
   'transcribe.stageProcessing': ['Transcribing', 'Transcribiendo'],
   'transcribe.stageFinalizing': ['Fetching the text', 'Recogiendo el texto'],
   'transcribe.stageSaving': ['Saving the text', 'Guardando el texto'],
@@ -158,6 +158,14 @@ export const transcriptionTexts = {
   'localSttFlow.cloudDisabled': [
     'You chose not to send recordings to the cloud, and this computer can’t transcribe this one.',
     'Elegiste no enviar grabaciones a la nube, y este equipo no puede transcribir esta.',
+  ],
+  'localSttFlow.chooseLanguage': [
+    'Choose the spoken language: this computer can’t detect it.',
+    'Elige el idioma hablado: este equipo no puede detectarlo.',
+  ],
+  'localSttFlow.usualLanguage': [
+    'This computer can’t detect the language, so it expects {language}.',
+    'Este equipo no puede detectar el idioma, así que espera {language}.',
   ],
   'localSttFlow.local': ['Transcribed on this computer', 'Transcrito en este equipo'],
   'localSttFlow.cloud': ['Transcribed in the cloud', 'Transcrito en la nube'],

@@ -69,21 +69,21 @@ export async function transcribeAt(
   // All places are taken at once, one below the other.
   let place = position;
   const jobs = sources.map((source) => {
-    const { processId, start } = takePlace(destination, view, source, place);
+    const processId = takePlace(destination, view, source, place);
     const block = locateProcessingBlock(view, processId);
     if (block) place = block.pos + block.size;
-    return start;
+    return [source, { ...options, processId, destination }] as const;
   });
-  // A file gives way to the next one that is started.
-  for (const start of jobs) await start(options);
+  await useTranscriptionStore.getState().createJobs(jobs);
 }
 
+/** Gives the id of the process that has the place. */
 function takePlace(
   destination: TranscriptionDestination,
   view: EditorView,
   source: TranscriptionSource,
   place: number,
-) {
+): string {
   const label = typeof source === 'string' ? linkLabel(source) : source.name;
   const { id: processId } = registerProcess({
     type: 'transcribe_file',
@@ -92,10 +92,5 @@ function takePlace(
     documentId: destination.id,
   });
   insertProcessingBlock(view, place, { processId, ownerId: destination.id, kind: 'transcribe', label });
-  const start = (options: TranscriptionCaptureOptions) => {
-    const job = { ...options, processId, destination };
-    const { createJob, createLinkJob } = useTranscriptionStore.getState();
-    return typeof source === 'string' ? createLinkJob(source, job) : createJob(source, job);
-  };
-  return { processId, start };
+  return processId;
 }

@@ -17,9 +17,5 @@ export async function transcribeIntoNewNotes(
     await startNotesCapture({ ...capture, ...options }, null, onNoteCreated);
     return;
   }
-  // A file gives way to the next one that is started.
-  const { createJob, createLinkJob } = useTranscriptionStore.getState();
-  for (const source of sources) {
-    await (typeof source === 'string' ? createLinkJob(source, options) : createJob(source, options));
-  }
+  await useTranscriptionStore.getState().createJobs(sources.map((source) => [source, options]));
 }

@@ -86,7 +86,9 @@ async function recordedText(take: DictationTake, latency: DictationLatency): Pro
 }
 
 /** As the person wants dictated text. What can't be translated stays as it was said. */
-async function translated(text: string, { end }: DictationTake): Promise<string> {
+async function translated(text: string, { end, engine }: DictationTake): Promise<string> {
+  // What is said is for this computer alone.
+  if (engine?.enabled && !engine.cloudFallback) return text;
   const { liveOutputMode, translateTo } = translateSettingsOf(useSettingsStore.getState());
   if (liveOutputMode === 'original' || !translateTo || !needsTranslation(text, translateTo)) return text;
   try {

@@ -1,4 +1,7 @@
-/** Goes on by itself with jobs that a closed window or a lost line has left, one after the other, while nobody transcribes anything. */
+/**
+ * Goes on by itself with jobs that a closed window or a lost line has left: with files and with links one after the other, the files
+ * while nobody transcribes one. A text that was heard already waits for neither.
+ */
 import { followAccount } from '@/foundation/account/account-action';
 import { reportError } from '@/foundation/failures/report-error';
 import type { TranscriptionJob } from './job';
@@ -28,6 +31,7 @@ export function followInterruptedJobs({ get, book, resume, isTranscribing }: Rec
   const isOurs = followAccount();
   let isLooking = false;
   let wantsLook = false;
+  const atWork = new Set<JobKind>();
 
   const isDue = ({ id }: TranscriptionJob, now: number): boolean => {
     const { count, at } = attempts.get(id) ?? { count: 0, at: -Infinity };
@@ -50,7 +54,7 @@ export function followInterruptedJobs({ get, book, resume, isTranscribing }: Rec
       while (wantsLook && isOurs()) {
         wantsLook = false;
         for (const lock of await book.adopt()) void lookOnceFree(lock);
-        for (const { id } of get().jobs.toSorted(textsFirst)) await goOn(id);
+        for (const { id } of get().jobs) goOn(id);
       }
     } catch (failure) {
       reportError('transcription.resumeAfterRestart', failure);
@@ -59,15 +63,23 @@ export function followInterruptedJobs({ get, book, resume, isTranscribing }: Rec
     }
   };
 
-  const goOn = async (id: string): Promise<void> => {
+  const goOn = (id: string): void => {
     const job = book.find(id);
     if (!job || !isOurs() || !navigator.onLine) return;
     const now = Date.now();
-    const { connectionLostAt: lostAt = now, result } = job;
+    const { connectionLostAt: lostAt = now } = job;
     if (now - lostAt >= LINE_BACK_WITHIN_MS) return book.change(id, { connectionLostAt: undefined });
-    if (!goesOnByItself(job) || !isDue(job, now) || (result === undefined && isTranscribing())) return;
+    const kind = kindOf(job);
+    const isBusy = atWork.has(kind) || (kind === 'file' && isTranscribing());
+    if (isBusy || !goesOnByItself(job) || !isDue(job, now)) return;
     attempts.set(id, { count: (attempts.get(id)?.count ?? 0) + 1, at: now });
-    await resume(id);
+    atWork.add(kind);
+    resume(id)
+      .catch((failure: unknown) => reportError('transcription.resumeAfterRestart', failure))
+      .finally(() => {
+        atWork.delete(kind);
+        void look();
+      });
   };
 
   const onLineBack = () => {
@@ -83,9 +95,11 @@ export function followInterruptedJobs({ get, book, resume, isTranscribing }: Rec
   };
 }
 
-/** What is heard already takes a moment, and the rest may take hours. */
-function textsFirst(one: TranscriptionJob, other: TranscriptionJob): number {
-  return Number(one.result === undefined) - Number(other.result === undefined);
+type JobKind = 'text' | 'file' | 'link';
+
+function kindOf({ result, originalUrl, recoverySource }: TranscriptionJob): JobKind {
+  if (result) return 'text';
+  return originalUrl === undefined && recoverySource === undefined ? 'file' : 'link';
 }
 
 function goesOnByItself(job: TranscriptionJob | undefined): boolean {

@@ -1,22 +1,23 @@
 /**
  * How a job gets from its file or its link to its note.
  *
- *   preparing ──► uploading ──► processing ──► finalizing ──► saving ──► completed
+ *   queued ──► preparing ──► uploading ──► processing ──► finalizing ──► saving ──► completed
  *   openingLink ──► downloading ──► extracting ──► sending ──┘
  *       pressed "Pause", another recording begins, the window closes ──► paused ──► where it was
  *       the line is lost ──► failed, with `connectionLostAt` ──► where it was, by itself
  *       the text is there and finds no place ──► failed, with `failedStage` "delivery" ──► finalizing
  *       anything else ──► failed ──► where it was
  *
- * One file is transcribed at a time; links and saved sound are, and texts are delivered beside it. The window that works on a job holds its lock.
+ * One file is transcribed at a time; links and saved sound are, and texts are delivered beside it. The window that works on a job, or
+ * has it wait for its turn, holds its lock.
  */
 import { ApiError } from '@quenvarlis/api-client';
 import { isVideoMedia } from '@/domain/media-kinds';
 import { fileProvenance, makeTranscriptId, provenanceTitle, urlProvenance } from '@/domain/transcription-provenance';
-import { fieldsOf } from '@/domain/unknown-value';
 import { followAccount, ownerCheck } from '@/foundation/account/account-action';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { api } from '@/foundation/cloud/api/api';
+import { abortableDelay } from '@/foundation/failures/abort';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { errorSummaryLine, isTransientFailure, PersonFacingError } from '@/foundation/failures/person-facing';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
@@ -63,7 +64,8 @@ export interface NewTranscription extends TranscriptionCaptureOptions {
   readonly folderId?: string | null;
 }
 
-const LOCK_MS = 1_000;
+const MOST_LOOKS = 10;
+const LOOK_MS = 100;
 
 export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove, written }: JobBook) {
   /** Files that the person picked in this window, by the ids of their jobs: the host may not have them yet. */
@@ -72,22 +74,18 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
   const running = new Map<string, Run>();
   /** What this window is busy with, by the id of the job. */
   const busy = new Map<string, Promise<void>>();
+  /** What ends the waiting of a file for its turn, by the id of the job. */
+  const waiting = new Map<string, () => void>();
 
-  /** Does nothing when another window works on the job. One that only looks whether somebody does is soon done. */
   const hold = async (id: string, run: () => Promise<void>): Promise<void> => {
     const isOurs = followAccount();
     const lock = jobLock(getAccountLocalOwner(), id);
     await busy.get(id);
-    const held = navigator.locks.request(lock, { signal: AbortSignal.timeout(LOCK_MS) }, async () => {
+    const ended = withJobLock(lock, async () => {
       if (isOurs()) await run();
+    }).finally(() => {
+      if (busy.get(id) === ended) busy.delete(id);
     });
-    const ended = held
-      .catch((failure: unknown) => {
-        if (fieldsOf(failure)['name'] !== 'TimeoutError') throw failure;
-      })
-      .finally(() => {
-        if (busy.get(id) === ended) busy.delete(id);
-      });
     busy.set(id, ended);
     await ended;
   };
@@ -95,6 +93,7 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
   const fileAtWork = () => [...running].find(([, { isFile }]) => isFile)?.[0];
   const interrupt = (id: string): void => {
     running.get(id)?.end.abort();
+    waiting.get(id)?.();
     leave(id);
   };
   const leave = (id: string): void => {
@@ -104,6 +103,47 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
   const pause = (id: string): void => {
     interrupt(id);
     change(id, { status: 'paused', stage: 'paused' });
+  };
+
+  /** False when the file was paused or given up while it waited. */
+  const waitFor = async (id: string, other: Promise<void> | undefined): Promise<boolean> => {
+    const isLeft = new Promise<void>((end) => waiting.set(id, end));
+    await Promise.race([isLeft, Promise.allSettled([other])]);
+    waiting.delete(id);
+    return find(id)?.status === 'pending';
+  };
+
+  /** `before`: the file that is to be transcribed first. */
+  const startFile = async (file: File, options: NewTranscription, before?: Promise<void>): Promise<void> => {
+    const id = `local-${crypto.randomUUID()}`;
+    files.set(id, file);
+    await hold(id, async () => {
+      const job = { ...newJob(id, options), filename: file.name, provenance: fileProvenance(file) };
+      if (before) {
+        add({ ...job, status: 'pending', stage: 'queued' });
+        // The window may close before its turn comes. What can't be kept says so then.
+        keepSource(id, file).catch(() => undefined);
+        let isWaiting = await waitFor(id, before);
+        for (let other = fileAtWork(); isWaiting && other !== undefined; other = fileAtWork()) {
+          isWaiting = await waitFor(id, busy.get(other));
+        }
+        if (!isWaiting) return;
+        change(id, { status: 'processing', stage: 'preparing' });
+      } else {
+        add({ ...job, stage: 'preparing' });
+      }
+      await work(id);
+    });
+  };
+
+  const startLink = async (link: string, options: NewTranscription): Promise<void> => {
+    const originalUrl = checkTranscriptionLink(link);
+    const id = `url-${crypto.randomUUID()}`;
+    const provenance = urlProvenance(originalUrl);
+    await hold(id, () => {
+      add({ ...newJob(id, options), stage: 'openingLink', filename: linkLabel(originalUrl), originalUrl, provenance });
+      return work(id);
+    });
   };
 
   const work = async (id: string): Promise<void> => {
@@ -149,6 +189,7 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
       jobKey: transcriptionJobKey(processId, job.jobKeyRound),
       startedAt: job.startedAt,
       checkpoint: job.checkpoint,
+      sourceId: job.localSource?.id,
       signal,
       checkOwner,
       async onCheckpoint(checkpoint) {
@@ -268,30 +309,18 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
 
   return {
     /** Ends with the job. What fails is told by the job and its process. */
-    async createJob(file: File, options: NewTranscription): Promise<void> {
-      const id = `local-${crypto.randomUUID()}`;
-      files.set(id, file);
-      await hold(id, () => {
-        add({ ...newJob(id, options), stage: 'preparing', filename: file.name, provenance: fileProvenance(file) });
-        return work(id);
-      });
-    },
-
+    createJob: (file: File, options: NewTranscription): Promise<void> => startFile(file, options),
     /** The same for what a link leads to. A link that is refused makes no job, and throws. */
-    async createLinkJob(link: string, options: NewTranscription): Promise<void> {
-      const originalUrl = checkTranscriptionLink(link);
-      const id = `url-${crypto.randomUUID()}`;
-      const provenance = urlProvenance(originalUrl);
-      await hold(id, () => {
-        add({
-          ...newJob(id, options),
-          stage: 'openingLink',
-          filename: linkLabel(originalUrl),
-          originalUrl,
-          provenance,
-        });
-        return work(id);
+    createLinkJob: startLink,
+    /** The same for several, whose jobs are there at once. Each file waits for the one before it. */
+    async createJobs(sources: readonly (readonly [source: File | string, options: NewTranscription])[]): Promise<void> {
+      let before: Promise<void> | undefined;
+      const jobs = sources.map(([source, options]) => {
+        if (typeof source === 'string') return startLink(source, options);
+        before = startFile(source, options, before);
+        return before;
       });
+      await Promise.all(jobs);
     },
 
     /** The same for sound that was kept when it should have become text. `filename` is what the person reads of it. */
@@ -345,14 +374,30 @@ export function jobRuns({ set }: TranscriptionPorts, { find, add, change, remove
       remove(id);
     },
 
-    isTranscribing: () => fileAtWork() !== undefined,
+    isTranscribing: () => fileAtWork() !== undefined || waiting.size > 0,
     /** For a change of account. */
     stopAll(): void {
       for (const { end } of running.values()) end.abort();
+      for (const end of waiting.values()) end();
       running.clear();
       files.clear();
     },
   };
+}
+
+/**
+ * Does nothing when another window works on the job. One that only looks whether somebody does is soon done. Looks are counted, and no
+ * time: a page that stands still for a second would take its own time-out for another window.
+ */
+async function withJobLock(lock: string, run: () => Promise<void>): Promise<void> {
+  for (let looks = 0; looks < MOST_LOOKS; looks += 1) {
+    const isOurs = await navigator.locks.request(lock, { ifAvailable: true }, async (free) => {
+      if (free) await run();
+      return free !== null;
+    });
+    if (isOurs) return;
+    await abortableDelay(undefined, LOOK_MS);
+  }
 }
 
 async function transcribeKeptSound(

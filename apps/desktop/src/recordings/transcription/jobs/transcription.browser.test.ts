@@ -149,7 +149,67 @@ test('the engine of this computer goes on where it was, and nothing leaves the c
   second.kill();
 }, 120_000);
 
-/** For the last two tests: it takes a while to open one. */
+test('what is for this computer alone stays there: no speakers, and the language of the app', async () => {
+  const before = (await transcribeCalls()).length;
+  const { app, kill } = await openApp('alone@example.org', { hasEngine: true });
+  const { createJob } = app.useTranscriptionStore.getState();
+  await createJob(recording('Talk.wav', 1), { diarization: true });
+  await createJob(recording('Foreign.wav', 1), { language: 'fr', diarization: false });
+  await createJob(recording('Diary.wav', 1), { language: 'auto', diarization: false });
+  const jobs = app.useTranscriptionStore.getState().jobs.map(jobInBrief);
+  expect(jobs).toEqual([
+    expect.stringMatching(/^Talk.wav,failed,.*Only the cloud can tell speakers apart/),
+    expect.stringMatching(/^Foreign.wav,failed,.*You chose not to send recordings/),
+    'Diary.wav,completed,completed,',
+  ]);
+  // One message for each that failed.
+  const told = app.useNotificationsStore.getState().items.filter(({ context }) => context?.startsWith('transcr'));
+  expect(told).toHaveLength(2);
+  const [{ id } = { id: '' }] = await app.documentsBackend.list();
+  expect(spokenWordsIn((await app.documentsBackend.get(id)).content)).toBe(wordsOf(1));
+  expect(await transcribeCalls()).toHaveLength(before);
+  kill();
+}, 60_000);
+
+test('files that were chosen together all become text, though their window closes while the first is heard', async () => {
+  const email = 'many@example.org';
+  const first = await openApp(email);
+  const { id } = await first.app.documentsBackend.create({ title: 'Talks', content: 'Mine' });
+  const options = { diarization: false, destination: { kind: 'note', id } } as const;
+  const files = [3, 1, 2].map((rounds) => recording(`${rounds}.wav`, rounds));
+  // However busy this machine is, neither the first file nor the link is heard to its end before.
+  await orderFault({ call: '/v1/transcribe/jobs', times: 2, delayMs: 15_000 });
+  void first.app.useTranscriptionStore.getState().createJobs([
+    ...files.map((file) => [file, options] as const),
+    // Goes on beside them.
+    ['https://talks.example/long', options],
+  ]);
+  await vi.waitFor(() => expect(first.app.storedJobs()).toMatchObject(Array(4).fill({ localSource: {} })), LONG);
+  expect(jobsIn(first).map(({ status }) => status)).toEqual(['processing', 'pending', 'pending', 'processing']);
+  first.kill();
+
+  const second = await openApp(email);
+  await vi.waitFor(() => expect(jobsIn(second).every(isJobDone)).toBe(true), LONG);
+  const { content } = await second.app.documentsBackend.get(id);
+  const sections = content.split('<section').slice(1).map(spokenWordsIn);
+  expect(sections.toSorted((one, other) => one.length - other.length)).toEqual([1, 2, 3, ROUNDS].map(wordsOf));
+  second.kill();
+}, 180_000);
+
+test('a recording becomes text though the page stands still while it is handed over', async () => {
+  const { app, kill } = await openApp('still@example.org');
+  const going = app.useTranscriptionStore.getState().createJob(recording('Still.wav', 1), { diarization: false });
+  // By then its lock is asked for.
+  for (let turns = 0; turns < 10; turns += 1) await null;
+  const until = performance.now() + 1300;
+  while (performance.now() < until);
+  await going;
+  const [{ id } = { id: '' }] = await app.documentsBackend.list();
+  expect(spokenWordsIn((await app.documentsBackend.get(id)).content)).toBe(wordsOf(1));
+  kill();
+}, 60_000);
+
+/** For the last tests: it takes a while to open one. */
 let here: AppWindow;
 
 test('one recording gives way to the next, and waits in every window; another person sees nothing of either', async () => {
@@ -168,7 +228,10 @@ test('one recording gives way to the next, and waits in every window; another pe
   const going = there.app.useTranscriptionStore.getState().resumeJob(id);
   // Pressed in both windows.
   await Promise.all([going, here.app.useTranscriptionStore.getState().resumeJob(id)]);
-  const { documentId } = await whenJob(here, 'A.wav', isJobDone);
+  const { documentId, localSource } = await whenJob(here, 'A.wav', isJobDone);
+  const hosts = [here, there].flatMap(({ app }) => app.host.calls);
+  const freed = hosts.filter(({ member }) => member === 'media.completeSourceJob').map(({ input }) => input[0]);
+  expect(freed).toContainEqual(expect.objectContaining({ id: localSource?.id }));
   const { content } = await here.app.documentsBackend.get(documentId ?? '');
   expect(spokenWordsIn(content)).toBe(wordsOf(4));
   expect(content.match(/qv-turn/g)).toHaveLength(8);

@@ -27,6 +27,8 @@ export interface RouteOptions extends JobPorts {
   readonly jobKey: string;
   readonly startedAt: number;
   readonly checkpoint?: TranscriptionCheckpoint;
+  /** The host's copy of the recording, where it has one. */
+  readonly sourceId?: string;
   /** Ends once the checkpoint is stored, or can't be. */
   readonly onCheckpoint: (checkpoint: TranscriptionCheckpoint) => Promise<void>;
   readonly onStage: (stage: 'uploading' | 'processing', done: number, total: number) => void;
@@ -79,7 +81,7 @@ export async function transcribeFileInCloud(
   }
   if (status !== 'completed') throw new JobEndedError(status, known !== undefined);
   const result = await client.getResult(job.id);
-  await completeLocalSourceJob(media?.sourceId, job.id);
+  await completeLocalSourceJob(media?.sourceId ?? options.sourceId, job.id);
   return { ...readResult(result), audioUrl: checkpoint.audioUrl ?? job.audioUrl, execution: 'cloud' };
 }
 

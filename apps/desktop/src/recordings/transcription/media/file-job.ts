@@ -5,14 +5,19 @@
 import { translateNow } from '../../translate';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import type { TranscriptionCaptureOptions } from '../jobs/job';
 import type { TranscriptionCheckpoint } from './checkpoint';
 import { type RouteOptions, transcribeFileInCloud, type TranscribedFile } from './cloud-route';
 import { completeLocalSourceJob, type PreparedMedia, prepareLocalMediaSource } from './local-media';
 import {
   assertCloudFallbackAllowed,
+  isLanguageOfEngine,
+  type LocalTranscriptionStatus,
   localSttUnavailable,
   refreshLocalTranscriptionStatus,
   runLocalTranscription,
+  usualLanguageOfEngine,
 } from './local-stt';
 
 export interface FileJobOptions extends Omit<RouteOptions, 'beforeCloud'> {
@@ -40,26 +45,25 @@ export async function transcribeFileJob(file: File, options: FileJobOptions): Pr
   };
   const seconds = () => prepared?.pieces.reduce((sum, piece) => sum + piece, 0) ?? 0;
 
-  const isLocal = checkpoint?.execution === 'local' || (!checkpoint && status?.enabled === true);
-  const isHeardHere = isLocal && !capture.diarization;
+  const isLocal = checkpoint ? checkpoint.execution === 'local' : status?.enabled === true;
+  const language = checkpoint?.localLanguage ?? languageFor(capture, status);
   try {
-    if (isHeardHere) {
+    if (isLocal && !capture.diarization && isLanguageOfEngine(language)) {
       try {
-        const heard = await transcribeHere(await prepare(), status?.admitted.file === true, options);
+        const heard = await transcribeHere(await prepare(), status?.admitted.file === true, { ...options, language });
         onExecution?.('local', seconds(), false);
         return heard;
       } catch (failure) {
         checkOwner();
+        await assertCloudFallbackAllowed({ cause: failure });
         reportError('transcription.local.file', failure, { message: translateNow('localSttFlow.unavailable') });
-        await assertCloudFallbackAllowed();
       }
     }
-    const isFallback = isHeardHere || checkpoint?.fallback === true;
-    const heard = await transcribeFileInCloud(prepare, isFallback, {
-      ...options,
-      checkpoint: checkpoint?.execution === 'local' ? undefined : checkpoint,
-      ...(isFallback && { beforeCloud: assertCloudFallbackAllowed }),
-    });
+    const beforeCloud = () => assertCloudFallbackAllowed({ reason: whyNotHere(capture, language) });
+    const sent = checkpoint?.execution === 'cloud' ? checkpoint : undefined;
+    if (!sent) await beforeCloud();
+    const isFallback = isLocal || sent?.fallback === true;
+    const heard = await transcribeFileInCloud(prepare, isFallback, { ...options, checkpoint: sent, beforeCloud });
     onExecution?.('cloud', seconds(), isFallback);
     return heard;
   } finally {
@@ -67,13 +71,27 @@ export async function transcribeFileJob(file: File, options: FileJobOptions): Pr
   }
 }
 
-/** Those that the engine knows. It can't find out by itself. */
-const LANGUAGES: readonly unknown[] = ['es', 'en'];
+/** The cloud finds out by itself, where it may help. */
+function languageFor(
+  { language }: TranscriptionCaptureOptions,
+  status: LocalTranscriptionStatus | undefined,
+): string | undefined {
+  return language ?? (status?.cloudFallback ? undefined : usualLanguageOfEngine());
+}
+
+function whyNotHere({ diarization }: TranscriptionCaptureOptions, language: string | undefined): TextKey {
+  if (diarization) return 'speakers.needCloud';
+  return language ? 'localSttFlow.cloudDisabled' : 'localSttFlow.chooseLanguage';
+}
+
+interface HereOptions extends FileJobOptions {
+  readonly language: string | undefined;
+}
 
 async function transcribeHere(
   media: PreparedMedia,
   isAdmitted: boolean,
-  { checkpoint: resumed, capture, signal, checkOwner, onCheckpoint, onStage, onActivity }: FileJobOptions,
+  { checkpoint: resumed, language, signal, checkOwner, onCheckpoint, onStage, onActivity }: HereOptions,
 ): Promise<TranscribedFile> {
   const { sourceId, leaseId, pieces } = media;
   const {
@@ -82,12 +100,11 @@ async function transcribeHere(
     localText = [],
     localSegments = [],
   } = resumed ?? {};
-  const language = resumed?.localLanguage ?? capture.language;
   const audioUrlOf = getDesktopBridge()?.media?.localAudioUrl;
   const isWhole = localCompleted === localText.length && localCompleted <= pieces.length;
   const isSameFile = (resumed?.localSourceId ?? sourceId) === sourceId;
   const isReady = leaseId !== undefined && audioUrlOf && (isAdmitted || localCompleted === pieces.length);
-  if (!language || !LANGUAGES.includes(language) || !isWhole || !isSameFile || !isReady) throw localSttUnavailable();
+  if (!language || !isWhole || !isSameFile || !isReady) throw localSttUnavailable();
 
   const audioUrl = String(await audioUrlOf(sourceId));
   let checkpoint: TranscriptionCheckpoint & Required<Pick<TranscriptionCheckpoint, 'localText' | 'localSegments'>> = {

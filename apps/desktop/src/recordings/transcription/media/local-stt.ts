@@ -9,6 +9,8 @@ import { raceAbort, throwIfAborted, withTimeLimit } from '@/foundation/failures/
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
+import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { tryStorage } from '@/foundation/storage/try-storage';
 import type { ProcessEvent } from '@/domain/processes/process-record';
 import type { TranscriptSegment } from '@/text/transcript/turns';
@@ -89,12 +91,33 @@ function rememberLocalStatus({ enabled, cloudFallback }: KnownStatus): void {
   tryStorage(() => localStorage.setItem(LAST_KNOWN, JSON.stringify(lastKnown)));
 }
 
-/** Throws where the person keeps their recordings on this computer. */
-export async function assertCloudFallbackAllowed(): Promise<void> {
-  const status = await refreshLocalTranscriptionStatus();
-  const known = readLastKnownLocalStatus();
-  const isAllowed = status ? status.cloudFallback : !known?.enabled || known.cloudFallback;
-  if (!isAllowed) throw new PersonFacingError(translateNow('localSttFlow.cloudDisabled'));
+interface Refusal {
+  /** What the person reads. */
+  readonly reason?: TextKey;
+  /** Why this computer can't do it. */
+  readonly cause?: unknown;
+}
+
+/** For whatever would send a recording away. Throws where the person keeps theirs on this computer. */
+export async function assertCloudFallbackAllowed({
+  reason = 'localSttFlow.cloudDisabled',
+  cause,
+}: Refusal = {}): Promise<void> {
+  await refreshLocalTranscriptionStatus();
+  const { enabled, cloudFallback } = readLastKnownLocalStatus() ?? {};
+  if (enabled && !cloudFallback) throw new PersonFacingError(translateNow(reason), 'GENERIC', { cause });
+}
+
+// Languages
+
+export function isLanguageOfEngine(language: string | null | undefined): boolean {
+  return language === 'es' || language === 'en';
+}
+
+/** For a recording of which nobody has said what is spoken: the engine can't find out. Undefined when it doesn't know the app's, either. */
+export function usualLanguageOfEngine(): string | undefined {
+  const { uiLanguage } = useSettingsStore.getState();
+  return isLanguageOfEngine(uiLanguage) ? uiLanguage : undefined;
 }
 
 // Listening

@@ -2,11 +2,14 @@
 import type { KeyboardEvent } from 'react';
 import { expectedSpeakersInvalid, MAX_EXPECTED_SPEAKERS, type TranscriptionOptions } from '@/domain/expected-speakers';
 import { clamp } from '@/domain/numbers';
+import { AUTO_LANGUAGE, TRANSCRIBE_LANGUAGES } from '@/domain/transcribe-languages';
 import type { Translate } from '@/foundation/i18n/use-t';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { NumberField } from '@/ui/NumberField';
+import { usualLanguageOfEngine } from '../media/local-stt';
 import { LanguagePicker } from './LanguagePicker';
 import { SingleVoiceNotice, SpeakersChoice } from './SpeakersChoice';
+import { useSpeechEngine } from './use-speech-engine';
 import './options.css';
 
 export interface TranscriptionSettingsProps {
@@ -19,11 +22,15 @@ export interface TranscriptionSettingsProps {
   readonly separatedByLength?: { readonly count: number; readonly total: number };
   /** Why there can only be one speaker. */
   readonly singleVoice?: string;
+  /** Only the cloud hears what links lead to. */
+  readonly isLink?: boolean;
   readonly disabled?: boolean;
 }
 
 export function TranscriptionSettings(props: TranscriptionSettingsProps) {
-  const { t, id, value, onChange, separatedByLength, singleVoice, disabled } = props;
+  const { t, id, value, onChange, separatedByLength, singleVoice, isLink, disabled } = props;
+  const engine = useSpeechEngine();
+  const isHere = engine !== undefined && !isLink;
   const { language, diarization } = value;
   const setDiarization = (isOn: boolean) => onChange({ ...value, diarization: isOn });
   return (
@@ -34,6 +41,7 @@ export function TranscriptionSettings(props: TranscriptionSettingsProps) {
         onChange={(code) => onChange({ ...value, language: code })}
         disabled={disabled}
       />
+      {isHere && !engine.cloudFallback && language === AUTO_LANGUAGE && <LanguageHere t={t} />}
       <SpeakersChoice
         titleId={`${id}-speakers`}
         title={t('speakers.title')}
@@ -45,11 +53,21 @@ export function TranscriptionSettings(props: TranscriptionSettingsProps) {
         <p>{t('speakers.what')}</p>
         {separatedByLength && <p>{t('speakers.byLength', { ...separatedByLength })}</p>}
         <p>{t('speakers.sameText')}</p>
+        {isHere && <p>{t(engine.cloudFallback ? 'speakers.inCloud' : 'speakers.needCloud')}</p>}
       </SpeakersChoice>
       {diarization && singleVoice !== undefined && (
         <SingleVoiceNotice t={t} reason={singleVoice} onTurnOff={() => setDiarization(false)} />
       )}
     </div>
+  );
+}
+
+/** What becomes of "Detect automatically" where this computer is on its own. */
+function LanguageHere({ t }: Pick<TranscriptionSettingsProps, 't'>) {
+  const usual = usualLanguageOfEngine();
+  const name = TRANSCRIBE_LANGUAGES.find(({ code }) => code === usual)?.name;
+  return (
+    <p role="status">{name ? t('localSttFlow.usualLanguage', { language: name }) : t('localSttFlow.chooseLanguage')}</p>
   );
 }
 

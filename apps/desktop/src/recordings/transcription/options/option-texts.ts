@@ -23,6 +23,14 @@ export const optionTexts = {
     'Elegido por duración en {count} de {total} archivos.',
   ],
   'speakers.sameText': ['The words stay the same.', 'Las palabras son las mismas.'],
+  'speakers.inCloud': [
+    'The cloud does this, so the recording is sent there.',
+    'Esto lo hace la nube, así que se le envía la grabación.',
+  ],
+  'speakers.needCloud': [
+    'Only the cloud can tell speakers apart, and you chose not to send it recordings.',
+    'Solo la nube puede distinguir a los hablantes, y elegiste no enviarle grabaciones.',
+  ],
   'speakers.heardTitle': ['Only one voice was heard', 'Solo se oyó una voz'],
   'speakers.heardBody': [
     'Last time one person alone spoke in this recording. There is nobody to tell apart.',

@@ -31,6 +31,8 @@ export interface TranscriptionOptionsRequest {
   readonly repeats?: { readonly files: readonly RepeatedFileEntry[]; readonly of: number };
   /** Why there can only be one speaker. */
   readonly singleVoice?: string;
+  /** It is about links alone. */
+  readonly isLink?: boolean;
   readonly confirmLabel?: string;
 }
 
@@ -109,7 +111,7 @@ function OptionsPrompt({ t, prompt }: OptionsPromptProps) {
 }
 
 function OptionsQuestion({ t, open, request, answer }: Question & { readonly t: Translate; readonly open: boolean }) {
-  const { summary, description, anchor, repeats, singleVoice, confirmLabel } = request;
+  const { summary, description, anchor, repeats, singleVoice, isLink, confirmLabel } = request;
   const [options, setOptions] = useState(request.advanced);
   const isRepeat = repeats?.of === 1 && repeats.files.length === 1;
   const isInvalid = expectedSpeakersInvalid(options);
@@ -150,7 +152,7 @@ function OptionsQuestion({ t, open, request, answer }: Question & { readonly t: 
           />
         )
       }
-      settings={{ value: options, onChange: setOptions, singleVoice }}
+      settings={{ value: options, onChange: setOptions, singleVoice, isLink }}
       confirm={{
         label: isRepeat ? t('repeats.keepOne') : (confirmLabel ?? t('editor.transcribe.confirm')),
         disabled: isInvalid,
