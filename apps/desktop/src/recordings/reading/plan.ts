@@ -23,7 +23,8 @@ const LONGEST_CHUNK = 450;
 export function planReading(note: Node, from = 0): ReadingPlan {
   const sentences: TextRange[] = [];
   const chunks: { text: string; first: number; starts: number[] }[] = [];
-  note.descendants((node, position) => {
+  note.descendants((node, position, parent, index) => {
+    if (parent && index === 1 && isHiddenOriginal(note, position, parent)) return false;
     if (!node.isTextblock) return position + node.nodeSize > from;
     if (position + node.nodeSize <= from) return false;
     let isFirstOfBlock = true;
@@ -44,6 +45,16 @@ export function planReading(note: Node, from = 0): ReadingPlan {
     return false;
   });
   return { sentences, chunks };
+}
+
+/** A translated turn holds what was said as its second paragraph, which its transcript may hide. */
+function isHiddenOriginal(note: Node, position: number, turn: Node): boolean {
+  if (!isNode(turn, 'transcript_turn') || !attributesOf(turn, 'transcript_turn').bilingual) return false;
+  const place = note.resolve(position);
+  const ancestors = Array.from({ length: place.depth }, (_, depth) => place.node(depth));
+  const transcript = ancestors.findLast((node) => isNode(node, 'transcription_block'));
+  const { bilingual, originalsHidden } = transcript?.attrs ?? {};
+  return bilingual === true && originalsHidden === true;
 }
 
 /** The sentence that is heard when so much of a chunk has been, from 0 to 1. */

@@ -8,6 +8,9 @@ const { openNote } = await import('@dev/testing/editor');
 const { useReadAlongStore } = await import('./read-along-store');
 const { pauseReading, readNoteAloud, resumeReading, seekReading, setReadingRate, stopReadAloud } =
   await import('./session');
+const { NOTE_BOOKMARKS_LIST, readBookmarkRows } = await import('@/workspace/bookmarks/backend');
+const { registerOpenNoteEditor } = await import('@/workspace/open-editors/note-editors');
+const { backendQuery } = await import('@/foundation/cloud/backend/backend-client');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
 const { useProcessesStore } = await import('@/workspace/processes/processes-store');
 
@@ -101,10 +104,49 @@ test('a part that can’t be spoken is waited for, and the reading goes on there
   await vi.waitFor(() => expect(state()).toMatchObject({ waiting: true }), { timeout: 20_000 });
   const order = listen(note);
   expect(process()?.status).toBe('paused');
+  expect(state().error).not.toMatch(/http|POST/);
+  expect(useNotificationsStore.getState().items.filter(({ channel }) => channel === 'notification')).toHaveLength(1);
   resumeReading();
   await hasEnded();
   expect(order.at(-1)).toBe('Piece3');
   expect(order).not.toContain('Piece0');
+  note.close();
+});
+
+test('a part that comes late is waited for, and nobody is told that they hear something', async () => {
+  const note = await openNote(pieces(4));
+  await cloud.order({ call: '/v1/tts', delayMs: 0, times: 3 });
+  await cloud.order({ call: '/v1/tts', delayMs: 6000 });
+  readNoteAloud(note.view);
+  await isPlaying();
+  setReadingRate(2);
+  await vi.waitFor(() => expect(state().status).toBe('loading'), { timeout: 10_000 });
+  const statuses = new Set<string>();
+  const unfollow = useReadAlongStore.subscribe(({ status }) => void statuses.add(status));
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  unfollow();
+  expect([...statuses, state().status]).not.toContain('playing');
+  await isPlaying();
+  note.close();
+});
+
+test('of a translated transcript only what is shown is heard, and the place where somebody stopped is remembered', async () => {
+  const turn = '<div class="qv-turn" data-bilingual="true">\n\nHello there\n\nHola\n\n</div>';
+  const section = (fields: string) =>
+    `<section class="qv-transcription-block" data-bilingual="true"${fields}>\n\n${turn}\n\n</section>\n\n`;
+  const note = await openNote(`${section(' data-originals-hidden="true"')}Seen\n\n${section('')}`);
+  const end = registerOpenNoteEditor('talk', { view: () => note.view, persist: async () => undefined });
+  readNoteAloud(note.view);
+  await isPlaying();
+  const texts = (await cloud.requests())
+    .filter(({ path }) => path === '/v1/tts')
+    .map(({ body }) => JSON.parse(body).text);
+  expect(texts.at(-1)).toBe('Hello there\nSeen\nHello there\nHola');
+  await vi.waitFor(() => expect(state().elapsed).toBeGreaterThan(0));
+  pauseReading();
+  const places = async () => readBookmarkRows(await backendQuery(NOTE_BOOKMARKS_LIST, { noteKey: 'talk' }));
+  await vi.waitFor(async () => expect(await places()).toMatchObject([{ kind: 'place', quote: 'Hello there' }]));
+  end();
   note.close();
 });
 

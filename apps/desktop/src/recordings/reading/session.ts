@@ -7,10 +7,12 @@ import { beforeAccountChange, registerAccountSteps } from '@/foundation/account/
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
+import { noteShownIn } from '@/workspace/open-editors/note-editors';
 import { translateNow } from '../translate';
 import { planReading, type ReadingPlan, sentenceAt } from './plan';
 import { NOTHING_READ, readAlong, useReadAlongStore } from './read-along-store';
 import { registerNoteReader, unregisterNoteReader } from './reader-registry';
+import { keepReadingPlace } from './reading-place';
 import { type ReadingProcess, readingProcess } from './reading-process';
 import { pauseSpeech, playSpeechFrom, resumeSpeech, retrySpeech, seekSpeech, setSpeechRate } from './speech/playback';
 import { readingProgress } from './speech/progress';
@@ -20,6 +22,8 @@ import { newReading, type ReadAloudState } from './speech/speech-state';
 
 interface Session {
   readonly view: EditorView;
+  /** A closed editor no longer says which note it shows. */
+  readonly noteId: string | undefined;
   /** Where the person let it begin. */
   readonly from: number;
   readonly process: ReadingProcess;
@@ -43,7 +47,7 @@ export function readNoteAloud(view: EditorView, from = 0): void {
   const process = readingProcess(title, { pause: pauseReading, resume: resumeReading, stop: stopReadAloud });
   registerNoteReader(view, stopReadAloud);
   readAlong.view = view;
-  session = { view, from, process, plan, reading: read(plan) };
+  session = { view, noteId: noteShownIn(view), from, process, plan, reading: read(plan) };
   begin(session);
 }
 
@@ -113,7 +117,8 @@ function goOnInNewWords(own: Session, current: number): boolean {
   return true;
 }
 
-function close({ view }: Session): void {
+function close({ view, noteId }: Session): void {
+  keepReadingPlace(view, noteId);
   session = null;
   readAlong.view = null;
   readAlong.restart = null;
@@ -128,7 +133,9 @@ export function stopReadAloud(): void {
 }
 
 export function pauseReading(): void {
-  if (session) pauseSpeech(session.reading);
+  if (!session) return;
+  pauseSpeech(session.reading);
+  keepReadingPlace(session.view, session.noteId);
 }
 
 /** Also tries again where it waits for words that couldn't be spoken. */

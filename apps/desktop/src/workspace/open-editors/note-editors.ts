@@ -28,6 +28,11 @@ export function isNoteOpen(noteId: string): boolean {
   return [...openNoteEditors].some(({ id }) => id === noteId);
 }
 
+/** Undefined for the editor of a task or a card. */
+export function noteShownIn(view: EditorView): string | undefined {
+  return [...openNoteEditors].find(({ editor }) => editor.view() === view)?.id;
+}
+
 interface LiveNoteEditor {
   readonly view: EditorView;
   readonly persist: NoteEditor['persist'];

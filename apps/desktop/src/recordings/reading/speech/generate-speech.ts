@@ -6,8 +6,8 @@ import { isSessionGoneError, isUnauthorizedApiError } from '@/foundation/cloud/a
 import { renewSessionBeforeCapture } from '@/foundation/cloud/api/session-renewal';
 import { abortableDelay } from '@/foundation/failures/abort';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
-import { describeError } from '@/foundation/failures/technical-text';
 import { transientRetry } from '@/foundation/failures/transient-retry';
 import { downloadSpeechAudio } from './speech-audio';
 import { changeReading, hasSound, nextChange, type ReadAloudState, type SpeechChunk } from './speech-state';
@@ -89,7 +89,7 @@ export async function warmAheadSpeech(reading: ReadAloudState): Promise<void> {
 export function markSpeechChunkFailed(chunk: number, reading: ReadAloudState, failure: unknown): void {
   if (reading.end.signal.aborted) return;
   const known = reading.failure;
-  const message = describeError(failure);
+  const message = personFacingMessage(failure);
   const sessionIssue = isSessionGoneError(failure) ? 'signed-out' : isUnauthorizedApiError(failure) ? 'renewing' : null;
   changeReading(reading, { failure: { chunk, message, sessionIssue, at: Date.now() } });
   if (known?.chunk === chunk && known.message === message) return;

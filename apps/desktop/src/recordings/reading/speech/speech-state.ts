@@ -58,6 +58,7 @@ export interface ReadingSound {
 /** Why a chunk has no sound. */
 export interface SpeechFailure {
   readonly chunk: number;
+  /** For the person. */
   readonly message: string;
   /** A session that ran out is renewed by itself; one that is gone needs the person. */
   readonly sessionIssue: 'renewing' | 'signed-out' | null;
