@@ -96,6 +96,18 @@ test('reading aloud is sent when it starts and ends, and an end that got lost is
   expect(await callsOf('upsert')).toHaveLength(before + 3);
 });
 
+test('what ended here has ended, though this computer’s clock is slow', async () => {
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 120_000);
+  const id = store().start({ type: 'ai_edit', title: 'Shorten', stageLabelKey: '' });
+  await vi.waitFor(async () => expect((await thereOf(id)).status).toBe('running'));
+  await cloud.order({ call: 'processes:upsert', status: 400 });
+  store().fail(id, 'No');
+  await store().syncFromServer();
+  expect(processOf(id)?.status).toBe('failed');
+  await vi.waitFor(async () => expect((await thereOf(id)).status).toBe('failed'));
+  clock.mockRestore();
+});
+
 const notices = (context: string) => useNotificationsStore.getState().items.filter((item) => item.context === context);
 
 test('a late answer for one account never reaches the next', async () => {

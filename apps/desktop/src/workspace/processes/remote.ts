@@ -165,7 +165,10 @@ function mergeRemoteProcesses(
   for (const row of rows) {
     const process = rowToLocalProcess(row);
     const known = byId.get(row.id);
-    if (!process || (known && processTime(process) < processTime(known))) continue;
+    // The backend's clock may be ahead of this one.
+    const hasEndedHere =
+      known && isTerminalProcessStatus(known.status) && isActiveStatus(row.status) && wasProcessStartedHere(row.id);
+    if (!process || hasEndedHere || (known && processTime(process) < processTime(known))) continue;
     // Its history never leaves the device that made it.
     byId.set(row.id, known?.events ? { ...process, events: known.events } : process);
   }
