@@ -24,11 +24,13 @@ test('what this device holds of an account is there before the backend knows the
   });
   registerAccountSteps(steps('notes'));
 
+  // Its first answer is no better than none.
+  await cloud.order({ call: 'users:current', status: 500, times: 2 });
   startSignIn();
   expect(seen).toEqual(['notes reset', 'notes recall']);
   expect(getAccountLocalOwner()).not.toBeNull();
   registerAccountSteps(steps('late'));
-  await vi.waitFor(() => expect(seen).toContain('late retry'));
+  await vi.waitFor(() => expect(seen).toContain('late retry'), { timeout: 10_000 });
   expect(seen.slice(2)).toEqual(['late recall', 'notes load', 'late load', 'notes retry', 'late retry']);
   expect(useAuthStore.getState().user?.id).toBe(getAccountLocalOwner());
 });

@@ -8,6 +8,7 @@ import { type ConvexReactClient, useConvexAuth } from 'convex/react';
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import { pollBackoffDelay } from '@/domain/backoff';
 import { setSessionRefresh } from '@/foundation/cloud/api/session-renewal';
 import { backendTokenOwner } from '@/foundation/cloud/backend/backend-token';
 import { getLiveBackendClient } from '@/foundation/cloud/backend/live-client';
@@ -137,11 +138,29 @@ function SignedIn({ token }: { readonly token: string }) {
       setLoading(false);
     };
     const show = (row: unknown) => {
+      clearTimeout(timer);
       const found = readBackendUser(row);
       setPerson(found);
       if (!found) fail(new Error(SIGN_IN_WITHOUT_PROFILE));
     };
-    return watchBackendQuery('users:current', {}, show, fail);
+    // A failed answer stays until something changes, and nothing does before somebody is signed in.
+    let tries = 0;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let end = (): void => undefined;
+    const ask = () => {
+      end();
+      end = watchBackendQuery('users:current', {}, show, (failure) => {
+        fail(failure);
+        tries += 1;
+        clearTimeout(timer);
+        timer = setTimeout(ask, pollBackoffDelay(tries));
+      });
+    };
+    ask();
+    return () => {
+      clearTimeout(timer);
+      end();
+    };
   }, []);
 
   useEffect(() => {
