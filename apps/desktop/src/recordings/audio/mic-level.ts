@@ -80,25 +80,19 @@ function readerIn(context: AudioContext, stream: MediaStream, onFailure?: () => 
 /** Gets each level with its time, and answers true to be called in silence, too. */
 type OnLevel = (level: number, time?: number) => boolean | void;
 
-const SILENCE_POLL_MS = 16;
+/** Twenty pictures a second look smooth. With each frame, two meters would keep a slow machine busy. */
+const PICTURE_MS = 50;
 
-/**
- * Calls for each frame that is drawn, or every `intervalMs` where a person wants less motion. At the end it calls once more, with 0
- * and no time. Gives the function that ends it.
- */
-export function watchMicLevel(
-  stream: MediaStream,
-  onLevel: OnLevel,
-  { intervalMs }: { readonly intervalMs?: number } = {},
-): () => void {
+/** At the end it calls once more, with 0 and no time. Gives the function that ends it. */
+export function watchMicLevel(stream: MediaStream, onLevel: OnLevel): () => void {
   let level = 0;
   let lastTime: number | undefined;
   let isOver = false;
-  let cancel = (): void => undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
   const stop = () => {
     if (isOver) return;
     isOver = true;
-    cancel();
+    clearTimeout(timer);
     reader?.close();
     onLevel(0);
   };
@@ -108,29 +102,22 @@ export function watchMicLevel(
     return stop;
   }
 
-  const wait = (ms: number, next: () => void) => {
-    const timer = setTimeout(next, ms);
-    cancel = () => clearTimeout(timer);
+  const next = (step: () => void) => {
+    timer = setTimeout(step, PICTURE_MS);
   };
-  const schedule = () => {
-    if (intervalMs !== undefined) return wait(intervalMs, () => tick(performance.now()));
-    const frame = requestAnimationFrame(tick);
-    cancel = () => cancelAnimationFrame(frame);
-  };
-  const tick = (time: number) => {
-    level = smoothLevel(level, levelFromRms(reader.read()), time - (lastTime ?? time - SILENCE_POLL_MS));
+  const tick = () => {
+    const time = performance.now();
+    level = smoothLevel(level, levelFromRms(reader.read()), time - (lastTime ?? time - PICTURE_MS));
     lastTime = time;
     const goesOn = onLevel(level, time) === true;
-    if (isOver) return;
-    if (intervalMs === undefined && level === 0 && !goesOn) wait(SILENCE_POLL_MS, listen);
-    else schedule();
+    if (!isOver) next(level === 0 && !goesOn ? listen : tick);
   };
   const listen = () => {
-    if (levelFromRms(reader.read()) === 0) return wait(SILENCE_POLL_MS, listen);
+    if (levelFromRms(reader.read()) === 0) return next(listen);
     lastTime = undefined;
-    tick(performance.now());
+    tick();
   };
-  schedule();
+  next(tick);
   return stop;
 }
 

@@ -10,7 +10,6 @@ import { createLevelWindow, watchMicLevel } from '@/recordings/audio/mic-level';
 const REST = 4 / 13;
 const TRAIL_MS = 70;
 const QUIET_REDRAW_MS = 250;
-const QUIET_SAMPLE_MS = 40;
 
 /** Gives the function that ends it. */
 export function animateVuMeter(
@@ -54,11 +53,7 @@ export function animateVuMeter(
     if (isSeen === (stopSampling !== undefined)) return;
     stopSampling?.();
     stopSampling = isSeen
-      ? watchMicLevel(
-          stream,
-          (level, time) => (time === undefined ? rest() : move(level, time)),
-          isCalm ? { intervalMs: QUIET_SAMPLE_MS } : {},
-        )
+      ? watchMicLevel(stream, (level, time) => (time === undefined ? rest() : move(level, time)))
       : undefined;
   };
   const observer = new IntersectionObserver((changes) => {
