@@ -5,6 +5,7 @@ import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { type Translate, useT } from '@/foundation/i18n/use-t';
 import type { LiveState } from '@/recordings/live/live-state';
 import { useLiveStore } from '@/recordings/live/live-store';
+import { meetingIsClosing } from '@/recordings/meeting/meeting-finish';
 import { useMeetingStore } from '@/recordings/meeting/meeting-store';
 import { type AudioChannel, speakerColorIndex } from '@/text/transcript/speaker-labels';
 import { buildTranscriptTurns, type TranscriptTurn } from '@/text/transcript/turns';
@@ -151,7 +152,8 @@ const SHOWN = [
 
 function Reconnecting() {
   const t = useT();
-  const key = useLiveStore(reconnectingKey);
+  const isClosing = useMeetingStore(meetingIsClosing);
+  const key = useLiveStore((live) => reconnectingKey(live, isClosing));
   return (
     key && (
       <p className="qv-meeting-reconnecting" data-testid="meeting-reconnecting">
@@ -161,10 +163,11 @@ function Reconnecting() {
   );
 }
 
-/** Null while text comes. */
-function reconnectingKey({ status, recoveringGaps, textDeferred }: LiveState): TextKey | null {
+/** Null while text comes. `isClosing`: what the line didn't bring is made now, and nothing is recorded any more. */
+function reconnectingKey({ status, recoveringGaps, textDeferred }: LiveState, isClosing = false): TextKey | null {
   if (recoveringGaps) return 'liveOffline.recovering';
   if (status !== 'reconnecting') return null;
+  if (isClosing) return 'liveOffline.recovering';
   return textDeferred ? 'liveOffline.deferred' : 'liveOffline.reconnecting';
 }
 

@@ -121,7 +121,8 @@ function useIsEnding(): boolean {
 function Status() {
   const t = useT();
   const hasBegun = useMeetingStore(({ startedAt }) => startedAt !== null);
-  const key = useLiveStore((live) => statusKey(live, hasBegun));
+  const isClosing = useMeetingStore(meetingIsClosing);
+  const key = useLiveStore((live) => statusKey(live, hasBegun, isClosing));
   const elapsed = useWrittenText(elapsedText);
   return (
     <span className="qv-meeting-status" data-testid="meeting-status-label" data-status={key}>
@@ -135,7 +136,12 @@ function elapsedText(): string {
   return formatMsClock(startedAt === null ? 0 : meetingScreenshotTimeMark(startedAt));
 }
 
-function statusKey({ status, autoResuming }: LiveState, hasBegun: boolean): TextKey {
+function statusKey(
+  { status, autoResuming, recoveringGaps }: LiveState,
+  hasBegun: boolean,
+  isClosing: boolean,
+): TextKey {
+  if (isClosing || recoveringGaps) return 'editor.meeting.ended';
   if (status === 'paused' || (status === 'starting' && autoResuming)) return 'activity.status.paused';
   if (status === 'reconnecting') return 'liveOffline.header';
   if (!hasBegun) return 'editor.meeting.starting';

@@ -180,6 +180,16 @@ test('everything in it can be reached and read, also with many warnings at once'
   await expect.element(page.getByRole('menuitemradio').first()).toBeVisible();
 });
 
+test('who has ended a meeting without a line reads that it has ended, and what is still being written down', async () => {
+  useLiveStore.setState({ status: 'reconnecting' });
+  const status = page.getByTestId('meeting-status-label');
+  await expect.element(status).toHaveTextContent(/^Recording offline/);
+  useMeetingStore.getState().claimFinalization();
+  await expect.element(status).toHaveTextContent(/^Recording ended/);
+  await expect.element(page.getByTestId('meeting-reconnecting')).toHaveTextContent('Writing down what is missing…');
+  useMeetingStore.getState().releaseFinalization();
+});
+
 test('the keyboard leads to its buttons and back, and an undo reaches the note from there', async () => {
   note.select('Two', 'after');
   await note.type(' more');

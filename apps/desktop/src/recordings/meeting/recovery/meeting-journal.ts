@@ -3,6 +3,7 @@
  * call at a time reaches the host, in the order in which they were asked for.
  */
 import { fieldsOf, listOf, textOrNull } from '@/domain/unknown-value';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { translateNow } from '@/recordings/translate';
@@ -25,6 +26,8 @@ interface Journal {
   /** A write has failed, and what follows would stand behind a hole. */
   isBroken: boolean;
 }
+
+const CONTEXT = 'meeting.journal';
 
 /** Null after a failure, too: the next write begins anew, with all of the meeting. */
 let current: Journal | null = null;
@@ -70,12 +73,13 @@ export function appendMeetingJournal(snapshot: MeetingSnapshot, owner: Owner): b
     if (closed.has(id) || journal.isBroken) return;
     try {
       await append(owner, id, isNew ? [NEW_LINE, ...lines] : lines);
+      if (isFailing) useNotificationsStore.getState().markContextRead(CONTEXT);
       isFailing = false;
     } catch (failure) {
       journal.isBroken = true;
       if (current === journal) current = null;
-      if (isFailing) logErrorOnly('meeting.journal', failure);
-      else reportError('meeting.journal', failure, { message: translateNow('liveJournal.writeFailed') });
+      if (isFailing) logErrorOnly(CONTEXT, failure);
+      else reportError(CONTEXT, failure, { message: translateNow('liveJournal.writeFailed') });
       isFailing = true;
     }
   });

@@ -141,7 +141,7 @@ test('after a disk that refused, the journal has all of the meeting again, and t
   const found = parseMeetingJournal(journals.get('full') ?? '');
   expect(listOf(found?.segments)).toMatchObject([{ text: 'one' }, { text: 'two' }, { text: 'three' }]);
   const told = useNotificationsStore.getState().items.filter(({ context }) => context === 'meeting.journal');
-  expect(told).toHaveLength(1);
+  expect(told.map(({ read }) => read)).toEqual([true]);
 });
 
 const liveTake = { sessionId: 'take', startedAt: 10_000 };

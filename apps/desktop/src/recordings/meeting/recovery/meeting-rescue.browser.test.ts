@@ -132,6 +132,14 @@ describe('the text of a meeting that broke off', () => {
     expect(await recoverOrphanedMeetings()).toBe(0);
   });
 
+  test('is not said to be there while there is none', async () => {
+    const { id } = await createNote();
+    const missingGaps = [{ sessionId: 'take', fileStartMs: 0, fileEndMs: 150_000, startedAt: Date.now() }];
+    await crashMeeting({ targetDocumentId: id, segments: [], interims: [], missingGaps, stoppedAt: undefined });
+    expect(await recoverOrphanedMeetings()).toBe(0);
+    expect(told()).toEqual(['Text of 3 min is missing.']);
+  });
+
   test('is in its task or on its card, also when somebody writes there meanwhile', async () => {
     const task = await tasksBackend.create({ title: 'Call', body: 'Ask for the price' });
     const editor = openEditor({ kind: 'task', id: task.id });

@@ -9,6 +9,7 @@ import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { formatClockTime } from '@/foundation/i18n/number-date-labels';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { translateNow } from '@/recordings/translate';
+import { missingGapMinutes } from '@/text/transcript/meeting-audio';
 import { transcriptOfMeeting } from '../meeting-transcript';
 import { hasMeetingJournal } from './meeting-journal';
 import { adoptMeetingJournals } from './meeting-journal-adoption';
@@ -122,14 +123,17 @@ function tellItWaits(snapshot: MeetingRecoverySnapshot, title: string): void {
   push({ message: translateNow('meetingRescue.waitingNoteClosed', { title }), context: CONTEXT }, 'info');
 }
 
-function announce({ stoppedAt, source }: MeetingRecoverySnapshot, landing: Landing, isAskedFor: boolean): void {
+function announce(snapshot: MeetingRecoverySnapshot, landing: Landing, isAskedFor: boolean): void {
+  const { stoppedAt, source, missingGaps } = snapshot;
   const { messageKey, actionId, noteId } = landing;
+  const minutes = missingGapMinutes(missingGaps);
+  const missing = minutes > 0 ? translateNow('liveOffline.missingText', { minutes }) : undefined;
   if (stoppedAt === undefined || isAskedFor) {
-    push({ message: translateNow(messageKey), context: CONTEXT, actionId }, 'success');
+    push({ message: missing ?? translateNow(messageKey), context: CONTEXT, actionId }, missing ? 'warning' : 'success');
     return;
   }
   const time = formatClockTime(stoppedAt, useSettingsStore.getState().uiLanguage);
-  const message = translateNow('meetingRescue.recordingStopped', { time });
+  const message = [translateNow('meetingRescue.recordingStopped', { time }), missing].filter(Boolean).join(' ');
   const type = source === 'system' ? 'virtual' : 'presencial';
   push({ message, context: CONTEXT, actionId: noteId ? continueMeetingActionId(type, noteId) : actionId }, 'warning');
 }
