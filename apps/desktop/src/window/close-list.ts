@@ -2,7 +2,7 @@
  * What every window stores before it hides or closes. An open editor or a recording joins with `registerDocumentsFlushHook` for as
  * long as it is open. Stores with `writeBehindStorage` need no line: they are on the phone's page, too, and write by themselves.
  */
-import { flushAtOnce, registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
+import { flushAtOnce, isAnythingOnlyHere, registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
 import { leavePendingEdits, pendingEditsStored } from '@/workspace/entities/drafts/left-edits';
 import { flushHomeRows } from '@/workspace/notes/home-rows-cache';
 import { flushLocalProcesses } from '@/workspace/processes/storage';
@@ -17,7 +17,8 @@ export function storeBeforeClosing(): void {
   for (const stored of [pendingEditsStored, whenAllSavesEnded]) registerDocumentsFlushHook(stored);
   window.addEventListener('beforeunload', (event) => {
     // Where storage is full, the browser asks before it closes the window, and the drafts get their moment.
-    if (!storeAtOnce()) event.preventDefault();
+    const isStored = storeAtOnce();
+    if (!isStored || isAnythingOnlyHere()) event.preventDefault();
   });
   window.addEventListener('pagehide', storeAtOnce);
   document.addEventListener('visibilitychange', () => {

@@ -16,6 +16,7 @@ const MODES = ['capture', 'at-once', 'persist'] as const;
 type FlushMode = (typeof MODES)[number];
 
 const hooks = new Map<FlushHook, FlushMode>();
+const onlyHere = new Set<() => boolean>();
 const settledListeners = new Set<() => void>();
 
 /**
@@ -26,6 +27,15 @@ const settledListeners = new Set<() => void>();
 export function registerDocumentsFlushHook(hook: FlushHook, mode: FlushMode = 'persist'): () => void {
   hooks.set(hook, mode);
   return () => hooks.delete(hook);
+}
+
+/** For what no step can store: while `isHere` holds, the browser asks before it closes the window. */
+export function askBeforeClosingWhile(isHere: () => boolean): void {
+  onlyHere.add(isHere);
+}
+
+export function isAnythingOnlyHere(): boolean {
+  return [...onlyHere].some((isHere) => isHere());
 }
 
 /** For a host that is about to quit. Every hook runs; then the first failure is thrown. */

@@ -77,7 +77,8 @@ test.each([
   ['/v1/ai-edit', new ApiError(400, `${'x'.repeat(170)} eyJabc.def.${'g'.repeat(99)}`), 'error', 'notification'],
   ['/v1/transcribe/jobs', new ApiNetworkError('POST', '/', 'offline'), 'warning', 'activity'],
   ['/v1/transcribe/jobs', new ApiError(400, 'No'), 'error', 'notification'],
-  ['/v1/tts', refused, 'warning', 'activity'],
+  ['/v1/tts', new ApiError(500, 'No'), 'warning', 'activity'],
+  ['/v1/dictate', new ApiError(503, 'No'), 'warning', 'activity'],
   ['/v1/ocr/screen', refused, 'error', 'notification'],
   ['/v1/ocr/screen', abortError(), 'warning', 'activity'],
 ])('a failure of %s is logged and thrown as it came (%#)', async (path, failure, tone, channel) => {

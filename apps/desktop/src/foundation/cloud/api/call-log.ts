@@ -12,7 +12,6 @@ import { describeError, redactSecrets } from '@/foundation/failures/technical-te
 import { friendlyTranscriptionError } from '@/foundation/failures/transcription-failure';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
 import { translateNow } from '@/foundation/i18n/translate';
-import { isSessionGoneError, isUnauthorizedApiError } from './cloud-auth-retry';
 
 interface CallLabel {
   /** For the log alone. */
@@ -79,16 +78,17 @@ function failureMessage({ context, failed }: CallLabel, failure: unknown): strin
   return friendlyTranscriptionError(failure, undefined, failure instanceof ApiError ? failure.status : undefined);
 }
 
-/** Telling speakers apart gets over most of its failures, and the transcript itself says what the others are. */
-const TELLS_ITSELF = /^\/v1\/transcribe\/jobs\/[^/]+\/speakers\b/;
+/**
+ * Dictations, reading aloud and telling speakers apart get over most of their failures by trying again. What they can't get over they say
+ * themselves, and what is kept.
+ */
+const TELLS_ITSELF = /^\/v1\/(?:dictate|tts|transcribe\/jobs\/[^/]+\/speakers)\b/;
 
-/** What was cancelled, and failures that the feature gets over: it tries again, or reads with a voice of this device. */
+/** What was cancelled, and failures that the feature gets over by trying again. */
 function isQuiet(context: string, failure: unknown): boolean {
   if (isCancellation(failure)) return true;
-  if (context === TRANSCRIPTION.context) {
-    return isTransientFailure(failure) || retryAfterFromServer(failure) !== undefined;
-  }
-  return context === 'api.tts' && isUnauthorizedApiError(failure) && !isSessionGoneError(failure);
+  if (context !== TRANSCRIPTION.context) return false;
+  return isTransientFailure(failure) || retryAfterFromServer(failure) !== undefined;
 }
 
 export function redactRequestBody(body: unknown): string[] {

@@ -14,6 +14,8 @@
 import { create } from 'zustand';
 import { beforeAccountChange } from '@/foundation/account/account-session';
 import { reportError } from '@/foundation/failures/report-error';
+import { hasDesktopBridge } from '@/foundation/host/desktop-bridge';
+import { askBeforeClosingWhile } from '@/foundation/storage/documents-flush';
 import { type DictationState, NO_DICTATION } from './dictation-state';
 import { retryTake, transcribeAnyway } from './kept-take';
 import { watchMicrophone } from './record-with';
@@ -57,6 +59,10 @@ export const useDictationStore = create<DictationStore>()((set, get) => {
     resume: () => get().resume(),
     switchMicrophone: (deviceId) => get().switchMicrophone(deviceId),
   };
+  // A browser keeps no recording. With the window would go what somebody has said and nobody has written down.
+  askBeforeClosingWhile(
+    () => !hasDesktopBridge() && [...shelf.open].some(({ parts }) => parts.some((part) => part.hasSound())),
+  );
   // Their processes end in the list of who has dictated.
   beforeAccountChange(() => {
     const isOwned = ({ owner }: DictationTake) => owner !== null;

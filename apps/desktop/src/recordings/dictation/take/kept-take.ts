@@ -5,6 +5,7 @@ import { throwIfAborted } from '@/foundation/failures/abort';
 import { PersonFacingError, personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { apiErrorOf } from '@/foundation/failures/technical-text';
+import { hasDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { translateNow } from '@/recordings/translate';
 import { EmptyTranscriptionError, NoSpeechDetectedError } from '../dictation-errors';
 import { prepareDictationAudio } from '../dictation-flow';
@@ -61,7 +62,8 @@ function failureMessage({ pieces }: DictationTake, failure: unknown): string {
   if (failure instanceof EmptyTranscriptionError) return voiceIssueText('empty');
   const message = personFacingMessage(failure);
   const isWhole = pieces.length === 0 || failure instanceof PersonFacingError;
-  return isWhole ? message : `${message} ${translateNow('dictation.recordingKept')}`;
+  const kept = hasDesktopBridge() ? 'dictation.recordingKept' : 'captureNotice.onlyInMemory';
+  return isWhole ? message : `${message} ${translateNow(kept)}`;
 }
 
 /** Sends the whole recording, though nobody seems to speak in it. */
