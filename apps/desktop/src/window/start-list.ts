@@ -27,8 +27,9 @@ import '@/recordings/inputs/mic-hold';
 // Meetings that broke off come back into their notes, and notifications lead there.
 import '@/recordings/meeting/recovery/meeting-rescue-actions';
 import '@/recordings/meeting/recovery/meeting-rescue-schedule';
-// Recordings go on becoming text that a closed window has left.
+// Recordings go on becoming text that a closed window has left, or can still become it.
 import '@/recordings/transcription/jobs/transcription-store';
+import '@/recordings/dictation/interrupted-dictations';
 // The steps that are owed to a transcript go along when its note gets another id.
 import '@/recordings/transcription/next-steps';
 // What was copied in a note is forgotten in time, also by a window that shows none.

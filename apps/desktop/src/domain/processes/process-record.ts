@@ -95,11 +95,14 @@ const EVENT_LIMIT = 500;
 export const PROCESS_INTERRUPTED_SENTINEL = '@@processes.interruptedOnClose';
 export const PROCESS_FORCE_ENDED_SENTINEL = '@@processes.forceEndedByUser';
 export const PROCESS_STALLED_SENTINEL = stalledErrorText('@@processes.stalledNoSignal');
+/** Interrupted, too, and its sound is on the disk. */
+export const PROCESS_DICTATION_KEPT_SENTINEL = '@@processes.dictationKept';
 export const PROCESS_DICTATION_NOT_STARTED_SENTINEL = '@@processes.dictationDidNotStart';
 
-/** What the interrupted sentinel was before it was one. */
+/** Also what the interrupted sentinel was before it was one. */
 const INTERRUPTED_TEXTS = [
   PROCESS_INTERRUPTED_SENTINEL,
+  PROCESS_DICTATION_KEPT_SENTINEL,
   'Process interrupted (app was closed)',
   'Proceso interrumpido (la app se cerró)',
 ];

@@ -3,6 +3,7 @@ import { stripProcessErrorCode } from '@/domain/processes/process-failure';
 import {
   isInterruptedOnCloseError,
   isStalledProcessError,
+  PROCESS_DICTATION_KEPT_SENTINEL,
   PROCESS_DICTATION_NOT_STARTED_SENTINEL,
   PROCESS_FORCE_ENDED_SENTINEL,
 } from '@/domain/processes/process-record';
@@ -16,6 +17,7 @@ export function processErrorText(
   translate: (key: TextKey) => string,
   forTranscription = true,
 ): string {
+  if (error === PROCESS_DICTATION_KEPT_SENTINEL) return translate('processes.dictationKept');
   if (isInterruptedOnCloseError(error)) return translate('processes.interruptedOnClose');
   if (isStalledProcessError(error)) return translate('processes.stalledNoSignal');
   if (error === PROCESS_FORCE_ENDED_SENTINEL) return translate('processes.forceEndedByUser');

@@ -20,6 +20,10 @@ export const processTexts = {
     'Interrupted, because the app was closed.',
     'Se interrumpió porque se cerró la aplicación.',
   ],
+  'processes.dictationKept': [
+    'The app was closed while you dictated. What you said is kept, and can still become text.',
+    'La aplicación se cerró mientras dictabas. Lo que dijiste está guardado y aún se puede pasar a texto.',
+  ],
   'processes.forceEndedByUser': ['You ended this.', 'Lo terminaste tú.'],
   'processes.stalledNoSignal': [
     'Nothing has been heard of this for too long.',

@@ -24,6 +24,11 @@ const { useSettingsStore } = await import('@/foundation/settings/settings-store'
 const { useProcessesStore } = await import('@/workspace/processes/processes-store');
 const { runDocumentsFlushHooks, tellDocumentsSaveSettled } = await import('@/foundation/storage/documents-flush');
 const { listRecoveryRecordings } = await import('../recovery-recordings');
+const { isAnythingOnlyHere } = await import('@/foundation/storage/documents-flush');
+const { PROCESS_INTERRUPTED_SENTINEL } = await import('@/domain/processes/process-record');
+const { processErrorText } = await import('@/workspace/processes/error-text');
+const { translateNow } = await import('@/recordings/translate');
+await import('../interrupted-dictations');
 const { useTranscriptionStore } = await import('@/recordings/transcription/jobs/transcription-store');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 
@@ -234,6 +239,42 @@ test('words in both languages have a line for each, also while they are spoken',
     if (at % 2 === 1) expect(line).toBe(`[es] ${lines[at - 1]}`);
   }
   expect(lines.length).toBeGreaterThanOrEqual(4);
+});
+
+test('a browser alone keeps what was said in its window, and asks before it closes that', async () => {
+  window.quenvarlis = undefined;
+  await cloud.order({ call: '/v1/dictate', status: 400, body: { detail: 'No' } });
+  await sayWord();
+  await whenStatus('error');
+  expect(dictation().error).toMatch(/kept in this window until it has become text/);
+  expect(isAnythingOnlyHere()).toBe(true);
+  await dictation().retryFailed();
+  expect(isAnythingOnlyHere()).toBe(false);
+  window.quenvarlis = host.bridge;
+  expect(texts).toEqual([spoken]);
+});
+
+test('what somebody dictated until the app was closed is kept, and can still become text', async () => {
+  await begin();
+  await microphones.hearWords(1);
+  const { id, type, title, stageLabelKey, createdAt } = useProcessesStore.getState().localProcesses[0] ?? {};
+  await dictation().reset();
+  // As the next window finds it.
+  const updatedAt = new Date().toISOString();
+  const closed = { status: 'canceled', error: PROCESS_INTERRUPTED_SENTINEL, createdAt, updatedAt };
+  useProcessesStore.getState().upsertExternal({ id, type, title, stageLabelKey, ...closed } as never);
+  for (const email of ['ben@example.org', 'ana@example.org']) await cloud.signIn(email);
+  const kept = () => useProcessesStore.getState().localProcesses.find((process) => process.id === id);
+  await vi.waitFor(() =>
+    expect(processErrorText(kept()?.error ?? null, translateNow)).toMatch(/What you said is kept/),
+  );
+  await useProcessesStore
+    .getState()
+    .processActions.get(id ?? '')
+    ?.retry?.();
+  expect(kept()).toBeUndefined();
+  const { documentId } = useTranscriptionStore.getState().jobs.at(-1) ?? {};
+  expect((await documentsBackend.get(documentId ?? '')).content).toMatch(SPOKEN);
 });
 
 test('when the app was about to quit and stays, what was dictated until then becomes text', async () => {

@@ -83,10 +83,13 @@ export function openTake(
   { stop, cancel }: TakeActions,
 ): DictationTake {
   const { documentId = null } = options;
+  const recoveryId = `editor-${Date.now().toString(36)}-${crypto.randomUUID().slice(-10)}`;
   const take: DictationTake = {
     options,
     documentId,
     process: registerProcess({
+      // By it the recording is found again when the app is closed in the middle.
+      id: recoveryId,
       type: 'dictation',
       title: translateNow('dictation.title'),
       stageLabelKey: 'processes.stageDictationRecording',
@@ -94,7 +97,7 @@ export function openTake(
       dockKind: 'mic',
       actions: { stop, cancel },
     }),
-    recoveryId: `editor-${Date.now().toString(36)}-${crypto.randomUUID().slice(-10)}`,
+    recoveryId,
     owner: currentApiTokenOwner(),
     startedAt: Date.now(),
     end: new AbortController(),

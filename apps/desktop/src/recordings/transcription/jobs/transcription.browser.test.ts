@@ -200,7 +200,7 @@ test('a recording becomes text though the page stands still while it is handed o
   const { app, kill } = await openApp('still@example.org');
   const going = app.useTranscriptionStore.getState().createJob(recording('Still.wav', 1), { diarization: false });
   // By then its lock is asked for.
-  for (let turns = 0; turns < 10; turns += 1) await null;
+  for (let turns = 0; turns < 10; turns += 1) await Promise.resolve();
   const until = performance.now() + 1300;
   while (performance.now() < until);
   await going;

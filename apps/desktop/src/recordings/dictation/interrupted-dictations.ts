@@ -1,0 +1,44 @@
+/** Offers the text of dictations in the middle of which the app was closed, where the host has kept their sound. */
+import { isInterruptedOnCloseError, PROCESS_DICTATION_KEPT_SENTINEL } from '@/domain/processes/process-record';
+import { followAccount } from '@/foundation/account/account-action';
+import { registerAccountSteps } from '@/foundation/account/account-session';
+import { reportError } from '@/foundation/failures/report-error';
+import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
+import { useProcessesStore } from '@/workspace/processes/processes-store';
+import { listRecoveryRecordings, type RecoveryRecording } from './recovery-recordings';
+
+registerAccountSteps({
+  retry: () => offerInterruptedDictations().catch((failure: unknown) => reportError('dictation.interrupted', failure)),
+});
+
+async function offerInterruptedDictations(): Promise<void> {
+  const isOurs = followAccount();
+  const { localProcesses, upsertExternal, setProcessActions, remove } = useProcessesStore.getState();
+  const interrupted = localProcesses.filter(
+    ({ type, error }) => type === 'dictation' && isInterruptedOnCloseError(error),
+  );
+  const recordings = interrupted.length > 0 ? await listRecoveryRecordings() : [];
+  if (!isOurs()) return;
+  for (const process of interrupted) {
+    const { id, title, documentId } = process;
+    // One for each microphone. The host writes the id into their names.
+    const own = recordings.filter(({ name, bytes }) => name.includes(id) && bytes > 0);
+    if (own.length === 0) continue;
+    // It stays as old as it is.
+    upsertExternal({ ...process, status: 'failed', error: PROCESS_DICTATION_KEPT_SENTINEL });
+    setProcessActions(id, {
+      retry() {
+        remove(id);
+        return makeText(own, title, documentId);
+      },
+    });
+  }
+}
+
+async function makeText(recordings: readonly RecoveryRecording[], title: string, noteId: string | null): Promise<void> {
+  const { createRecordingJob } = useTranscriptionStore.getState();
+  const destination = noteId === null ? {} : { destination: { kind: 'note', id: noteId } as const };
+  for (const recording of recordings.toSorted((one, other) => one.mtimeMs - other.mtimeMs)) {
+    await createRecordingJob({ recording }, title, { diarization: false, ...destination });
+  }
+}
