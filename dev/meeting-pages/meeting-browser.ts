@@ -41,7 +41,7 @@ export async function openMeetingBrowser(): Promise<MeetingBrowser> {
     servePages(identity),
     copyAddOn(addOn, identity.publicKey),
     writeFilm(film),
-    writeFile(voice, numbersRecording({ seconds: 7 })),
+    writeFile(voice, numbersRecording({ seconds: 4 })),
   ]);
   const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
     executablePath: findChromium(),

@@ -25,7 +25,7 @@ export async function servePages(identity: Identity): Promise<PageServer> {
 
   const files = new Map<string | undefined, readonly [type: string, content: string | Uint8Array]>([
     [`/${SCRIPT}.js`, ['text/javascript', code]],
-    ['/numbers.wav', ['audio/wav', numbersRecording({ seconds: 7, first: 8 })]],
+    ['/numbers.wav', ['audio/wav', numbersRecording({ seconds: 4, first: 8 })]],
   ]);
 
   const server = createServer({ key: identity.key, cert: identity.cert }, ({ url, headers }, response) => {

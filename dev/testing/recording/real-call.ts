@@ -1,6 +1,7 @@
 /**
- * For end-to-end tests: the workbench in one tab, with a desktop host and Ana signed in, and a call in the next. The person says the
- * numbers up to seven into the microphone, the others the rest, and whoever asks for the computer's sound gets that of the call.
+ * For end-to-end tests: the workbench in one tab, with a desktop host and Ana signed in, and a call in the next. The person
+ * says "zero" to "three" into the microphone, over and over, and the others "eight" to "eleven". Whoever asks for the computer's sound
+ * gets that of the call.
  */
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
