@@ -105,6 +105,7 @@ test.each([
   { presses: ['stop', 'resume'], then: 'idle' },
   { presses: ['resume', 'ben'], then: 'idle' },
   { presses: ['stop', 'start'], then: 'recording' },
+  { presses: ['stop', 'start', 'stop'], then: 'idle' },
 ])('a paused recording that closes for a quit, and then $presses: $then', async ({ presses, then }) => {
   const recorder = await recordFor(3);
   const { sound, through, inputs, store, quit } = recorder;

@@ -96,7 +96,10 @@ export const useLiveStore = create<LiveStore>()((set, get) => ({
   start,
   resume,
   pause: async () => (isRecording(get()) ? close('pause') : undefined),
-  stop: (error, kind = 'stop', reason) => close(kind, { error, reason }),
+  stop(error, kind = 'stop', reason) {
+    stops += 1;
+    return close(kind, { error, reason });
+  },
   async reset() {
     const run = currentLiveRun();
     await close('cancel');
@@ -118,13 +121,17 @@ const machine: LiveMachine = {
 };
 followLiveRecording(useLiveStore, machine);
 
+/** How often an end was asked for. It also ends a start that still waits for the close before it. */
+let stops = 0;
+
 async function start(): Promise<void> {
   const { get, set, pauses } = machine;
   const owner = currentApiTokenOwner();
+  const stopsBefore = stops;
   if (isOn(get()) && !isEnding(machine)) return;
   while (isAtWork()) {
     await waitForPreviousClose();
-    if (owner !== currentApiTokenOwner() || isOn(get())) return;
+    if (owner !== currentApiTokenOwner() || stops !== stopsBefore || isOn(get())) return;
   }
   if (get().status === 'paused') return resume();
 
