@@ -51,14 +51,16 @@ test('an edit in the note is never written over, and another account gets none o
   say('and beans');
   await autoSaveLive(run, 'periodic', ports);
   const contents = async () => (await notes()).map(({ content }) => content).toSorted();
-  expect(await contents()).toEqual(['**Speaker 1** Peas\n**Speaker 1** and beans', 'Leeks']);
-
+  expect(await contents()).toEqual(['Leeks\n**Speaker 1** and beans']);
   await cloud.signIn('carla@example.org');
   say('and corn');
   await autoSaveLive(run, 'final', ports);
   expect(await notes()).toEqual([]);
   await cloud.signIn('ben@example.org');
-  expect(await contents()).toEqual(['**Speaker 1** Peas\n**Speaker 1** and beans\n**Speaker 1** and corn', 'Leeks']);
+  expect(await contents()).toEqual([
+    '**Speaker 1** Peas\n**Speaker 1** and beans\n**Speaker 1** and corn',
+    'Leeks\n**Speaker 1** and beans',
+  ]);
 });
 
 test('what has no text at the end is listed in the note, which offers to make it', async () => {

@@ -1,9 +1,10 @@
 /**
  * Writes the text of a recording that has no note into one of its own: every five minutes, at each pause and at the end. One save waits
- * for the other, so that there is one note. An edit in it is never written over: the text gets another note then. What has no text at the
- * end is listed there, too, because the next recording forgets it.
+ * for the other, so that there is one note. An edit in it is never written over: both are joined, and where that can't be, the text gets
+ * another note. What has no text at the end is listed there, too, because the next recording forgets it.
  */
 import { makeTranscriptId } from '@/domain/transcription-provenance';
+import { fieldsOf } from '@/domain/unknown-value';
 import { warnEditDuringRestore } from '@/foundation/account/backup-restore';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { reportError } from '@/foundation/failures/report-error';
@@ -103,18 +104,24 @@ function requestOf({ sessionId, notesLeft }: LiveRun) {
 async function saveForOwner(run: LiveRun, text: NoteText): Promise<void> {
   const { backend, accountOwner, note } = run;
   if (!backend || backend.ownerId !== accountOwner) throw new Error(translateNow('liveNotice.localUntilSignIn'));
-  run.note = note ? await update(note) : await create();
-
-  async function update({ id }: SavedNote): Promise<SavedNote> {
+  const { query, mutation } = backend;
+  const update = async ({ id, content: before }: SavedNote): Promise<boolean> => {
+    const { content, updatedAt } = fieldsOf(await query('documents:get', { id }));
+    if (content !== before) return false;
     warnEditDuringRestore(accountOwner ?? undefined);
     const changes = toDocumentUpdateArgs({ ...text, content_origin: 'transcription' });
-    await backend?.mutation('documents:update', { id, ...changes });
-    return { id, content: text.content };
+    const answer = await mutation('documents:update', { id, ...changes, expectedUpdatedAt: updatedAt });
+    return !fieldsOf(answer)['editConflict'];
+  };
+
+  if (note && (await update(note))) {
+    run.note = { id: note.id, content: text.content };
+    return;
   }
-  async function create(): Promise<SavedNote> {
-    const made = await backend?.mutation('documents:create', toDocumentCreateArgs({ ...text, ...requestOf(run) }));
-    return { id: toDocumentRow(made).id, content: text.content };
-  }
+  // Somebody has written there, and nobody joins texts for an account that isn't here.
+  if (note) forgetNote(run);
+  const made = await mutation('documents:create', toDocumentCreateArgs({ ...text, ...requestOf(run) }));
+  run.note = { id: toDocumentRow(made).id, content: text.content };
 }
 
 // The text
