@@ -44,6 +44,21 @@ test('what the server finds too large waits until it is changed, and is told onc
   expect(await draft()).toEqual({});
 });
 
+test('the offer to save again ends with the last save that it was for', async () => {
+  const offers = () => useNotificationsStore.getState().items.filter(({ actionId, read }) => actionId && !read);
+  const other = await newMemo();
+  for (const memo of [id, other]) {
+    await cloud.order({ call: UPDATE, status: FAILED, body: { status: 'error', errorMessage: 'Not now' } });
+    await expect(memos.save(memo, { title: 'Later' })).rejects.toThrow('Not now');
+  }
+  expect(offers()).toHaveLength(1);
+  await memos.save(other, { title: 'Now' });
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(offers()).toHaveLength(1);
+  await memos.save(id, { title: 'Now' });
+  await expect.poll(offers).toEqual([]);
+});
+
 test('a text that was turned down is not sent again in the same sitting', async () => {
   await backendMutation(UPDATE, { id, patch: { content: 'Theirs' } });
   const save = () => memos.save(id, { content: 'Mine' }, { id: 'sitting', basis: '' });

@@ -7,8 +7,8 @@ import { fieldsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { isUnansweredCall } from '@/foundation/cloud/backend/backend-retry';
 import { onLiveLineBack } from '@/foundation/cloud/backend/live-client';
-import { registerNotificationActions } from '@/foundation/failures/notifications';
-import { reportError } from '@/foundation/failures/report-error';
+import { registerNotificationActions, useNotificationsStore } from '@/foundation/failures/notifications';
+import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
 import { transientRetry } from '@/foundation/failures/transient-retry';
 import {
   type EntityDraftAdapter,
@@ -63,6 +63,7 @@ export function withEntityDesiredState<Args extends readonly unknown[] | [], Res
     if (rejection && turnedDown) throw rejection.restore(id, turnedDown);
     requireDraftOwner(entity, key);
     const results = await syncEntityDraft(entity);
+    endOfferWhenSaved();
     // The channel took the edit from this very call, so its result is the call's.
     if (results.has(line)) return results.get(line) as Result | EntityFields;
     const waiting = (await readDraftRecord(key)).channels[line];
@@ -148,6 +149,22 @@ async function isWaiting({ type }: EntityRef, key: string): Promise<boolean> {
 async function resume(entity: EntityRef): Promise<void> {
   await restagePending(entity);
   await syncEntityDraft(entity);
+  endOfferWhenSaved();
+}
+
+/** Marks the notifications that offer to save again as read once nothing is left for that. Nobody waits for it. */
+function endOfferWhenSaved(): void {
+  const { items, markIdsRead } = useNotificationsStore.getState();
+  const offers = items.filter(({ actionId, read }) => actionId === RETRY_ACTION && !read).map(({ id }) => id);
+  if (offers.length === 0) return;
+  const look = async () => {
+    const prefix = draftKeyPrefix();
+    for (const key of await listDraftKeys(prefix)) {
+      if (await isWaiting(entityOfDraftKey(key), key)) return;
+    }
+    if (pendingDraftKeys(prefix).length === 0) markIdsRead(offers);
+  };
+  look().catch((failure: unknown) => logErrorOnly('entity.desired.offer', failure));
 }
 
 /** A network that has just come back often takes a few more seconds, and nobody else tries later. */
