@@ -3,7 +3,10 @@ import { isInterruptedOnCloseError, PROCESS_DICTATION_KEPT_SENTINEL } from '@/do
 import { followAccount } from '@/foundation/account/account-action';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { reportError } from '@/foundation/failures/report-error';
+import type { NewTranscription } from '@/recordings/transcription/jobs/job-runs';
 import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
+import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
+import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { listRecoveryRecordings, type RecoveryRecording } from './recovery-recordings';
 
@@ -37,8 +40,18 @@ async function offerInterruptedDictations(): Promise<void> {
 
 async function makeText(recordings: readonly RecoveryRecording[], title: string, noteId: string | null): Promise<void> {
   const { createRecordingJob } = useTranscriptionStore.getState();
-  const destination = noteId === null ? {} : { destination: { kind: 'note', id: noteId } as const };
+  const destination = await destinationIn(noteId);
   for (const recording of recordings.toSorted((one, other) => one.mtimeMs - other.mtimeMs)) {
     await createRecordingJob({ recording }, title, { diarization: false, ...destination });
   }
+}
+
+/** Without one, as when the note was deleted meanwhile, the text gets a note of its own. */
+async function destinationIn(id: string | null): Promise<Pick<NewTranscription, 'destination'>> {
+  if (id === null) return {};
+  const isThere = await documentsBackend.get(id).then(
+    ({ archived_at: archivedAt }) => archivedAt === undefined,
+    (failure: unknown) => !isEntityGone(failure, 'note'),
+  );
+  return isThere ? { destination: { kind: 'note', id } } : {};
 }

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { commands, userEvent } from 'vitest/browser';
 import { answerForCaptures } from '@dev/host/captures';
 import { answerFromProcess, hostProcess } from '@dev/host/process';
@@ -24,6 +24,8 @@ const { useSettingsStore } = await import('@/foundation/settings/settings-store'
 const { useProcessesStore } = await import('@/workspace/processes/processes-store');
 const { runDocumentsFlushHooks, tellDocumentsSaveSettled } = await import('@/foundation/storage/documents-flush');
 const { listRecoveryRecordings } = await import('../recovery-recordings');
+const { useNotificationsStore } = await import('@/foundation/failures/notifications');
+const { isActivityNotification } = await import('@/foundation/failures/notification-items');
 const { isAnythingOnlyHere } = await import('@/foundation/storage/documents-flush');
 const { PROCESS_INTERRUPTED_SENTINEL } = await import('@/domain/processes/process-record');
 const { processErrorText } = await import('@/workspace/processes/error-text');
@@ -243,14 +245,18 @@ test('words in both languages have a line for each, also while they are spoken',
 
 test('a browser alone keeps what was said in its window, and asks before it closes that', async () => {
   window.quenvarlis = undefined;
+  onTestFinished(() => void (window.quenvarlis = host.bridge));
+  useNotificationsStore.getState().clear();
   await cloud.order({ call: '/v1/dictate', status: 400, body: { detail: 'No' } });
   await sayWord();
   await whenStatus('error');
   expect(dictation().error).toMatch(/kept in this window until it has become text/);
   expect(isAnythingOnlyHere()).toBe(true);
+  const unread = () =>
+    useNotificationsStore.getState().items.filter((item) => !item.read && !isActivityNotification(item));
+  expect(unread().map(({ message }) => message)).toEqual([dictation().error]);
   await dictation().retryFailed();
-  expect(isAnythingOnlyHere()).toBe(false);
-  window.quenvarlis = host.bridge;
+  expect([isAnythingOnlyHere(), unread()]).toEqual([false, []]);
   expect(texts).toEqual([spoken]);
 });
 
@@ -258,11 +264,13 @@ test('what somebody dictated until the app was closed is kept, and can still bec
   await begin();
   await microphones.hearWords(1);
   const { id, type, title, stageLabelKey, createdAt } = useProcessesStore.getState().localProcesses[0] ?? {};
+  const { id: documentId } = await documentsBackend.create({ title: 'Garden', content: '' });
+  await documentsBackend.delete(documentId);
   await dictation().reset();
   // As the next window finds it.
   const updatedAt = new Date().toISOString();
   const closed = { status: 'canceled', error: PROCESS_INTERRUPTED_SENTINEL, createdAt, updatedAt };
-  useProcessesStore.getState().upsertExternal({ id, type, title, stageLabelKey, ...closed } as never);
+  useProcessesStore.getState().upsertExternal({ id, type, title, stageLabelKey, documentId, ...closed } as never);
   for (const email of ['ben@example.org', 'ana@example.org']) await cloud.signIn(email);
   const kept = () => useProcessesStore.getState().localProcesses.find((process) => process.id === id);
   await vi.waitFor(() =>
@@ -273,8 +281,9 @@ test('what somebody dictated until the app was closed is kept, and can still bec
     .processActions.get(id ?? '')
     ?.retry?.();
   expect(kept()).toBeUndefined();
-  const { documentId } = useTranscriptionStore.getState().jobs.at(-1) ?? {};
-  expect((await documentsBackend.get(documentId ?? '')).content).toMatch(SPOKEN);
+  // In a note of its own, because the one of then is gone.
+  const { documentId: newId } = useTranscriptionStore.getState().jobs.at(-1) ?? {};
+  expect((await documentsBackend.get(newId ?? '')).content).toMatch(SPOKEN);
 });
 
 test('when the app was about to quit and stays, what was dictated until then becomes text', async () => {

@@ -2,6 +2,7 @@
 import { fieldsOf, textOrNull } from '@/domain/unknown-value';
 import { api } from '@/foundation/cloud/api/api';
 import { throwIfAborted } from '@/foundation/failures/abort';
+import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { PersonFacingError, personFacingMessage } from '@/foundation/failures/person-facing';
 import { reportError } from '@/foundation/failures/report-error';
 import { apiErrorOf } from '@/foundation/failures/technical-text';
@@ -23,6 +24,10 @@ import {
 } from './take';
 import { deliverText, sendPiece } from './text-of-take';
 
+const FAILED = 'dictation.finalize';
+const FAILED_AGAIN = 'dictation.retryFailed';
+const FAILED_ANYWAY = 'dictation.transcribeSaved';
+
 export async function keepFailedTake(ports: TakePorts, take: DictationTake, failure: unknown): Promise<void> {
   const { documentId, recoveryId: takeId, process, pieces } = take;
   const recorded = await partAtWork(take)?.end();
@@ -38,7 +43,7 @@ export async function keepFailedTake(ports: TakePorts, take: DictationTake, fail
     return process.fail(message);
   }
   const message = failureMessage(take, failure);
-  reportError('dictation.finalize', failure, { message });
+  reportError(FAILED, failure, { message });
   countTakeOutcome(take, { kind: 'failed', step: 'server', failure });
   const isKept = pieces.length > 0;
   show(ports, take, { status: 'error', error: message, failedTake: isKept ? { documentId, takeId, saved } : null });
@@ -70,12 +75,12 @@ function failureMessage({ pieces }: DictationTake, failure: unknown): string {
 export function transcribeAnyway(ports: TakePorts, take: DictationTake): Promise<void> {
   const send = ({ audio, requestIds }: SpokenPiece) =>
     sendPiece(take, audio, { request_id: nextRequestId(requestIds) });
-  return tryAgain(ports, take, 'dictation.transcribeSaved', send, () => translateNow('dictation.voice.retryFailed'));
+  return tryAgain(ports, take, FAILED_ANYWAY, send, () => translateNow('dictation.voice.retryFailed'));
 }
 
 export function retryTake(ports: TakePorts, take: DictationTake): Promise<void> {
   const retry = (piece: SpokenPiece) => retryTakePiece(take, piece);
-  return tryAgain(ports, take, 'dictation.retryFailed', retry, (failure) => failureMessage(take, failure));
+  return tryAgain(ports, take, FAILED_AGAIN, retry, (failure) => failureMessage(take, failure));
 }
 
 /** For a take that ended because the app was about to quit, and then stayed: its text comes after all. */
@@ -116,6 +121,8 @@ async function tryAgain(
     const text = texts.filter(Boolean).join(' ');
     if (!text) throw new EmptyTranscriptionError();
     deliverText(ports, take, text);
+    const isLast = ![...ports.shelf.open].some((other) => other.pieces.length > 0);
+    if (isLast) [FAILED, FAILED_AGAIN, FAILED_ANYWAY].forEach(useNotificationsStore.getState().markContextRead);
   } catch (failure) {
     if (end.signal.aborted) return;
     const message = messageOf(failure);
