@@ -105,9 +105,11 @@ test('a part that can’t be spoken is waited for, and the reading goes on there
   const order = listen(note);
   expect(process()?.status).toBe('paused');
   expect(state().error).not.toMatch(/http|POST/);
-  expect(useNotificationsStore.getState().items.filter(({ channel }) => channel === 'notification')).toHaveLength(1);
+  const told = () => useNotificationsStore.getState().items.filter(({ channel }) => channel === 'notification');
+  expect(told().map(({ read }) => read)).toEqual([false]);
   resumeReading();
   await hasEnded();
+  expect(told().map(({ read }) => read)).toEqual([true]);
   expect(order.at(-1)).toBe('Piece3');
   expect(order).not.toContain('Piece0');
   note.close();

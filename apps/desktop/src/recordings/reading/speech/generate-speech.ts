@@ -12,6 +12,7 @@ import { transientRetry } from '@/foundation/failures/transient-retry';
 import { downloadSpeechAudio } from './speech-audio';
 import { changeReading, hasSound, nextChange, type ReadAloudState, type SpeechChunk } from './speech-state';
 
+const CONTEXT = 'tts.prefetch';
 const TTS_RENEWAL_WAIT_MS = 5_000;
 /** So that a long note begins at once, and one that is stopped has cost little. */
 const WARM_AHEAD_CHUNKS = 2;
@@ -59,6 +60,7 @@ async function makeSound(chunk: SpeechChunk, reading: ReadAloudState): Promise<v
   if (seconds === 0) throw new Error('Text-to-speech returned invalid MP3 audio');
   Object.assign(chunk, { blob: audio.blob, seconds });
   changeReading(reading);
+  useNotificationsStore.getState().markContextRead(CONTEXT);
 }
 
 const warming = new WeakSet<ReadAloudState>();
@@ -93,8 +95,8 @@ export function markSpeechChunkFailed(chunk: number, reading: ReadAloudState, fa
   const sessionIssue = isSessionGoneError(failure) ? 'signed-out' : isUnauthorizedApiError(failure) ? 'renewing' : null;
   changeReading(reading, { failure: { chunk, message, sessionIssue, at: Date.now() } });
   if (known?.chunk === chunk && known.message === message) return;
-  if (sessionIssue !== 'renewing') return reportError('tts.prefetch', failure);
-  logErrorOnly('tts.prefetch', failure);
-  const entry = { message, context: 'tts.prefetch', source: 'network' };
+  if (sessionIssue !== 'renewing') return reportError(CONTEXT, failure);
+  logErrorOnly(CONTEXT, failure);
+  const entry = { message, context: CONTEXT, source: 'network' };
   useNotificationsStore.getState().pushLog(entry, 'warning');
 }
