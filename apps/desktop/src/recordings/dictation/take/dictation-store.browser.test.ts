@@ -32,6 +32,7 @@ const { processErrorText } = await import('@/workspace/processes/error-text');
 const { translateNow } = await import('@/recordings/translate');
 await import('../interrupted-dictations');
 const { useTranscriptionStore } = await import('@/recordings/transcription/jobs/transcription-store');
+const { refreshLocalTranscriptionStatus } = await import('@/recordings/transcription/media/local-stt');
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
 
 const dictation = useDictationStore.getState;
@@ -241,6 +242,39 @@ test('words in both languages have a line for each, also while they are spoken',
     if (at % 2 === 1) expect(line).toBe(`[es] ${lines[at - 1]}`);
   }
   expect(lines.length).toBeGreaterThanOrEqual(4);
+});
+
+test('what is dictated for this computer alone stays there, as it was heard', async () => {
+  const engine = { enabled: true, cloudFallback: false, admitted: { dictation: true }, dictationBudgetMs: 5000 };
+  const answers = {
+    'localTranscription.status': { ...engine, dictationLanguage: 'en' },
+    'localTranscription.run': { text: 'um, the garden needs water today' },
+    'media.registerSource': { id: 'sound' },
+    'media.prepareSource': { id: 'sound', leaseId: 'held', chunks: [{ durationSeconds: 1 }] },
+  } as const;
+  const before = new Map(host.answers);
+  for (const [member, answer] of Object.entries(answers)) host.answers.set(member as keyof typeof answers, answer);
+  const language = { dictationOutputLanguage: 'es', dictationOutputMode: 'translated' } as const;
+  useSettingsStore.setState({ premiumRealtimeEnabled: true, ...language });
+  useNotificationsStore.getState().clear();
+  const asked = async () =>
+    (await cloud.requests()).filter(({ path }) => /^\/v1\/(?:dictate|translate|live)/.test(path));
+  const askedBefore = await asked();
+  await sayWord();
+  await whenStatus('done');
+  // An engine that was on and says nothing now is no reason, either.
+  host.answers.set('localTranscription.status', () => Promise.reject(new Error('No answer')));
+  await sayWord();
+  await whenStatus('error');
+  expect(texts).toEqual([answers['localTranscription.run'].text, undefined]);
+  expect(await asked()).toEqual(askedBefore);
+
+  host.answers.set('localTranscription.status', { ...engine, enabled: false });
+  await refreshLocalTranscriptionStatus();
+  useSettingsStore.setState({ dictationOutputLanguage: null });
+  for (const member of Object.keys(answers) as (keyof typeof answers)[]) {
+    host.answers.set(member, before.get(member));
+  }
 });
 
 test('a browser alone keeps what was said in its window, and asks before it closes that', async () => {

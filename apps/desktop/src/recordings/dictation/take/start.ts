@@ -83,7 +83,8 @@ export async function startTake(
     await capture.assertCanRecord();
     signal.throwIfAborted();
     recordWith(ports, take, microphone, take.recoveryId, actions);
-    if (!take.engine?.enabled && chooseRealtimeStream()) writeLive(ports, take, microphone.stream, actions.stop);
+    // Also where it can't be asked now.
+    if (!localTranscriptionEnabled() && chooseRealtimeStream()) writeLive(ports, take, microphone.stream, actions.stop);
     awaitFirstSound(ports, start);
     return take.process.id;
   } catch (failure) {
