@@ -8,6 +8,7 @@ vi.mock('./account-record', { spy: true });
 
 /** A value of each record that names the person, where it can. */
 const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
+  'assistant.trace': { turnId: who, request: who, isTyped: true, messages: [] },
   'quenvarlis-assistant-turns-inflight-v1': { [who]: {} },
   'quenvarlis-avatar': `data:image/${who}`,
   'quenvarlis-capture-lease': { leaseId: who, windowId: who },
@@ -46,6 +47,7 @@ const valuesOf = (who: string): Readonly<Record<string, unknown>> => ({
   'quenvarlis-vault-debate-v1': { [who]: {} },
   'quenvarlis.assistantBeforeWrites': { [who]: { title: who } },
   'quenvarlis.assistantLocalFilesRead': [who],
+  'quenvarlis.assistantPageWrites': { [who]: {} },
   'quenvarlis.crm.saved-views.uploaded': who,
   'quenvarlis.transcribedFiles': [
     { name: who, size: 1, at: 1, times: 1, place: { entityType: 'note', entityId: who } },
