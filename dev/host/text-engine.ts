@@ -23,8 +23,7 @@ const REPLIES: Readonly<Record<string, Reply>> = {
     if (!list) return call(...run('tasks.list', {}));
     if (!created)
       return call(...run('tasks.create', { title: 'Water the beans', body: 'All of them', why: 'It is dry' }));
-    const { code } = fieldsOf(created['result']);
-    return code === 'user_declined' ? 'Then the beans stay dry.' : 'The beans were missing. They are on your list now.';
+    return created['code'] === 'user_declined' ? 'Then the beans stay dry.' : 'The beans were missing. They are on your list now.';
   },
   'List them with the marks of yesterday.': ({ call, results: [list], prompt }) => {
     if (list) return 'I found the right marks.';
@@ -50,7 +49,9 @@ export const TEXT_ENGINE_REQUESTS = Object.keys(REPLIES);
 /** Undefined for an engine that was taught no tools, or that is asked something else. */
 export function textEngineReply(system: string, prompt: string): string | undefined {
   const [begin] = /QV_TOOL_\w+_BEGIN/.exec(system) ?? [];
-  const reply = Object.entries(REPLIES).findLast(([request]) => prompt.startsWith(request))?.[1];
+  // Before it may stand the open note, and what was said earlier.
+  const asked = prompt.split('\n\n').findLast((part) => Object.hasOwn(REPLIES, part)) ?? '';
+  const reply = REPLIES[asked];
   if (begin === undefined || !reply) return undefined;
   const end = begin.replace(/BEGIN$/, 'END');
   const told = prompt.matchAll(/^WORKSPACE TOOL RESULT DATA\n(.*)$/gm);

@@ -19,3 +19,12 @@ export function playedRounds(rounds: PlayedRounds): readonly Fault[] {
     return { call: '/v1/assistant/agent-turn', status: 200, body };
   });
 }
+
+/** How an engine that only writes text says such a round. It finds the marks for its calls in what it was taught. */
+export function writtenRound(round: PlayedRounds[number], taught: string): string {
+  if (typeof round === 'string') return round;
+  const [made] = round;
+  const [begin = ''] = /QV_TOOL_\w+_BEGIN/.exec(taught) ?? [];
+  if (!made || round.length > 1) throw new Error('Such an engine makes one call at a time.');
+  return [begin, JSON.stringify(made), begin.replace(/BEGIN$/, 'END')].join('\n');
+}

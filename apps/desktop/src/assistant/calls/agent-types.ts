@@ -247,13 +247,15 @@ export interface AgentTurnOptions {
   /** The pictures among them go along with the request. */
   readonly attachments?: readonly { readonly dataUrl: string }[];
   readonly engine?: 'normal' | 'deep';
+  /** Answers in place of the service, which hears nothing of the turn. */
+  readonly ownEngine?: OwnEngine;
   /** "editorial" works on one note. */
   readonly profile?: string;
   readonly approvalMode?: ApprovalMode;
   /** Offered before the tools that every turn has, or in their place. */
   readonly tools?: readonly AgentTool[];
-  /** With tools of its own: offers the others, too. */
-  readonly includeDefaultTools?: boolean;
+  /** With tools of its own: offers the others, too, or those that are named. */
+  readonly includeDefaultTools?: boolean | readonly string[];
   /** Without it the turn goes on until it has an answer. */
   readonly maxRounds?: number;
   /** Of one answer. */
@@ -282,6 +284,28 @@ export interface AgentTurnOptions {
 }
 
 export type VisionFallback = () => Promise<string | null>;
+
+/** An engine that the person brings. */
+export type OwnEngine = (question: EngineQuestion) => Promise<EngineAnswer>;
+
+export interface EngineQuestion {
+  readonly system: string;
+  readonly messages: readonly AgentMessage[];
+  /** Without any only an answer may come. */
+  readonly tools: readonly FunctionTool[];
+  readonly maxTokens: number | undefined;
+  /** By call: what it answered, without the turn's advice that stands behind it in its message. */
+  readonly results: ReadonlyMap<string, string>;
+  /** To be told when the engine gets only a part of what a call answered. */
+  readonly onClipped: (callId: string) => void;
+}
+
+export interface EngineAnswer {
+  readonly content: string;
+  readonly calls: readonly AgentToolCall[];
+  readonly provider: string;
+  readonly model: string;
+}
 
 export interface AgentTurnResult {
   readonly text: string;

@@ -2,54 +2,56 @@
 import { numberFrom, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { wholeCharacters } from '@/domain/whole-characters';
 import { READ_CLIPPED_RESULT_TOOL } from '../activity/tool-names';
+import type { AgentTool } from '../calls/agent-types';
+import { functionTool } from '../tools/function-tool';
 
 export const TOOL_RESULT_CLIP_CHARS = 30_000;
 const CLIPPED_WINDOW_MAX_CHARS = 28_000;
 
-/** A tool as such an engine knows it: with one line about it. */
-export interface ProtocolTool {
-  readonly name: string;
-  readonly usage: string;
-  readonly execute: (args: UnknownRecord) => unknown;
-}
-
 export interface ClippedResults {
-  /** As the engine reads it. */
-  readonly clip: (value: unknown) => string;
-  readonly reader: ProtocolTool;
+  /** As the engine reads it. The same text is clipped once, however often it is told. */
+  readonly clip: (whole: string) => { readonly text: string; readonly isPart: boolean };
+  readonly reader: AgentTool;
 }
 
 export function createClippedResults(): ClippedResults {
-  const kept = new Map<string, string>();
+  const kept: string[] = [];
   return {
-    clip(value) {
-      const whole = typeof value === 'string' ? value : JSON.stringify(value);
-      if (whole.length <= TOOL_RESULT_CLIP_CHARS) return whole;
-      const id = `toolresult-${kept.size + 1}`;
-      kept.set(id, whole);
+    clip(whole) {
+      if (whole.length <= TOOL_RESULT_CLIP_CHARS) return { text: whole, isPart: false };
+      if (!kept.includes(whole)) kept.push(whole);
+      const id = idOf(kept.indexOf(whole));
       const shown = wholeCharacters(whole.slice(0, TOOL_RESULT_CLIP_CHARS));
       const next = JSON.stringify({ id, offset: shown.length });
-      return `${shown}\n[tool result clipped: showing ${shown.length} of ${whole.length} chars. Call ${READ_CLIPPED_RESULT_TOOL} with ${next} to read on.]`;
+      const notice = `[tool result clipped: showing ${shown.length} of ${whole.length} chars. Call ${READ_CLIPPED_RESULT_TOOL} with ${next} to read on.]`;
+      return { text: `${shown}\n${notice}`, isPart: true };
     },
     reader: {
-      name: READ_CLIPPED_RESULT_TOOL,
-      usage: `Read a clipped tool result window: ${JSON.stringify({ id: 'toolresult-N', offset: 0, limit: CLIPPED_WINDOW_MAX_CHARS })}. Use the id from a [tool result clipped] notice; nextOffset null means done.`,
+      schema: functionTool(
+        READ_CLIPPED_RESULT_TOOL,
+        `Read a clipped tool result window: ${JSON.stringify({ id: 'toolresult-N', offset: 0, limit: CLIPPED_WINDOW_MAX_CHARS })}. Use the id from a [tool result clipped] notice; nextOffset null means done.`,
+        {
+          type: 'object',
+          properties: { id: { type: 'string' }, offset: { type: 'number' }, limit: { type: 'number' } },
+        },
+      ),
       execute(args) {
         const id = trimmedText(args['id']);
-        const whole = kept.get(id);
+        const whole = kept.find((_, index) => idOf(index) === id);
         if (whole === undefined) throw new Error(`Unknown clipped result id: ${id || '(empty)'}.`);
         const offset = Math.max(0, wholeNumber(args, 'offset', 0));
         const limit = wholeNumber(args, 'limit', CLIPPED_WINDOW_MAX_CHARS);
-        return windowOf({ id, whole, offset }, Math.min(CLIPPED_WINDOW_MAX_CHARS, Math.max(1, limit)));
+        const most = Math.min(CLIPPED_WINDOW_MAX_CHARS, Math.max(1, limit));
+        return JSON.stringify(windowOf({ id, whole, offset }, most));
       },
     },
   };
 }
 
+const idOf = (index: number) => `toolresult-${index + 1}`;
+
 function wholeNumber(args: UnknownRecord, name: string, fallback: number): number {
-  const number = numberFrom(args[name] ?? fallback);
-  if (number === undefined) throw new Error(`${READ_CLIPPED_RESULT_TOOL} needs a numeric ${name}.`);
-  return Math.floor(number);
+  return Math.floor(numberFrom(args[name]) ?? fallback);
 }
 
 interface KeptResult {

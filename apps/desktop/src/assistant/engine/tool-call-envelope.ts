@@ -21,7 +21,7 @@ export function toolCallMarkers(token: string): { readonly begin: string; readon
 }
 
 export const INVALID_ENVELOPE = 'The selected runtime returned an invalid workspace-tool envelope.';
-export const UNAVAILABLE_TOOL = 'The selected runtime requested an unavailable workspace tool.';
+const UNAVAILABLE_TOOL = 'The selected runtime requested an unavailable workspace tool.';
 const INVALID_ARGUMENTS = 'The selected runtime returned invalid workspace-tool arguments.';
 
 const timesIn = (text: string, part: string) => text.split(part).length - 1;

@@ -274,6 +274,7 @@ async function finishCall(
   round.stats.push(statOf(read, ran, result, hasFailed));
 
   const step = args && isShown ? recordProgressStep(turn.guard, { tool: name, args, failed: hasFailed }) : undefined;
+  turn.results.set(call.id, result);
   const feedback = refuseStall(turn, read, result);
   const content = [result, feedback, step?.note].filter((text) => text !== undefined).join('\n\n');
   tellModel(turn, { role: 'tool', tool_call_id: call.id, name, content });
@@ -337,7 +338,8 @@ function statOf(read: ReadCall, ran: RanCall | undefined, result: string, hasFai
 /** Gives what to tell a model that repeats itself, and ends the turn of one that doesn't listen. */
 function refuseStall(turn: Turn, { call, name, args }: ReadCall, result: string): string | undefined {
   turn.calls.push(recordCall(name, args ?? call.function.arguments, result));
-  const stall = detectStalledCalls(turn.calls, PROGRESS_GUARD_LIMITS.degenerateRepeat);
+  const { degenerateRepeat, ownEngineRepeat } = PROGRESS_GUARD_LIMITS;
+  const stall = detectStalledCalls(turn.calls, turn.options.ownEngine ? ownEngineRepeat : degenerateRepeat);
   if (stall.stalled) throw new RuntimeToolStallError(stall.cause, name, result);
   return stall.feedback;
 }

@@ -35,10 +35,12 @@ interface TurnDoors {
 }
 
 export function createToolSet(kind: TurnKind, doors: TurnDoors): ToolSet {
-  const { tools: own = [], includeDefaultTools: hasDefaults = own.length === 0 } = kind;
-  const isOwn = ({ function: { name } }: FunctionTool) => own.some(({ schema }) => schema.function.name === name);
-  const defaults = hasDefaults ? defaultSchemas(kind).filter((schema) => !isOwn(schema)) : [];
-  const hidden = hasDefaults ? HIDDEN_TOOLS.filter((schema) => isForProfile(schema, kind) && !isOwn(schema)) : [];
+  const { tools: own = [], includeDefaultTools: wanted = own.length === 0 } = kind;
+  const isWanted = ({ function: { name } }: FunctionTool) =>
+    (typeof wanted === 'boolean' ? wanted : wanted.includes(name)) &&
+    !own.some(({ schema }) => schema.function.name === name);
+  const defaults = defaultSchemas(kind).filter(isWanted);
+  const hidden = HIDDEN_TOOLS.filter((schema) => isForProfile(schema, kind) && isWanted(schema));
 
   const offered = [...own.map(({ schema }) => schema), ...defaults];
   const schemas = new Map([...hidden, ...offered].map((schema) => [schema.function.name, schema.function.parameters]));

@@ -28,6 +28,8 @@ export interface Turn {
   readonly isEditorial: boolean;
   /** Nobody sees the turn, because another one started it. */
   readonly isSubagent: boolean;
+  /** The service hears how it went. */
+  readonly isReported: boolean;
   readonly tools: ToolSet;
   readonly emit: (step: AgentStep) => void;
 
@@ -65,6 +67,8 @@ export interface Turn {
   readonly done: Set<'raise' | 'continuation' | 'finish' | 'answer' | 'openNote'>;
 
   // What its calls brought
+  /** By call, as its tool gave it. */
+  readonly results: Map<string, string>;
   readonly reads: ReadLog;
   readonly writeIds: WriteRequestIds;
   /** Wait for the person. */
@@ -119,6 +123,7 @@ export function createTurn(
     key: options.signal ?? signal,
     isEditorial: profile === 'editorial',
     isSubagent: subagentDepth > 0,
+    isReported: subagentDepth === 0 && !options.ownEngine,
     tools,
     emit,
     messages: [...leading, ...history, request],
@@ -139,6 +144,7 @@ export function createTurn(
     keptAnswer: '',
     raisedBound: undefined,
     done: new Set(),
+    results: new Map(),
     reads: createTurnReads(),
     writeIds: createWriteRequestIds(runId, unsavedWritesFromHistory(history)),
     proposals: [],

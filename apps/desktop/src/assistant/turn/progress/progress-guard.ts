@@ -12,6 +12,8 @@ export const PROGRESS_GUARD_LIMITS = {
   failures: 3,
   /** So many equal calls end a turn that isn't bound to one note. */
   degenerateRepeat: 8,
+  /** The same for an engine that the person pays for. */
+  ownEngineRepeat: 3,
 } as const;
 
 export interface ProgressGuard {
