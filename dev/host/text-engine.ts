@@ -23,7 +23,9 @@ const REPLIES: Readonly<Record<string, Reply>> = {
     if (!list) return call(...run('tasks.list', {}));
     if (!created)
       return call(...run('tasks.create', { title: 'Water the beans', body: 'All of them', why: 'It is dry' }));
-    return created['code'] === 'user_declined' ? 'Then the beans stay dry.' : 'The beans were missing. They are on your list now.';
+    return created['code'] === 'user_declined'
+      ? 'Then the beans stay dry.'
+      : 'The beans were missing. They are on your list now.';
   },
   'List them with the marks of yesterday.': ({ call, results: [list], prompt }) => {
     if (list) return 'I found the right marks.';

@@ -9,8 +9,8 @@ export type PlayedRounds = readonly (readonly PlayedCall[] | string)[];
 export function playedRounds(rounds: PlayedRounds): readonly Fault[] {
   return [...rounds, 'Done.'].map((round) => {
     const [content, calls] = typeof round === 'string' ? [round, []] : ['', round];
-    const toolCalls = calls.map(({ name, arguments: args }) => ({
-      id: crypto.randomUUID(),
+    const toolCalls = calls.map(({ name, arguments: args, id = crypto.randomUUID() }) => ({
+      id,
       type: 'function',
       function: { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) },
     }));

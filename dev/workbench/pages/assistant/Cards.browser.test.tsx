@@ -22,7 +22,7 @@ test.each([
   const { summary } = presentRegistryAction(action, input, { entity: 'Plans' });
   const title = actionTitle(action);
   const proposal = { type: 'registry_action', actionId: action.id, title, summary, previewSufficient: true } as const;
-  showCard({ ...proposal, input, names: {}, accountId: null });
+  showCard(new AbortController().signal, { ...proposal, input, names: {}, accountId: null });
   show(<Cards />);
   const accept = page.getByRole('button', { name: 'Accept', exact: true });
   await expect.element(accept).toBeVisible();

@@ -12,6 +12,7 @@ import {
   decline,
   isAcceptable,
   isAcceptableWithOthers,
+  isHeldUp,
   useCards,
 } from '@/window/conversation/card-store';
 import { undo } from './model';
@@ -32,7 +33,7 @@ export function Cards() {
       )}
       <ol className="model-answers">
         {[...waiting, ...decided.slice(0, DECIDED_SHOWN)].map((card) => (
-          <CardItem key={card.id} card={card} />
+          <CardItem key={card.id} card={card} isHeldUp={isHeldUp(card, cards)} />
         ))}
       </ol>
     </section>
@@ -47,7 +48,7 @@ const STATES: Readonly<Record<Card['state'], string>> = {
   declined: 'Declined.',
 };
 
-function CardItem({ card }: { readonly card: Card }) {
+function CardItem({ card, isHeldUp: isHeld }: { readonly card: Card; readonly isHeldUp: boolean }) {
   const { id, proposal, state, message, inverse } = card;
   const { summary, notice, actionId, previewSufficient } = proposal;
   return (
@@ -67,7 +68,7 @@ function CardItem({ card }: { readonly card: Card }) {
         </div>
       ) : (
         <p role="status">
-          {STATES[state]} {message}{' '}
+          {isHeld ? 'Accepted. It will be done once you have decided on the others.' : STATES[state]} {message}{' '}
           {inverse && (
             <Button variant="outline" size="xs" onClick={() => void undo(actionId, inverse)}>
               Take it back

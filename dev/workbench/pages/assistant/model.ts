@@ -108,8 +108,10 @@ async function propose({ action, text }: Extract<GatewayRunOutcome, { readonly k
   const { mode } = useTurnChoices.getState();
   const { signal } = model().turn.controller;
   const decisions =
-    mode === 'ask' ? await runApprovalGate([proposal], signal, tellCards, executeAssistantActions) : null;
-  if (!decisions) showCard(proposal);
+    mode === 'ask'
+      ? await runApprovalGate([proposal], signal, (step) => tellCards(signal, step), executeAssistantActions)
+      : null;
+  if (!decisions) showCard(signal, proposal);
   return { text: decisions?.[0]?.result ?? text };
 }
 

@@ -20,12 +20,23 @@ export interface Card {
   readonly state: 'waiting' | 'accepted' | 'done' | 'failed' | 'declined';
   /** Of the turn that waits for it. */
   readonly answer?: ((decision: Decision) => void) | undefined;
+  /** The turn goes on once all of these are decided. */
+  readonly together?: readonly ProposedAction[];
   /** Why it wasn't done, or perhaps wasn't. */
   readonly message?: string | undefined;
   readonly inverse?: WriteInverse | undefined;
 }
 
 export const useCards = create(() => ({ cards: [] as readonly Card[] }));
+
+const turnIds = new WeakMap<AbortSignal, string>();
+
+/** Engines, and some services, count their calls anew in each turn, so it takes both to name a change. `turn` is its signal. */
+export function cardIdOf(turn: AbortSignal, callId: string): string {
+  const turnId = turnIds.get(turn) ?? crypto.randomUUID();
+  turnIds.set(turn, turnId);
+  return `${turnId} ${callId}`;
+}
 
 const cardOf = (id: string) => useCards.getState().cards.find((card) => card.id === id);
 
@@ -34,14 +45,16 @@ function change(id: string, changes: Partial<Card>): void {
   useCards.setState({ cards: cards.map((card) => (card.id === id ? { ...card, ...changes } : card)) });
 }
 
-export function showCard(proposal: ProposedAction, answer?: Card['answer']): void {
-  const card: Card = { id: proposal.turnCallId ?? crypto.randomUUID(), proposal, state: 'waiting', answer };
-  useCards.setState(({ cards }) => ({ cards: [...cards, card] }));
+export function showCard(turn: AbortSignal, proposal: ProposedAction, asked?: Pick<Card, 'answer' | 'together'>): void {
+  const id = cardIdOf(turn, proposal.turnCallId ?? crypto.randomUUID());
+  useCards.setState(({ cards }) => ({ cards: [...cards, { id, proposal, state: 'waiting', ...asked }] }));
 }
 
 /** Answers once the person has said something to each. */
 export const askOnCards: ApprovalPrompt = (signal, proposals) => {
-  const answers = proposals.map((proposal) => new Promise<Decision>((answer) => showCard(proposal, answer)));
+  const answers = proposals.map(
+    (proposal) => new Promise<Decision>((answer) => showCard(signal, proposal, { answer, together: proposals })),
+  );
   const leave = () => {
     for (const { id, state, proposal } of useCards.getState().cards) {
       const isLeft = proposals.includes(proposal) && (state === 'waiting' || state === 'accepted');
@@ -53,11 +66,12 @@ export const askOnCards: ApprovalPrompt = (signal, proposals) => {
 };
 
 /** What became of a change that a turn has waited for. */
-export function tellCards(step: AgentStep): void {
+export function tellCards(turn: AbortSignal, step: AgentStep): void {
   if (step.type !== 'action_decided' || step.phase === 'denied') return;
   const { callId, phase, code, facts, message } = step;
-  if (phase === 'ok') finish(callId, facts);
-  else fail(callId, message, code === NOT_VERIFIED_CODE);
+  const id = cardIdOf(turn, callId);
+  if (phase === 'ok') finish(id, facts);
+  else fail(id, message, code === NOT_VERIFIED_CODE);
 }
 
 function finish(id: string, facts: TurnFacts | undefined): void {
@@ -91,6 +105,11 @@ export async function accept(...ids: readonly string[]): Promise<void> {
 
 export function isAcceptable({ state, proposal }: Card): boolean {
   return state === 'waiting' && proposal.previewSufficient;
+}
+
+/** Whether it was accepted, and the turn first wants to hear about the others. */
+export function isHeldUp({ state, together = [] }: Card, cards: readonly Card[]): boolean {
+  return state === 'accepted' && cards.some((card) => card.state === 'waiting' && together.includes(card.proposal));
 }
 
 /** Whether it may be accepted together with others. */

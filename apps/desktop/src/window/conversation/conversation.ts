@@ -105,12 +105,12 @@ async function runTurn({ text: request, isTyped }: Said, goesOn = ''): Promise<v
   const running = new AbortController();
   const { signal } = running;
   useConversation.setState({ running });
-  const kept = await keepRequest(request);
+  const kept = await keepRequest(request, signal);
   if (conversation().running !== running) return kept.end({ stopped: 'cancelled' });
   const turn = newTurn(request, kept.requestId, kept.isKept);
   useConversation.setState(({ turns }) => ({ turns: [...turns, turn] }));
   heardBy.set(signal, kept);
-  const { tell, change } = showTurn(turn, kept);
+  const { tell, change } = showTurn(turn, kept, signal);
   const source = useDocumentsStore.getState().currentDocument?.id;
   tellTurnNotes(signal, { source, asksForOthers: useTurnChoices.getState().asksForOthers });
   const chatKey = await chatKeyOfRequest();
@@ -127,13 +127,12 @@ async function runTurn({ text: request, isTyped }: Said, goesOn = ''): Promise<v
     const aiTurnId = beginAssistantTurn(kept.sessionId);
     const { attachments = [], history = [], ...options } = optionsFor(asked, kept.history, aiTurnId);
     const pictures = await newPicturesOf(chatKey);
-    const answer = await ask(kept, {
+    const answer = await ask(kept, signal, {
       ...options,
       attachments: [...attachments, ...pictures],
       onVisionFallback: withoutSight(chatKey, pictures),
       attachmentScope: chatKey,
       deliverySessionId: kept.sessionId,
-      signal,
       onStep: tell,
       onTrace: keepTrace(kept.requestId, asked, isAskedByPerson),
       history: [...history, ...(earlier?.history ?? [])],
@@ -175,7 +174,7 @@ function returnUnheard(): void {
 for (const leaving of ['beforeunload', 'pagehide']) window.addEventListener(leaving, returnUnheard);
 
 /** A long answer comes in thousands of pieces. They show together, with the next picture of the screen. */
-function showTurn(turn: ShownTurn, kept: KeptTurn) {
+function showTurn(turn: ShownTurn, kept: KeptTurn, signal: AbortSignal) {
   let shown = turn;
   let frame = 0;
   const show = () => {
@@ -186,7 +185,7 @@ function showTurn(turn: ShownTurn, kept: KeptTurn) {
   return {
     tell(step: AgentStep): void {
       kept.tell(step);
-      tellCards(step);
+      tellCards(signal, step);
       shown = withStep(shown, step);
       frame ||= requestAnimationFrame(show);
     },
@@ -197,14 +196,13 @@ function showTurn(turn: ShownTurn, kept: KeptTurn) {
   };
 }
 
-async function ask(kept: KeptTurn, options: AgentTurnOptions): Promise<Partial<ShownTurn>> {
-  const { signal, onStep } = options;
+async function ask(kept: KeptTurn, signal: AbortSignal, options: AgentTurnOptions): Promise<Partial<ShownTurn>> {
   const { runtimeSessionId, keepRuntimeSession: onRuntimeSessionId } = kept;
-  const engine = { signal, onStep, runtimeSessionId, onRuntimeSessionId };
+  const engine = { signal, onStep: options.onStep, runtimeSessionId, onRuntimeSessionId };
   const run = createTurnRunner(preferredAssistantEngine('normal'), engine);
-  const { text, providerResponses, proposedActions } = await run(options);
+  const { text, providerResponses, proposedActions } = await run({ ...options, signal });
   // With full access some changes wait all the same.
-  for (const proposal of proposedActions) showCard(proposal);
+  for (const proposal of proposedActions) showCard(signal, proposal);
   useConversation.setState({ pictures: [] });
   return { answer: text, usage: providerResponses.flatMap(({ usage }) => usage ?? []) };
 }

@@ -40,6 +40,7 @@ import type { AgentStep } from '@/assistant/calls/agent-types';
 import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { reportError } from '@/foundation/failures/report-error';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import { cardIdOf } from './card-store';
 import { followChange } from './kept-decisions';
 import { quotedText, takeQuotes } from './quotes';
 
@@ -130,7 +131,8 @@ export interface KeptTurn {
 const fromPerson = (text: string, quotes: AssistantMessage['quotes'] = []) =>
   createAssistantMessage({ role: 'user', speaker: 'You', provider: 'internal', text, quotes });
 
-export async function keepRequest(text: string): Promise<KeptTurn> {
+/** `signal` is that of the turn that will answer it. */
+export async function keepRequest(text: string, signal: AbortSignal): Promise<KeptTurn> {
   const quotes = takeQuotes();
   const request = fromPerson(text, quotes);
   const noteId = openNoteId();
@@ -153,7 +155,9 @@ export async function keepRequest(text: string): Promise<KeptTurn> {
       turn = recordTurnStep(turn, step);
       reply?.tell(shown, turn);
       const started = step.type === 'action_started' && turn.actions.at(-1);
-      if (reply && started) followChange(started.callId, { note, messageId: reply.messageId, seq: started.seq });
+      if (!reply || !started) return;
+      const { callId, seq } = started;
+      followChange(cardIdOf(signal, callId), { note, messageId: reply.messageId, seq });
     },
     add(said) {
       const message = fromPerson(said);

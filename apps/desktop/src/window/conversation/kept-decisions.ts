@@ -19,11 +19,11 @@ export interface KeptAction {
   readonly seq: number;
 }
 
-/** By call. */
+/** By card. */
 const actions = new Map<string, KeptAction>();
 
-export function followChange(callId: string, action: KeptAction): void {
-  actions.set(callId, action);
+export function followChange(cardId: string, action: KeptAction): void {
+  actions.set(cardId, action);
 }
 
 const PHASES = { done: 'ok', failed: 'failed', declined: 'denied' } as const;
