@@ -97,12 +97,21 @@ function withoutGone(session: AssistantSession, { gone }: Merge): AssistantSessi
 
 function mergeSessions(local: AssistantSession, incoming: AssistantSession, merge: Merge): AssistantSession {
   const memory = withoutForgotten(mergeMemories(local, incoming), merge);
-  const { runtimeSessionId: _, ...session } = incoming;
-  const condensed = new Set(memory.condensed);
+  const { runtimeSessionId, condensed: told, clears, ...remembered } = memory;
+  const { runtimeSessionId: _, condensed: __, clears: ___, ...session } = incoming;
+  const condensed = new Set(told);
   const isLeft = (message: AssistantMessage) => !merge.gone.has(message.id) && !condensed.has(shortId(message));
   const theirs = incoming.messages.filter(isLeft);
   const ours = local.messages.filter((message) => isLeft(message) && !isTold(message, theirs, incoming.memory));
-  return { ...session, ...memory, messages: mergeMessageLists(ours, theirs, incoming.id, merge) };
+  return {
+    ...session,
+    ...remembered,
+    messages: mergeMessageLists(ours, theirs, incoming.id, merge),
+    // In the order in which they are read: copies are compared by their texts.
+    ...(runtimeSessionId && { runtimeSessionId }),
+    ...(told && { condensed: told }),
+    ...(clears !== undefined && { clears }),
+  };
 }
 
 /** Older versions don't tell what they have condensed. Then its line in the memory shows it. */
@@ -120,9 +129,12 @@ type Memory = Pick<
 /** The memory that knows more, or one of both. One that was cleared doesn't come back. */
 function mergeMemories(local: AssistantSession, incoming: AssistantSession): Memory {
   const condensed = joinedIds(incoming.condensed, local.condensed, MOST_CONDENSED);
-  const shared = condensed.length > 0 ? { condensed } : {};
   const clears = (local.clears ?? 0) - (incoming.clears ?? 0);
-  if (clears !== 0) return { ...memoryOf(clears > 0 ? local : incoming), ...shared };
+  if (clears !== 0) {
+    return { ...memoryOf(clears > 0 ? local : incoming), ...(condensed.length > 0 && { condensed }) };
+  }
+  const runtimeSessionId = incoming.runtimeSessionId ?? local.runtimeSessionId;
+  const shared = { ...(condensed.length > 0 && { condensed }), ...(runtimeSessionId && { runtimeSessionId }) };
   const lacks = (one: AssistantSession, other: AssistantSession) =>
     (other.condensed ?? []).some((id) => !one.condensed?.includes(id));
   if (!lacks(incoming, local)) return { ...memoryOf(incoming), ...shared };

@@ -10,8 +10,14 @@ import type * as Keys from './storage-keys';
 
 const cloud = await connectToCloud();
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
-const { clearMessageIncomplete, clearSessionMessages, createAssistantMessage, deleteMessage, getActiveSession } =
-  await import('./assistant-state');
+const {
+  clearMessageIncomplete,
+  clearSessionMessages,
+  createAssistantMessage,
+  deleteMessage,
+  getActiveSession,
+  setActiveRuntimeSessionId,
+} = await import('./assistant-state');
 const { loadAssistantState, saveAssistantState } = await import('./assistant-storage');
 const { beginNoteReply, changeNoteChat, openNoteChat, syncNoteChat, useNoteChat } = await import('./note-chat');
 const { isReplyLocked } = await import('./reply-locks');
@@ -105,6 +111,22 @@ test('replies that come into one note at once are all there, though a window end
   const all = ['First the cake', 'First the garden', 'First the guests', 'Plan the party'];
   await vi.waitFor(() => expect(shown().toSorted()).toEqual(all));
   expect(Object.keys(localStorage).filter((key) => key.includes('live-floor'))).toEqual([]);
+});
+
+test('an engine of the person’s own goes on with its conversation after the cloud was asked, until that is cleared', async () => {
+  const session = () => getActiveSession(loadAssistantState(noteId)).runtimeSessionId;
+  openNoteChat(noteId);
+  say('Plan the party');
+  await syncNoteChat(noteId);
+  for (const id of ['first', 'second']) {
+    changeNoteChat(noteId, (state) => setActiveRuntimeSessionId(state, id));
+    await syncNoteChat(noteId);
+    expect(session()).toBe(id);
+  }
+  await onAnotherDevice(() => changeNoteChat(noteId, clearSessionMessages));
+  openNoteChat(noteId);
+  await syncNoteChat(noteId);
+  expect(session()).toBeUndefined();
 });
 
 test('what a turn did is there with its reply, though its window ended before anything was said', async () => {

@@ -16,6 +16,7 @@ import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { registerFilesMessages } from '../../attachments/generated-files';
 import {
   type AssistantMessage,
+  type AssistantSession,
   type AssistantState,
   createAssistantMessage,
   deleteMessage,
@@ -233,7 +234,8 @@ async function exchange(note: { readonly noteId: string }, isOurs: () => boolean
 }
 
 /** Each device has its own session and engine in use. One that was just begun has no messages yet. */
-function withOwnPlace(state: AssistantState, own: AssistantState): AssistantState {
+function withOwnPlace(merged: AssistantState, own: AssistantState): AssistantState {
+  const state = { ...merged, sessions: merged.sessions.map((session) => withOwnRuntime(session, own)) };
   const active = getActiveSession(own);
   const isThere = state.sessions.some(({ id }) => id === active.id);
   if (!isThere && own.sessions.length === 1) return state;
@@ -244,6 +246,12 @@ function withOwnPlace(state: AssistantState, own: AssistantState): AssistantStat
     activeSessionId: active.id,
     sessions: isThere ? state.sessions : [...state.sessions, active],
   };
+}
+
+/** An engine of the person's own goes on with a conversation on the device on which it has it. */
+function withOwnRuntime(session: AssistantSession, { sessions }: AssistantState): AssistantSession {
+  const { runtimeSessionId, clears } = sessions.find(({ id }) => id === session.id) ?? {};
+  return runtimeSessionId && clears === session.clears ? { ...session, runtimeSessionId } : session;
 }
 
 // What happens around it
