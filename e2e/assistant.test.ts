@@ -2,6 +2,8 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { notesOf, noteVersionsOf } from '../dev/cloud/backend/notes/stored-notes';
+import { action } from '../dev/cloud/rest/assistant/conversation';
+import { playedRounds } from '../dev/testing/played-rounds';
 import { randomFrom } from '../dev/testing/random';
 import { type Device, openWorkbench, SOON, type Workbench } from '../dev/testing/workbench';
 
@@ -130,4 +132,36 @@ test('whatever both do, every word of the person is in the note or in a version 
   await expect.poll(missing, SOON).toEqual([]);
   const shown = async () => (await text(page).textContent())?.trim();
   await expect.poll(async () => (await shown()) === noteOf(id)?.content.trim(), SOON).toBe(true);
+});
+
+const sentTo = (call: string) => workbench.cloud.requests.filter((request) => request.call === call);
+const TURN = '/v1/assistant/agent-turn';
+const steps = (page: Page) => page.getByRole('list', { name: 'Steps' }).last();
+
+async function askAssistant(page: Page, request: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Your request' }).fill(request);
+  await page.keyboard.press('Enter');
+}
+
+test('whoever asks again on another device, after a window was killed, is told what was made before', async () => {
+  const { cloud } = workbench;
+  const laptop = await workbench.device();
+  await laptop.page.getByRole('button', { name: 'Full access' }).click();
+  const [made] = playedRounds([[action('tasks.create', { title: 'Water the beans', body: 'All of them' })]]);
+  if (made) cloud.order(made);
+  cloud.order({ call: TURN, silent: true });
+  await askAssistant(laptop.page, 'Look after the garden.');
+  const isShared = () => sentTo('assistantChats:appendMessage').some(({ body }) => body.includes('Water the beans'));
+  await expect.poll(isShared, SOON).toBe(true);
+  await laptop.context.close();
+
+  const phone = await workbench.device();
+  const chats = phone.page.getByRole('region', { name: 'Chats of the workspace' });
+  await chats.getByRole('button', { name: 'Open' }).first().click();
+  await expect.poll(() => steps(phone.page).textContent(), SOON).toContain('Created a task');
+  const { length } = sentTo(TURN);
+  await askAssistant(phone.page, 'Look after the garden.');
+  await expect.poll(() => sentTo(TURN).length, SOON).toBeGreaterThan(length);
+  expect(sentTo(TURN).at(-1)?.body).toMatch(/ended before its answer.*tasks\.create .{0,3}"Water the beans/);
+  await phone.context.close();
 });

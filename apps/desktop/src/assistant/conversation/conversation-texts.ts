@@ -10,6 +10,10 @@ export const conversationTexts = {
     'The window closed before the assistant had answered.',
     'La ventana se cerró antes de que el asistente respondiera.',
   ],
+  'assistant.turnUnderway': [
+    'There is no answer yet. This is what was done so far.',
+    'Aún no hay respuesta. Esto es lo que se ha hecho hasta ahora.',
+  ],
   'teacher.note.title': ['Teacher review', 'Revisión del profesor'],
   'teacher.debate.intro': ['My dictated text was corrected.', 'Se corrigió el texto que dicté.'],
   'teacher.debate.original': ['What I said: {text}', 'Lo que dije: {text}'],

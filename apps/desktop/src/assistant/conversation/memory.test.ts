@@ -7,7 +7,10 @@ import {
   normalizeAssistantQuotes,
   trimLocalFolderMention,
 } from './quotes';
-import { turnWorkLog, workingMemoryText } from './working-memory';
+import type { AgentStep } from '../calls/agent-types';
+import { recordTurnStep } from './turn-record/record-turn';
+import { newTurnRecord } from './turn-record/turn-record';
+import { turnWorkLog, unfinishedWorkText, workingMemoryText } from './working-memory';
 
 const quote = (id: string, text: string, more: object = {}) =>
   ({ id, text, source: 'note', ...more }) as AssistantQuote;
@@ -103,4 +106,27 @@ test('the log of a turn names what it found and wrote', () => {
       .split('\n')
       .slice(1),
   ).toEqual(['Writes:', '- notes.update: verified']);
+});
+
+test('who asks again after a crash has the changes that were made before it among what is known', () => {
+  const action = (actionId: string, phase: 'ok' | 'failed', code?: string): readonly AgentStep[] => {
+    const call = { callId: `${actionId} ${phase}`, tool: 'run_registry_action', actionId };
+    const facts = { targets: [{ kind: 'task', id: 't1', label: 'Beans' }] };
+    return [
+      { type: 'action_started', ...call, input: {} },
+      { type: 'action_finished', ...call, phase, ...(phase === 'ok' && { facts }), ...(code && { code }) },
+    ];
+  };
+  const steps = [
+    ...action('tasks.create', 'ok'),
+    ...action('tasks.list', 'ok'),
+    ...action('notes.create', 'failed', 'write_not_verified'),
+    ...action('notes.archive', 'failed'),
+  ];
+  const turn = steps.reduce((before, step) => recordTurnStep(before, step), newTurnRecord());
+  expect(unfinishedWorkText(turn).split('\n').slice(1)).toEqual([
+    '- tasks.create "Beans": unverified',
+    '- notes.create: unverified',
+  ]);
+  expect(unfinishedWorkText(newTurnRecord())).toBe('');
 });

@@ -42,7 +42,7 @@ function withAdded(
     const before = together.at(-1);
     const reply = byId.get(before?.replyId ?? '');
     const at = byId.get(id)?.createdAt ?? 0;
-    const isMeanwhile = reply?.turn && reply.turn.startedAt < at && at < reply.createdAt;
+    const isMeanwhile = reply?.turn && reply.turn.startedAt < at && at < (reply.turn.endedAt ?? reply.createdAt);
     if (!before || !isMeanwhile || replyId !== undefined || own.has(id)) together.push(turn);
     else together.splice(-1, 1, { ...before, added: [...before.added, { id, text: request }] });
   }

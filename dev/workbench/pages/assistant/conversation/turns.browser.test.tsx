@@ -86,4 +86,16 @@ describe.each([
     await userEvent.click(card('Water the beans').getByRole('button', { name: 'Accept' }));
     await expect.poll(tasks).toEqual(['Pick the peas', 'Water the beans']);
   });
+
+  test('each change that was made is in the chat for other devices before there is an answer', async () => {
+    await play([create('Water the beans'), create('Pick the peas')]);
+    await ask('Look after the garden.');
+    await userEvent.click(card('Water the beans').getByRole('button', { name: 'Accept' }));
+    await expect.element(card('Pick the peas')).toBeVisible();
+    const chats = async () => JSON.stringify((await cloud.rowsOf(email))['assistantChats']);
+    await expect.poll(chats).toMatch(/no answer yet.*Water the beans/);
+    await userEvent.click(card('Pick the peas').getByRole('button', { name: 'Accept' }));
+    await expect.poll(chats).toMatch(/"text":"Done\."/);
+    expect(await chats()).not.toContain('no answer yet');
+  });
 });

@@ -2,6 +2,7 @@ import { connectToCloud } from '@dev/testing/cloud-page';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { createAssistantMessage } from '../note-chat/assistant-state';
+import { recordTurnStep } from '../turn-record/record-turn';
 import { newTurnRecord } from '../turn-record/turn-record';
 import type * as Backend from './assistant-chats-backend';
 import type * as Chat from './workspace-chat';
@@ -208,4 +209,28 @@ test('whoever comes back to a place finds its chat there, the latest 200 places 
   await cloud.signIn('ana@example.org');
   expect([spaces().activeChatId, spaces().pinned, spaces().bySurface.size]).toEqual(['another', true, 200]);
   expect(['place 0', 'place 200'].map((key) => surfaceChat(spaces(), key).chatId)).toEqual([null, 'chat 200']);
+});
+
+test('other devices know what a turn has made before it answers, and have its answer once', async () => {
+  const { id } = await chats.createChat({});
+  await openWorkspaceChat(id);
+  const call = { callId: 'cake', tool: 'run_registry_action', actionId: 'tasks.create' } as const;
+  const started = recordTurnStep(newTurnRecord(), { type: 'action_started', ...call, input: {} });
+  const turn = recordTurnStep(started, { type: 'action_finished', ...call, phase: 'ok' });
+  const stored = async () => (await chats.getChat(id)).messages;
+  const reply = beginChatReply(id, 'Assistant');
+  reply.tell('', turn);
+  reply.share();
+  await vi.waitFor(async () =>
+    expect(await stored()).toMatchObject([{ turn: { actions: [{ actionId: 'tasks.create' }] } }]),
+  );
+  // The part is slower than the whole.
+  await cloud.order({ call: 'assistantChats:appendMessage', delayMs: 300 });
+  reply.tell('The cake', turn);
+  reply.share();
+  reply.end({ text: 'The cake is planned', turn });
+  await vi.waitFor(async () => expect(await stored()).toMatchObject([{ text: 'The cake is planned' }]));
+  const [answer] = await stored();
+  expect([answer?.incomplete, answer?.failure]).toEqual([undefined, undefined]);
+  expect(useWorkspaceChat.getState().chat?.messages).toHaveLength(1);
 });

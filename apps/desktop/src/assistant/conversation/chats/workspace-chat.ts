@@ -12,6 +12,7 @@ import {
   clearAssistantLiveReplyFloor,
   cutReply,
   followComingReply,
+  hasMore,
   readLiveReplyFloors,
   recoverLiveReplyFloor,
 } from '../note-chat/live-reply-floor';
@@ -37,7 +38,7 @@ export async function openWorkspaceChat(chatId: string | null): Promise<void> {
   // Something was said or decided in it meanwhile.
   if (shown?.id === chatId && useWorkspaceChat.getState().chat !== shown) return openWorkspaceChat(chatId);
   const unsent = shown?.id === chatId ? unsentMessages(chat, shown) : [];
-  const messages = [...chat.messages, ...unsent].toSorted((a, b) => a.createdAt - b.createdAt);
+  const messages = withMessages(chat.messages, unsent).toSorted((a, b) => a.createdAt - b.createdAt);
   useWorkspaceChat.setState({ chat: unsent.length > 0 ? { ...chat, messages } : chat });
   if (unsent.length > 0) await assistantChatsBackend.saveChat(chatId, { messages: unsent });
   if (!(await isReplying(chatId))) await addCutReplies(chatId);
@@ -45,8 +46,12 @@ export async function openWorkspaceChat(chatId: string | null): Promise<void> {
 
 /** The line may have been cut when they were said. */
 function unsentMessages(chat: AssistantChat, shown: AssistantChat): readonly AssistantMessage[] {
-  const sent = new Set(chat.messages.map(({ id }) => id));
-  return shown.messages.filter(({ id }) => !sent.has(id));
+  const sent = new Map(chat.messages.map((message) => [message.id, message]));
+  return shown.messages.filter(({ id, incomplete }) => {
+    const there = sent.get(id);
+    // The cloud may have a part of a reply.
+    return !there || (there.incomplete !== undefined && !incomplete);
+  });
 }
 
 const floorOf = (chatId: string) => `chat:${chatId}`;
@@ -57,17 +62,36 @@ async function addCutReplies(chatId: string): Promise<void> {
   const floors = reportingFailure('assistant.liveFloor.load', () => readLiveReplyFloors(floorOf(chatId))) ?? [];
   for (const floor of floors) {
     const reply = cutReply(floor);
-    const { chat } = useWorkspaceChat.getState();
-    if (reply && !chat?.messages.some(({ id }) => id === reply.id)) await addToChat(chatId, reply);
+    const known = useWorkspaceChat.getState().chat?.messages.find(({ id }) => id === floor.messageId);
+    if (reply && (!known || hasMore(floor, known))) await addToChat(chatId, reply);
     clearAssistantLiveReplyFloor(floorOf(chatId), floor.messageId);
   }
 }
 
-/** Shows the message at once. What the cloud refuses stays on the screen, and the caller hears of it. */
-export async function addToChat(chatId: string, message: AssistantMessage): Promise<void> {
+/** Shows the message at once. What the cloud refuses stays on the screen, and the caller hears of it. It is sent after `before`. */
+export async function addToChat(chatId: string, message: AssistantMessage, before?: Promise<unknown>): Promise<void> {
   const { chat } = useWorkspaceChat.getState();
-  if (chat?.id === chatId) useWorkspaceChat.setState({ chat: { ...chat, messages: [...chat.messages, message] } });
+  if (chat?.id === chatId) {
+    useWorkspaceChat.setState({ chat: { ...chat, messages: withMessages(chat.messages, [message]) } });
+  }
+  if (before) {
+    const isOurs = followAccount();
+    await before;
+    // Its copy on this device waits for the account.
+    if (!isOurs()) return;
+  }
   await assistantChatsBackend.appendMessage(chatId, message);
+}
+
+/** A part of a reply may be there already. */
+function withMessages(
+  messages: readonly AssistantMessage[],
+  added: readonly AssistantMessage[],
+): readonly AssistantMessage[] {
+  const byId = new Map(added.map((message) => [message.id, message]));
+  const put = messages.map((message) => byId.get(message.id) ?? message);
+  const known = new Set(messages.map(({ id }) => id));
+  return [...put, ...added.filter(({ id }) => !known.has(id))];
 }
 
 /** What the person decided about a reply. The message is sent once more. */
@@ -110,18 +134,30 @@ export function beginChatReply(chatId: string, speaker: string): ComingReply {
   const beat = setInterval(() => tellOthers(assistantChatsBackend.beatGenerating(chatId, requestId)), BEAT_MS);
   const letGo = holdReplyLock(chatId);
   const coming = followComingReply(() => floorOf(chatId), { sessionId: chatId, messageId, speaker });
+  let sharing: Promise<void> | undefined;
   const reply: ChatReply = {
     chatId,
     messageId,
     tell(text, turn) {
       if (replies.has(reply)) coming.tell(text, turn);
     },
+    share() {
+      const message = replies.has(reply) && coming.message();
+      if (!message) return;
+      const isOurs = followAccount();
+      const send = async () => {
+        await sharing;
+        if (isOurs()) await assistantChatsBackend.appendMessage(chatId, message);
+      };
+      // The next part has it, too.
+      sharing = send().catch((failure: unknown) => logErrorOnly('assistant.chatReply.share', failure));
+    },
     end({ text = coming.text(), ...ending }) {
       if (!replies.delete(reply)) return;
       clearInterval(beat);
       const message = endedReply(messageId, speaker, { text, ...ending });
       const status = ending.incomplete ? 'interrupted' : 'done';
-      const sent = message && addToChat(chatId, message);
+      const sent = message && addToChat(chatId, message, sharing);
       const isOurs = followAccount();
       const settled = Promise.all([sent, assistantChatsBackend.setGenerating(chatId, false, requestId, status)]);
       const kept = settled.then(() => {

@@ -6,6 +6,8 @@ export interface ComingReply {
   readonly messageId: string;
   /** Everything that has come so far, and what the turn has done for it. */
   tell(text: string, turn?: TurnRecord): void;
+  /** Lets the other devices know of it as far as it has come. What comes later takes the place of that. */
+  share(): void;
   /** Once. Without a text the reply stays as far as it has come, and one that never had any leaves nothing. */
   end(ending: ReplyEnding): void;
 }

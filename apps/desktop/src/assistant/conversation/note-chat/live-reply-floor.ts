@@ -12,7 +12,12 @@ import { translateNow } from '../../translate';
 import { readMessageTurn } from '../turn-record/expand-turn-record';
 import { endTurnRecord } from '../turn-record/record-turn';
 import type { TurnRecord } from '../turn-record/turn-record';
-import { type AssistantMessage, type AssistantState, updateAssistantMessage } from './assistant-state';
+import {
+  type AssistantMessage,
+  type AssistantState,
+  isAssistantFailureNotice,
+  updateAssistantMessage,
+} from './assistant-state';
 import { endedReply, failureNotice } from './coming-reply';
 import { copyForCrash, readCrashCopy } from './crash-copies';
 import { appendMessagesToSession, shortId } from './session-memory';
@@ -47,6 +52,8 @@ export function followComingReply(
   let told: Pick<AssistantLiveReplyFloor, 'text' | 'turn'> = { text: '' };
   return {
     text: () => told.text,
+    /** The message as it would be if nothing more came. */
+    message: () => cutReply({ ...reply, ...told, provider: 'internal' }, 'error', 'assistant.turnUnderway'),
     tell(text: string, turn?: TurnRecord) {
       if (text === told.text && turn === told.turn) return;
       told = { text, turn };
@@ -132,6 +139,8 @@ function floorFrom(value: unknown): readonly AssistantLiveReplyFloor[] {
 export function cutReply(
   { messageId, speaker, text, provider, turn: begun }: AssistantLiveReplyFloor,
   reason: NonNullable<AssistantMessage['incomplete']>['reason'] = 'error',
+  /** In place of an answer. */
+  instead: 'assistant.turnCut' | 'assistant.turnUnderway' = 'assistant.turnCut',
 ): AssistantMessage | undefined {
   // What waited for the person may have been done just before: its card went with the window.
   const left = begun?.actions.map((action) => ({
@@ -139,8 +148,17 @@ export function cutReply(
     phase: action.phase === 'awaiting' ? 'running' : action.phase,
   }));
   const turn = begun && left && endTurnRecord({ ...begun, actions: left }, 'error');
-  const notice = text.trim() === '' && turn && failureNotice(translateNow('assistant.turnCut'), turn);
+  const notice = text.trim() === '' && turn && failureNotice(translateNow(instead), turn);
   return endedReply(messageId, speaker, { text, provider, turn, ...notice, incomplete: { reason } });
+}
+
+/** Whether more has come of a reply than its unfinished message in the conversation tells. */
+export function hasMore({ text, turn }: AssistantLiveReplyFloor, message: AssistantMessage): boolean {
+  const { incomplete, turn: known } = message;
+  if (!incomplete || !turn || !known) return false;
+  const said = isAssistantFailureNotice(message) ? '' : message.text;
+  const isNewer = turn.actions.length > known.actions.length || turn.updatedAt > known.updatedAt;
+  return isNewer || text.trim().length > said.length;
 }
 
 /** Puts back what a window that ended had shown of a reply, marked as unfinished. */
@@ -154,7 +172,8 @@ export function applyLiveReplyFloor(state: AssistantState, replyId: string): Ass
   const { pending, tombstones } = loadAssistantSyncGuard(state.noteId);
   const incomplete = pending[messageId]?.reason ?? 'error';
   const message = session.messages.find(({ id }) => id === messageId);
-  if (message) {
+  const isBehind = message !== undefined && hasMore(floor, message);
+  if (message && !isBehind) {
     const isSettled =
       text.trim() === '' || message.turn || message.incomplete || message.failure || message.text === text;
     return (!isSettled && updateAssistantMessage(state, sessionId, messageId, { text, incomplete })) || state;
@@ -162,16 +181,27 @@ export function applyLiveReplyFloor(state: AssistantState, replyId: string): Ass
   const isGone = tombstones.includes(messageId) || state.deleted?.includes(messageId);
   if (isGone || session.condensed?.includes(shortId({ id: messageId }))) return state;
   const reply = cutReply(floor, incomplete);
-  return reply ? appendMessagesToSession(state, sessionId, [reply]) : state;
+  return reply ? withReply(state, sessionId, reply) : state;
+}
+
+/** A part of it may stand in the conversation already. */
+export function withReply(state: AssistantState, sessionId: string, reply: AssistantMessage): AssistantState {
+  const put = (message: AssistantMessage) =>
+    message.id === reply.id ? { ...reply, createdAt: message.createdAt } : message;
+  const isThere = state.sessions.some(({ messages }) => messages.some(({ id }) => id === reply.id));
+  if (!isThere) return appendMessagesToSession(state, sessionId, [reply]);
+  const sessions = state.sessions.map((session) => ({ ...session, messages: session.messages.map(put) }));
+  return { ...state, sessions };
 }
 
 /** To be called once a conversation is saved whole: the text stands there now. */
 export function releaseLiveReplyFloor(state: AssistantState): void {
   reportingFailure('assistant.liveFloor.release', () => {
-    for (const { sessionId, messageId, text } of readLiveReplyFloors(state.noteId)) {
+    for (const floor of readLiveReplyFloors(state.noteId)) {
+      const { sessionId, messageId, text } = floor;
       const session = state.sessions.find(({ id }) => id === sessionId);
       const message = session?.messages.find(({ id }) => id === messageId);
-      if (message && (text.trim() === '' || message.text === text))
+      if (message && !hasMore(floor, message) && (text.trim() === '' || message.text === text))
         clearAssistantLiveReplyFloor(state.noteId, messageId);
     }
   });

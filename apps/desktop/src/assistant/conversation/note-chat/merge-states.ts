@@ -97,21 +97,12 @@ function withoutGone(session: AssistantSession, { gone }: Merge): AssistantSessi
 
 function mergeSessions(local: AssistantSession, incoming: AssistantSession, merge: Merge): AssistantSession {
   const memory = withoutForgotten(mergeMemories(local, incoming), merge);
-  const { runtimeSessionId, condensed: told, clears, ...remembered } = memory;
-  const { runtimeSessionId: _, condensed: __, clears: ___, ...session } = incoming;
-  const condensed = new Set(told);
+  const { runtimeSessionId: _, ...session } = incoming;
+  const condensed = new Set(memory.condensed);
   const isLeft = (message: AssistantMessage) => !merge.gone.has(message.id) && !condensed.has(shortId(message));
   const theirs = incoming.messages.filter(isLeft);
   const ours = local.messages.filter((message) => isLeft(message) && !isTold(message, theirs, incoming.memory));
-  return {
-    ...session,
-    ...remembered,
-    messages: mergeMessageLists(ours, theirs, incoming.id, merge),
-    // In the order in which they are read: copies are compared by their texts.
-    ...(runtimeSessionId && { runtimeSessionId }),
-    ...(told && { condensed: told }),
-    ...(clears !== undefined && { clears }),
-  };
+  return { ...session, ...memory, messages: mergeMessageLists(ours, theirs, incoming.id, merge) };
 }
 
 /** Older versions don't tell what they have condensed. Then its line in the memory shows it. */
@@ -185,37 +176,46 @@ function mergeMessageLists(
   return merged;
 }
 
+/** Whether a reply was told to others before its turn had come as far as in the other copy. */
+function isEarlierPart({ incomplete, turn }: AssistantMessage, { turn: other }: AssistantMessage): boolean {
+  return incomplete !== undefined && turn !== undefined && other !== undefined && turn.updatedAt < other.updatedAt;
+}
+
 function mergeMessagePair(
   local: AssistantMessage,
   incoming: AssistantMessage,
   sessionId: string,
   { pending, candidates, trust }: Merge,
 ): AssistantMessage {
-  const { incomplete: _, ...both } = { ...incoming, ...local };
+  const { incomplete: _, failure: __, ...both } = { ...incoming, ...local };
   const turn = newerTurnRecord(local.turn, incoming.turn);
   const message = { ...both, visible: local.visible && incoming.visible, ...(turn && { turn }) };
-  const settled = (text: string, reason?: IncompleteReason): AssistantMessage => ({
+  // A part of a reply may be a notice, and the whole of it none.
+  const settled = ({ text, provider, failure }: AssistantMessage, reason?: IncompleteReason): AssistantMessage => ({
     ...message,
     text,
+    provider,
+    ...(failure && { failure }),
     ...(reason && { incomplete: { reason } }),
   });
   const [ours, theirs] = [local.text.trim(), incoming.text.trim()];
   const theirReason = incoming.incomplete?.reason;
   const reply = pending.get(local.id);
   if (!reply) {
+    if (isEarlierPart(incoming, local)) return settled(local, local.incomplete?.reason);
     const isLonger = theirs.length > ours.length && theirs.startsWith(ours);
-    return settled(incoming.text, isLonger || local.incomplete ? theirReason : undefined);
+    return settled(incoming, isLonger || local.incomplete ? theirReason : undefined);
   }
   const known = reply.text.trim();
   if (!theirs.startsWith(known)) {
     candidates.push({ sessionId, messageId: local.id, text: reply.text, fetchedText: incoming.text });
-    return settled(local.text, local.incomplete?.reason);
+    return settled(local, local.incomplete?.reason);
   }
   if (theirs.length > known.length) {
     if (theirReason) pending.set(local.id, { text: incoming.text, reason: theirReason });
     else pending.delete(local.id);
-    return settled(incoming.text, theirReason);
+    return settled(incoming, theirReason);
   }
   if (trust && (!reply.reason || theirReason)) pending.delete(local.id);
-  return settled(ours === known ? local.text : incoming.text, reply.reason);
+  return settled(ours === known ? local : incoming, reply.reason);
 }

@@ -7,6 +7,7 @@ import type * as States from './assistant-state';
 import type * as Stored from './assistant-storage';
 import type * as Chat from './note-chat';
 import type * as Keys from './storage-keys';
+import type { TurnRecord } from '../turn-record/turn-record';
 
 const cloud = await connectToCloud();
 const { documentsBackend } = await import('@/workspace/notes/documents-backend');
@@ -21,10 +22,10 @@ const {
 const { loadAssistantState, saveAssistantState } = await import('./assistant-storage');
 const { beginNoteReply, changeNoteChat, openNoteChat, syncNoteChat, useNoteChat } = await import('./note-chat');
 const { isReplyLocked } = await import('./reply-locks');
-const { copyForCrash } = await import('./crash-copies');
+const { copyForCrash, readCrashCopy } = await import('./crash-copies');
 const { saveAssistantLiveReplyFloor } = await import('./live-reply-floor');
 const { appendMessages } = await import('./session-memory');
-const { storageKey } = await import('./storage-keys');
+const { liveReplyFloorKey, storageKey } = await import('./storage-keys');
 const { recordTurnStep } = await import('../turn-record/record-turn');
 const { newTurnRecord } = await import('../turn-record/turn-record');
 
@@ -150,6 +151,58 @@ test('what a turn did is there with its reply, though its window ended before an
   expect(cut?.turn?.actions[1]).toMatchObject({ phase: 'failed', code: 'write_not_verified' });
   expect(Object.keys(localStorage).filter((key) => key.includes('live-floor'))).toEqual([]);
 });
+
+const created = (callId: string): readonly AgentStep[] => {
+  const call = { callId, tool: 'run_registry_action', actionId: 'tasks.create' };
+  const facts = { targets: [{ kind: 'task', id: callId, label: callId }] };
+  return [
+    { type: 'action_started', ...call, input: {} },
+    { type: 'action_finished', ...call, phase: 'ok', facts },
+  ];
+};
+const follow = (turn: TurnRecord, steps: readonly AgentStep[]) =>
+  steps.reduce((before, step) => recordTurnStep(before, step), turn);
+
+test.each(['answers', 'crashes'])(
+  'other devices know what a turn has made before it %s, and then the rest',
+  async (end) => {
+    openNoteChat(noteId);
+    say('Plan the party');
+    const other = await openWindow<{ chat: typeof Chat; keys: typeof Keys }>({
+      chat: 'apps/desktop/src/assistant/conversation/note-chat/note-chat.ts',
+      keys: 'apps/desktop/src/assistant/conversation/note-chat/storage-keys.ts',
+    });
+    other.keys.setAssistantStorageUserId(loadAssistantState(noteId).account);
+    const reply = other.chat.beginNoteReply(noteId, 'Assistant');
+    const cake = follow(newTurnRecord(), created('Cake'));
+    reply.tell('', cake);
+    reply.share();
+    const last = () => getActiveSession(loadAssistantState(noteId)).messages.at(-1);
+    const made = () => last()?.turn?.actions.map(({ targets }) => targets[0]?.label);
+    await onAnotherDevice(() => {
+      expect([made(), last()?.incomplete]).toEqual([['Cake'], { reason: 'error' }]);
+      expect(last()?.text).toContain('no answer yet');
+    });
+    const turn = follow(cake, created('Guests'));
+    reply.tell('All is planned', turn);
+    if (end === 'answers') reply.end({ text: 'All is planned', turn });
+    else {
+      other.page.frameElement?.remove();
+      openNoteChat(noteId);
+    }
+    const isWhole = () => {
+      const incomplete = end === 'answers' ? undefined : { reason: 'error' };
+      expect([last()?.text, last()?.incomplete, last()?.failure]).toEqual(['All is planned', incomplete, undefined]);
+      expect(made()).toEqual(['Cake', 'Guests']);
+      expect(said(loadAssistantState(noteId))).toHaveLength(2);
+    };
+    await vi.waitFor(isWhole);
+    // Another device has no copy of what came in here.
+    const copy = () => readCrashCopy(liveReplyFloorKey(noteId));
+    if (end === 'answers') await vi.waitFor(async () => expect(await copy()).toBeNull());
+    await onAnotherDevice(isWhole);
+  },
+);
 
 test('what local storage loses with a browser that is killed comes back, though it were all of it', async () => {
   const lost = [Object.entries(localStorage)];

@@ -31,6 +31,7 @@ import {
   followComingReply,
   readLiveReplyFloors,
   recoverLiveReplyFloor,
+  withReply,
 } from './live-reply-floor';
 import { mergeAssistantStates } from './merge-states';
 import { followNote } from './note-renames';
@@ -84,8 +85,25 @@ async function addCutReply(noteId: string, id: string): Promise<void> {
   await replyUnlocked(id);
   awaited.delete(id);
   stop();
-  if (isOurs()) changeNoteChat(note.noteId, (state) => applyLiveReplyFloor(state, id));
+  if (!isOurs()) return;
+  // Its window may have ended it, and the browser tells of that in its own time.
+  if (openState()?.noteId === note.noteId) useNoteChat.setState({ state: loadAssistantState(note.noteId) });
+  const before = stateOf(note.noteId);
+  const known = messageOf(before, id);
+  const found = applyLiveReplyFloor(before, id);
+  if (found === before) {
+    // All of it stands there.
+    if (known?.turn) clearAssistantLiveReplyFloor(note.noteId, id);
+    return;
+  }
+  const reply = messageOf(found, id);
+  // The cloud has the shorter part that was there before.
+  if (known && reply) recordAssistantPendingPartial(note.noteId, id, reply.text, reply.incomplete?.reason);
+  changeNoteChat(note.noteId, () => found);
 }
+
+const messageOf = ({ sessions }: AssistantState, messageId: string) =>
+  sessions.flatMap(({ messages }) => messages).find(({ id }) => id === messageId);
 
 const stateOf = (noteId: string) => {
   const state = openState();
@@ -127,36 +145,31 @@ export function beginNoteReply(noteId: string, speaker: string, requestId?: stri
   const messageId = newAssistantId('debate-msg');
   const letGo = holdReplyLock(messageId);
   const coming = followComingReply(() => note.noteId, { sessionId, messageId, speaker });
+  /** The cloud may have a shorter part of it. */
+  const put = (message: AssistantMessage | undefined) => {
+    const isUnasked = requestId !== undefined && stateOf(note.noteId).deleted?.includes(requestId);
+    if (!message || isUnasked) return;
+    recordAssistantPendingPartial(note.noteId, messageId, message.text, message.incomplete?.reason);
+    changeNoteChat(note.noteId, (state) => withReply(state, sessionId, message));
+  };
   const reply: ComingReply = {
     messageId,
     tell(text, turn) {
       if (replies.has(reply)) coming.tell(text, turn);
     },
+    share() {
+      if (replies.has(reply)) put(coming.message());
+    },
     end({ text = coming.text(), ...ending }) {
       if (!replies.delete(reply)) return;
       stop();
       clearAssistantLiveReplyFloor(note.noteId, messageId);
-      const message = endedReply(messageId, speaker, { text, ...ending });
-      const isUnasked = requestId !== undefined && stateOf(note.noteId).deleted?.includes(requestId);
-      if (message && !isUnasked) {
-        recordAssistantPendingPartial(note.noteId, messageId, message.text, message.incomplete?.reason);
-        changeNoteChat(note.noteId, (state) => withReply(state, sessionId, message));
-      }
+      put(endedReply(messageId, speaker, { text, ...ending }));
       letGo();
     },
   };
   replies.add(reply);
   return reply;
-}
-
-/** Another window may have found a part of it already. */
-function withReply(state: AssistantState, sessionId: string, reply: AssistantMessage): AssistantState {
-  const put = (message: AssistantMessage) =>
-    message.id === reply.id ? { ...reply, createdAt: message.createdAt } : message;
-  const isThere = state.sessions.some(({ messages }) => messages.some(({ id }) => id === reply.id));
-  if (!isThere) return appendMessagesToSession(state, sessionId, [reply]);
-  const sessions = state.sessions.map((session) => ({ ...session, messages: session.messages.map(put) }));
-  return { ...state, sessions };
 }
 
 /** Of a turn that ended before its answer. */
@@ -220,7 +233,9 @@ async function exchange(note: { readonly noteId: string }, isOurs: () => boolean
   const merged = withOwnPlace(state, local);
   const text = assistantStateText(merged);
   if (text !== assistantStateText(local)) keep(merged);
-  if (persisted && text === assistantStateText(withOwnPlace(incoming, merged))) return true;
+  // As the other copy was read: the same fields may stand in another order.
+  const read = parseAssistantState(JSON.parse(text), noteId, local.account);
+  if (persisted && assistantStateText(read) === assistantStateText(withOwnPlace(incoming, merged))) return true;
   const settle = reserveAssistantSaveBack(noteId, saveBackCandidates);
   if (!settle) return true;
   try {

@@ -5,7 +5,7 @@
 import { extractKeptFacts, keptFactsLine, splitKeptFacts } from '../history/kept-facts';
 import { buildHistoryText, HISTORY_DEFAULT_CHARS } from '../history/assistant-context-window';
 import { historyTranscript } from '../history/condense-reply';
-import { workingMemoryText } from '../working-memory';
+import { unfinishedWorkText, workingMemoryText } from '../working-memory';
 import {
   type AssistantMessage,
   type AssistantSession,
@@ -142,7 +142,12 @@ export function sessionPromptMemory(
   maxChars = HISTORY_DEFAULT_CHARS,
   wholeRepliesChars?: number,
 ): string {
-  const found = workingMemoryText(session.messages.slice(-2 * tailItems).flatMap(({ turn }) => turn ?? []));
+  const latest = session.messages.findLast(({ role }) => role === 'assistant');
+  const known = [
+    workingMemoryText(session.messages.slice(-2 * tailItems).flatMap(({ turn }) => turn ?? [])),
+    latest?.incomplete && latest.turn ? unfinishedWorkText(latest.turn) : '',
+  ];
+  const found = known.filter((part) => part !== '').join('\n\n');
   const { text } = buildHistoryText({
     messages: modelVisibleMessages(session.messages),
     sessionMemory: session.memory,
