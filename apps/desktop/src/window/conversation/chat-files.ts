@@ -90,16 +90,13 @@ export function openDelivery(chatKey: string): () => readonly FileReference[] {
   };
 }
 
-/** Sent along as they are, each with the first turn after it was attached. */
-const sentPictures = new Set<string>();
+/** Of the chat in which the next request is made. They are sent along as they are, and not only read with a tool. */
+export async function attachedPictures(): Promise<readonly AttachmentMeta[]> {
+  return (await listChatAttachments(currentChatKey())).filter(({ kind }) => kind === 'image');
+}
 
-export async function newPicturesOf(chatKey: string): Promise<readonly AttachedImage[]> {
-  const pictures = (await listChatAttachments(chatKey)).filter(
-    ({ id, kind }) => kind === 'image' && !sentPictures.has(id),
-  );
-  const ids = pictures.map(({ id }) => id);
+export async function loadPictures(chatKey: string, ids: readonly string[]): Promise<readonly AttachedImage[]> {
   registerVisualInput(chatKey, ids);
-  for (const id of ids) sentPictures.add(id);
   return Promise.all(
     ids.map(async (id) => {
       const { bytes, name, mime } = await loadAttachment(id);

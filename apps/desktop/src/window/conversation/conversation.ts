@@ -27,13 +27,13 @@ import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { showCard, tellCards } from './card-store';
-import { chatKeyOfRequest, newPicturesOf, openDelivery, withoutSight } from './chat-files';
+import { chatKeyOfRequest, loadPictures, openDelivery, withoutSight } from './chat-files';
 import { instructionsKey, keepRequest, type KeptTurn } from './keep';
 import { forgetTrace, keepTrace, unfinishedTurn } from './kept-trace';
 import { workOnCopy } from './note-copy';
 import { newTurn, type ShownTurn, withStep } from './shown-turn';
 import { useTurnChoices } from './turn-choices';
-import { returnToDraft } from './use-draft';
+import { keepUnheard, returnToDraft } from './use-draft';
 
 interface Said {
   readonly text: string;
@@ -126,7 +126,7 @@ async function runTurn({ text: request, isTyped }: Said, goesOn = ''): Promise<v
     if (kept.hasQuotes) given.begin({ isGivenMore: true, hasHistory: false });
     const aiTurnId = beginAssistantTurn(kept.sessionId);
     const { attachments = [], history = [], ...options } = optionsFor(asked, kept.history, aiTurnId);
-    const pictures = await newPicturesOf(chatKey);
+    const pictures = await loadPictures(chatKey, kept.pictures);
     const answer = await ask(kept, signal, {
       ...options,
       attachments: [...attachments, ...pictures],
@@ -161,13 +161,19 @@ async function runTurn({ text: request, isTyped }: Said, goesOn = ''): Promise<v
   say(added.map(({ text }) => text).join('\n\n'), { isTyped: added.every(({ isTyped: isOwn }) => isOwn) });
 }
 
+useConversation.subscribe(({ added }, before) => {
+  if (added !== before.added) keepUnheard(typedIn(added));
+});
+
+// Sent from their line, the words of a button would be the person's own.
+const typedIn = (said: readonly Said[]) => said.filter(({ isTyped }) => isTyped).map(({ text }) => text);
+
 /** What the person added, and the turn hasn't heard, stands in their line again. It is kept there. */
 function returnUnheard(): void {
   const { added } = conversation();
   if (added.length === 0) return;
   useConversation.setState({ added: [] });
-  // Sent from there, the words of a button would be the person's own.
-  returnToDraft(added.filter(({ isTyped }) => isTyped).map(({ text }) => text));
+  returnToDraft(typedIn(added));
 }
 
 // Leaving the page cuts the turn's line, before the page is told that it goes.

@@ -5,9 +5,11 @@ import {
   type AssistantMessage,
   type AssistantSession,
   clearMessageIncomplete,
+  type AssistantMessageFile,
   createAssistantMessage,
   getActiveSession,
   setActiveRuntimeSessionId,
+  unansweredRequestFileIds,
 } from '@/assistant/conversation/note-chat/assistant-state';
 import { type ComingReply, failureNotice } from '@/assistant/conversation/note-chat/coming-reply';
 import {
@@ -24,6 +26,7 @@ import {
   sessionPromptMemory,
 } from '@/assistant/conversation/note-chat/session-memory';
 import { clearAssistantPendingMarker } from '@/assistant/conversation/note-chat/sync-guard';
+import type { AttachmentMeta } from '@/assistant/attachments/attachment-store';
 import { HISTORY_DEFAULT_CHARS } from '@/assistant/conversation/history/assistant-context-window';
 import { assistantChatsBackend } from '@/assistant/conversation/chats/assistant-chats-backend';
 import {
@@ -42,6 +45,7 @@ import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
 import { reportError } from '@/foundation/failures/report-error';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { cardIdOf } from './card-store';
+import { attachedPictures } from './chat-files';
 import { followChange } from './kept-decisions';
 import { quotedText, takeQuotes } from './quotes';
 
@@ -109,6 +113,8 @@ export interface KeptTurn {
   readonly history: string;
   /** It quotes or names something of the person's. */
   readonly hasQuotes: boolean;
+  /** Ids of those that go along. */
+  readonly pictures: readonly string[];
   /** The session or chat to which the turn belongs. */
   readonly sessionId?: string;
   /** Under which an engine of the person's own continues it. */
@@ -135,17 +141,23 @@ const fromPerson = (text: string, quotes: AssistantMessage['quotes'] = []) =>
 /** `signal` is that of the turn that will answer it. */
 export async function keepRequest(text: string, signal: AbortSignal): Promise<KeptTurn> {
   const quotes = takeQuotes();
-  const request = fromPerson(text, quotes);
+  const said = fromPerson(text, quotes);
   const noteId = openNoteId();
   const note = noteId === undefined ? undefined : followNote(noteId).note;
-  const begun = note ? addToNote(note.noteId, request) : await addToOpenChat(request);
-  const { reply, chatId, history, ...known } = begun;
+  const attached = await attachedPictures();
+  const requestFor = (messages: readonly AssistantMessage[]) => {
+    const files = picturesToSend(attached, messages);
+    return files.length > 0 ? { ...said, files } : said;
+  };
+  const begun = note ? addToNote(note.noteId, requestFor) : await addToOpenChat(requestFor);
+  const { request, reply, chatId, history, ...known } = begun;
   let turn = newTurnRecord();
   let shown = '';
   return {
     requestId: request.id,
     isKept: reply !== undefined,
     hasQuotes: quotes.length > 0,
+    pictures: (request.files ?? []).map(({ id }) => id),
     history: [history, quotedText(quotes)].filter(Boolean).join('\n\n'),
     ...known,
     ...(chatId !== undefined && { sessionId: chatId }),
@@ -188,6 +200,7 @@ function hasChangedSomething({ actions }: TurnRecord, step: AgentStep): boolean 
 }
 
 interface Begun {
+  readonly request: AssistantMessage;
   readonly history: string;
   /** Missing where nothing can be kept. */
   readonly reply?: ComingReply;
@@ -221,20 +234,40 @@ const EMPTY: AssistantSession = {
   overflowed: false,
 };
 
-function addToNote(noteId: string, request: AssistantMessage): Begun {
-  let known: Pick<Begun, 'history' | 'sessionId' | 'runtimeSessionId'> = { history: '' };
+/** Gives the request for a conversation in which this was said before. */
+type RequestFor = (messages: readonly AssistantMessage[]) => AssistantMessage;
+
+/** Each picture goes along once, and again as long as its request has no answer. */
+function picturesToSend(
+  attached: readonly AttachmentMeta[],
+  messages: readonly AssistantMessage[],
+): readonly AssistantMessageFile[] {
+  const sent = new Set(messages.flatMap(({ role, files = [] }) => (role === 'user' ? files.map(({ id }) => id) : [])));
+  const unanswered = unansweredRequestFileIds(messages);
+  // The messages with older ones are condensed.
+  const [first] = messages;
+  const isOlder = ({ createdAt }: AttachmentMeta) => first !== undefined && Date.parse(createdAt) < first.createdAt;
+  return attached
+    .filter((picture) => unanswered.includes(picture.id) || !(sent.has(picture.id) || isOlder(picture)))
+    .map(({ id, name, mime, size }) => ({ id, name, mime, size }));
+}
+
+function addToNote(noteId: string, requestFor: RequestFor): Begun {
+  let known: Omit<Begun, 'reply' | 'chatId'> = { request: requestFor([]), history: '' };
   changeNoteChat(noteId, (before) => {
     const { state } = rotateSessionIfNeeded(before);
     const session = getActiveSession(state);
     const { id: sessionId, runtimeSessionId } = session;
-    known = { history: historyOf(session), sessionId, ...(runtimeSessionId && { runtimeSessionId }) };
+    const request = requestFor(session.messages);
+    known = { request, history: historyOf(session), sessionId, ...(runtimeSessionId && { runtimeSessionId }) };
     return appendMessages(state, [request]);
   });
-  return { ...known, reply: beginNoteReply(noteId, 'Assistant', request.id) };
+  return { ...known, reply: beginNoteReply(noteId, 'Assistant', known.request.id) };
 }
 
-async function addToOpenChat(request: AssistantMessage): Promise<Begun> {
-  if (spaces().userId === null) return { history: '' };
+async function addToOpenChat(requestFor: RequestFor): Promise<Begun> {
+  const first = requestFor([]);
+  if (spaces().userId === null) return { request: first, history: '' };
   try {
     const { activeChatId } = spaces();
     // It may still be loading.
@@ -242,21 +275,22 @@ async function addToOpenChat(request: AssistantMessage): Promise<Begun> {
     const { chat } = useWorkspaceChat.getState();
     if (chat) {
       const history = historyOf(chat);
+      const request = requestFor(chat.messages);
       await addToChat(chat.id, request);
-      return { history, chatId: chat.id, reply: beginChatReply(chat.id, 'Assistant') };
+      return { request, history, chatId: chat.id, reply: beginChatReply(chat.id, 'Assistant') };
     }
-    const { id } = await assistantChatsBackend.createChat({ messages: [request] });
+    const { id } = await assistantChatsBackend.createChat({ messages: [first] });
     spaces().setActiveChatId(id);
     spaces().invalidateChats([id]);
     await openWorkspaceChat(id);
-    return { history: '', chatId: id, reply: beginChatReply(id, 'Assistant') };
+    return { request: first, history: '', chatId: id, reply: beginChatReply(id, 'Assistant') };
   } catch (failure) {
     // Somebody deleted the chat. What is said begins a new one.
     if (isRefusedCall(failure) && spaces().activeChatId !== null) {
       spaces().setActiveChatId(null);
-      return addToOpenChat(request);
+      return addToOpenChat(requestFor);
     }
     report(failure);
-    return { history: '' };
+    return { request: first, history: '' };
   }
 }

@@ -22,8 +22,23 @@ const keyFor = (noteId: string | undefined) => assistantDraftKey(noteId ?? 'work
 
 function writeDraft(key: string, text: string): void {
   drafts.set(key, text);
-  tryStorage(() => (text === '' ? localStorage.removeItem(key) : localStorage.setItem(key, text)));
+  storeDraft(key);
   for (const listener of listeners) listener();
+}
+
+/** Was sent to a turn that hasn't heard it. After a crash it stands in the line again. */
+let unheard = { key: '', texts: [] as readonly string[] };
+
+export function keepUnheard(texts: readonly string[]): void {
+  const key = unheard.texts.length > 0 ? unheard.key : keyFor(useDocumentsStore.getState().currentDocument?.id);
+  drafts.set(key, readDraft(key));
+  unheard = { key, texts };
+  storeDraft(key);
+}
+
+function storeDraft(key: string): void {
+  const text = [...(unheard.key === key ? unheard.texts : []), readDraft(key)].join(' ').trim();
+  tryStorage(() => (text === '' ? localStorage.removeItem(key) : localStorage.setItem(key, text)));
 }
 
 export function useDraft(): readonly [text: string, write: (text: string) => void] {
