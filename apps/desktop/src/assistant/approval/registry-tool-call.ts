@@ -1,6 +1,6 @@
 /** Runs an action of the catalog for a model, and says what came of it in words from which the model can go on. */
 import { messageOf } from '@quenvarlis/connector-core/results/connector-errors';
-import type { UnknownRecord } from '@/domain/unknown-value';
+import { fieldsOf, type UnknownRecord } from '@/domain/unknown-value';
 import { isAbortError, throwIfAborted } from '@/foundation/failures/abort';
 import type { AppAction } from '../activity/client-tool-items';
 import { GATEWAY_TOOL_NAMES } from '../activity/tool-names';
@@ -64,11 +64,17 @@ function toldOutcome(outcome: GatewayRunOutcome, callId?: string, callRequestId?
       const hasMore = structuredContent !== null || refreshWarning !== null;
       return {
         result: hasMore ? JSON.stringify({ status, text, structuredContent, refreshWarning, requestId }) : text,
-        end: { phase: 'ok', ...factsOf(outcome) },
+        end: saysItFailed(structuredContent) ? { phase: 'failed' } : { phase: 'ok', ...factsOf(outcome) },
         ...(offered && { offered }),
       };
     }
   }
+}
+
+/** What the code of a model, or an outside tool, answers is the model's to read, also when it is a failure. */
+function saysItFailed(structuredContent: unknown): boolean {
+  const { ok, isError } = fieldsOf(fieldsOf(structuredContent)['data']);
+  return ok === false || isError === true;
 }
 
 const factsOf = ({ facts }: Exclude<GatewayRunOutcome, { kind: 'failed' }>) => facts && { facts };

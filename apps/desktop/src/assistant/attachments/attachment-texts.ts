@@ -85,6 +85,10 @@ export const attachmentTexts = {
     'Only the desktop app can read files of this computer.',
     'Solo la app de escritorio puede leer archivos de este equipo.',
   ],
+  'assistant.localFiles.outboundUnasked': [
+    'Only the desktop app can ask you whether this may be sent or opened.',
+    'Solo la app de escritorio puede preguntarte si esto se puede enviar o abrir.',
+  ],
   'assistant.localFiles.outboundDenied': [
     'You didn’t allow this to be sent or opened.',
     'No permitiste enviarlo ni abrirlo.',

@@ -1,7 +1,7 @@
 /** What holds for a turn, whichever engine answers it. */
 import { afterAll, afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
-import { action, call } from '@dev/cloud/rest/assistant/conversation';
+import { action, call, written } from '@dev/cloud/rest/assistant/conversation';
 import { answerForAssistant } from '@dev/host/assistant/bridge';
 import { hostProcess } from '@dev/host/process';
 import { recordingHost } from '@dev/host/recording-host';
@@ -85,7 +85,7 @@ const throughOwnEngine: Play = async (rounds, options) => {
   return { result: await runAgentTurn(turn), told };
 };
 
-const create = (title: string) => [action('tasks.create', { title, body: title })];
+const create = (title: string) => [action('tasks.create', { title, body: title })] as const;
 const open = (address: string) => [action('web.fetch', { url: address })];
 
 function answerCards(decision: 'approve' | 'decline'): readonly ProposedAction[] {
@@ -129,7 +129,8 @@ describe.each([
     const back = [action('tasks.list', {})];
     const forth = [action('folders.list', {})];
     const rounds = Array.from({ length: 60 }, (__, index) => (index % 2 === 0 ? back : forth));
-    const { told } = await play(rounds);
+    const { told, result } = await play(rounds);
+    expect(result.text).toContain('came to no end');
     expect(told.length).toBeLessThan(20);
     expect(told.join()).toContain('Re-plan: ');
   });
@@ -168,6 +169,30 @@ describe.each([
     expect(told).toHaveLength(2);
     for (const request of told) expect(request).toMatch(/snails.*leeks.*What is there to do/);
     for (const request of told) expect(request).toContain(dataUrl);
+  });
+
+  test.each([
+    [
+      'in the middle of its answer',
+      `Beans.\n${written(create('Beans')[0])}\nAnd peas.`,
+      'Beans.\n\nAnd peas.\n\n(A step',
+    ],
+    ['with the name of no tool', written(call('make_tea')), '(A step'],
+  ])('says that a step was left out which it wrote %s', async (__, answer, shown) => {
+    const { result } = await play([answer], { approvalMode: 'full' });
+    expect(result.text).toContain(shown);
+    expect(await tasks()).toEqual([]);
+  });
+
+  test('never shows a calculation as done that failed', async () => {
+    const steps: AgentStep[] = [];
+    const onStep = (step: AgentStep) => void steps.push(step);
+    const { told } = await play([[action('code.run', { code: 'throw new Error("No beans")' })]], {
+      attachmentScope: `chat:${email}`,
+      onStep,
+    });
+    expect(told[1]).toContain('No beans');
+    expect(steps).toContainEqual(expect.objectContaining({ type: 'action_finished', phase: 'failed' }));
   });
 
   test('hears what the person adds while it works', async () => {

@@ -36,6 +36,10 @@ const CAUSES: ReadonlyMap<string, readonly [reason: TextKey, advice: string]> = 
   ['media', ['assistant.localFiles.media', NO_RETRY]],
   ['unavailable', ['assistant.localFiles.unavailable', NO_RETRY]],
   [
+    'outbound-unasked',
+    ['assistant.localFiles.outboundUnasked', 'Do not try to send it another way. Give the person the address itself.'],
+  ],
+  [
     'outbound-denied',
     [
       'assistant.localFiles.outboundDenied',

@@ -32,7 +32,9 @@ async function withLocalFilePermission<Result>(
   } catch (failure) {
     if (localFileCause(failure) !== 'needs-permission') throw toLocalFileError(failure, path);
   }
-  const answer = await attempt(path, () => localFiles(path).requestAccess?.({ path, purpose }));
+  const { requestAccess } = localFiles(path);
+  if (!requestAccess) throw new LocalFileError(path, 'unavailable');
+  const answer = await attempt(path, () => requestAccess({ path, purpose }));
   throwIfAborted(signal);
   if (answer !== 'granted') throw new LocalFileError(path, 'denied');
   return attempt(path, call);

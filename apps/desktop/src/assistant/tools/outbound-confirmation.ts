@@ -38,7 +38,7 @@ async function confirmOutbound(
   targets: readonly string[] = [],
 ): Promise<void> {
   const confirm = getDesktopBridge()?.assistantFiles?.confirmOutbound;
-  if (!confirm) throw new LocalFileError(target, 'outbound-denied');
+  if (!confirm) throw new LocalFileError(target, 'outbound-unasked');
   let answer: unknown;
   try {
     answer = await confirm({ scope: scopeOf(scope), kind, target, ...(targets.length > 0 && { targets }) });

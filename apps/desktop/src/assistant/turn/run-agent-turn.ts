@@ -137,7 +137,7 @@ async function runRound(turn: Turn, number: number): Promise<string | undefined>
   });
   const hasShownText = turn.streamed?.text().trim() !== '';
   turn.streamed = undefined;
-  const { calls, content } = readAnswer(turn, answer, number, isGiven);
+  const { calls, content, isLeftOut } = readAnswer(turn, answer, number, isGiven);
   const { local_tools: stats } = recordRound(turn, answer, number, calls);
   const isReadOut = answer.calls.length === 0 && hasRead(turn);
   turn.restriction = turn.stop;
@@ -151,7 +151,9 @@ async function runRound(turn: Turn, number: number): Promise<string | undefined>
     for (const call of calls) showSuggestion(turn, call);
     const isLast = number === turn.options.maxRounds;
     const end = endAnswer(turn, { content, answer, hasSuggested: calls.length > 0, isLast });
-    return end === undefined ? undefined : stripToolCallText(wholeAnswer(turn, end), isGiven);
+    if (end === undefined) return undefined;
+    const whole = stripToolCallText(wholeAnswer(turn, end), isGiven);
+    return isLeftOut ? [whole, translateNow('assistant.turn.callLeftOut')].join('\n\n').trim() : whole;
   }
   if (content.trim() !== '') {
     turn.emit({ type: hasShownText ? 'tool_commentary' : 'thinking', text: content });
@@ -192,7 +194,7 @@ function recordRound(turn: Turn, answer: ModelAnswer, round: number, calls: read
 
 /**
  * The calls of an answer, each once, and its text without them. Models of the service also write calls into their text. An engine of the
- * person's own has its marks for them.
+ * person's own has its marks for them. `isLeftOut` when a call was taken out of the text, and none is made.
  */
 function readAnswer(turn: Turn, { calls: sent, content }: ModelAnswer, round: number, isGiven: IsGiven) {
   const written = trailingToolCallBlocks(content, isGiven);
@@ -206,7 +208,8 @@ function readAnswer(turn: Turn, { calls: sent, content }: ModelAnswer, round: nu
   const made =
     sent.length > 0 || turn.options.ownEngine ? sent : writtenCalls.filter(({ function: { name } }) => isMeant(name));
   const calls = withOwnIds(turn, limitRepeatedCalls(made), round);
-  return { calls, content: stripToolCallText(written.rest, isGiven) };
+  const text = stripToolCallText(written.rest, isGiven);
+  return { calls, content: text, isLeftOut: made.length === 0 && text !== content };
 }
 
 /** Some models count their calls anew in each round, and services refuse an id that they have seen. */
@@ -263,8 +266,6 @@ function showImages(turn: Turn): void {
   tellModel(turn, { role: 'user', content: [{ type: 'text', text }, ...images.map(imagePart)] });
 }
 
-const NO_CLOSING_WORDS = '(el agente no cerró tras varias rondas de búsqueda)';
-
 /** Asks for an answer with what there is, once the turn may run no further round. */
 async function closeTurn(turn: Turn, round: number): Promise<string> {
   if (turn.isEditorial && turn.tools.completing.length > 0) return wholeAnswer(turn, '');
@@ -272,7 +273,7 @@ async function closeTurn(turn: Turn, round: number): Promise<string> {
   const isGiven = givenTo(turn);
   const answer = await askModel(turn, { round, messages: () => turn.messages, tools: [], isGiven });
   recordRound(turn, answer, round, answer.calls);
-  const content = answer.content || NO_CLOSING_WORDS;
+  const content = answer.content || translateNow('assistant.turn.noAnswer');
   tellModel(turn, { role: 'assistant', content });
   return stripToolCallText(wholeAnswer(turn, content), isGiven);
 }

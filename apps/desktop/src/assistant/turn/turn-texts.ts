@@ -14,6 +14,14 @@ export const turnTexts = {
     'The assistant stopped because it wasn’t getting any further. Tell it what to do next, or ask in other words.',
     'El asistente se detuvo porque no avanzaba. Dile cómo seguir o pídeselo con otras palabras.',
   ],
+  'assistant.turn.noAnswer': [
+    '(the assistant came to no end after several rounds of searching)',
+    '(el agente no cerró tras varias rondas de búsqueda)',
+  ],
+  'assistant.turn.callLeftOut': [
+    '(A step that the assistant only wrote down here was left out. It wasn’t taken.)',
+    '(Aquí se omitió un paso que el asistente solo escribió. No se realizó.)',
+  ],
   'assistantText.selectModel': [
     'Choose a model for the assistant in the settings first.',
     'Elige primero un modelo para el asistente en los ajustes.',

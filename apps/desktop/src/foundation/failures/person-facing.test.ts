@@ -52,6 +52,7 @@ test('a failure gets its code, and its words in both languages', () => {
     [offline, 'NETWORK', 'errors.network'],
     [new TypeError('NetworkError when attempting to fetch resource.'), 'NETWORK', 'errors.network'],
     [new TypeError('Load failed'), 'NETWORK', 'errors.network'],
+    [new SyntaxError(`Unexpected token '<', "<!DOCTYPE "... is not valid JSON`), 'NETWORK', 'errors.network'],
     [new Error('connect ECONNREFUSED 127.0.0.1:8080'), 'NETWORK', 'errors.network'],
     [new DOMException('signal timed out', 'TimeoutError'), 'TIMEOUT', 'errors.timeout'],
     [new DOMException('The operation was aborted due to timeout', 'TimeoutError'), 'TIMEOUT', 'errors.timeout'],

@@ -152,6 +152,8 @@ const NO_ANSWER = [
   /^network error$/i,
   /^Load failed$/,
   /ERR_CONNECTION|ECONNREFUSED/i,
+  // A page came in place of JSON, such as the login of a hotel.
+  /Un(?:expected|recognized) token '?</,
 ];
 
 function hasNetworkError(failure: unknown): boolean {

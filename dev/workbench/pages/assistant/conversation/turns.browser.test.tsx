@@ -169,3 +169,13 @@ describe.each([
     expect(stored()).toBeNull();
   });
 });
+
+test('of two changes that a turn waits for, the first that is accepted says so until the other is decided', async () => {
+  await service.play([[...create('Water the beans'), ...create('Pick the peas')]]);
+  await ask('Look after the garden.');
+  await userEvent.click(card('Water the beans').getByRole('button', { name: 'Accept' }));
+  await expect.element(card('Water the beans')).toHaveTextContent('once you have decided on the others');
+  await userEvent.click(card('Pick the peas').getByRole('button', { name: 'Decline' }));
+  await expect.element(card('Water the beans')).toHaveTextContent('Done.');
+  expect(await tasks()).toEqual(['Water the beans']);
+});
