@@ -28,7 +28,8 @@ export const codeBlockHighlightPlugin = $view(codeBlockSchema.node, () => (first
   const box = document.createElement('pre');
   // Nothing marks or mends the spelling of code.
   box.spellcheck = false;
-  const contentDOM = document.createElement('span');
+  // Chromium takes a span whose first text holds a tab for a tab of its own, and writes beside it.
+  const contentDOM = document.createElement('div');
   contentDOM.className = 'qv-code-lines';
   if (isLongText(first)) hideUntilGathered(contentDOM);
   const code = document.createElement('code');

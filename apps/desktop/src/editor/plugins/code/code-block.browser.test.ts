@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type OpenNote, openNote, textsAfter } from '@dev/testing/editor';
+import { type OpenNote, openNote, phoneKeyboard, textsAfter } from '@dev/testing/editor';
 
 test.each([
   ['Control+Enter', 'one\n\n```js\nlet a;\n```\n\nnext\n\ntwo\n'],
@@ -28,6 +28,32 @@ test('Tab moves code in, and Shift with it out again, line by line', async () =>
   await note.press('Tab');
   await note.type('e');
   expect(note.text()).toBe('```py\nif a:\nb\nc\nd  e\n```\n\nend\n');
+  note.close();
+});
+
+test.each([
+  ['at the start of a line', '|\treturn 1'],
+  ['in front of its first word', '\t|return 1'],
+  ['in the middle of a line', '\tre|turn 1'],
+  ['behind a tab at its end', '\treturn 1\t|'],
+  ['in an empty line', '|'],
+])('code with tabs takes every key %s', async (_, line) => {
+  const withLine = (text: string) => `\`\`\`go\n\tfor {\n${line.replace('|', text)}\n\t}\n\`\`\`\n\nend\n`;
+  const steps: readonly [string, (note: OpenNote) => Promise<void>][] = [
+    ['ab', ({ type }) => type('ab')],
+    ['ab\n', ({ press }) => press('Enter')],
+    ['ab\nwo', ({ compose }) => compose('w', 'wo')],
+    ['ab\nw', ({ press }) => press('Backspace')],
+    ['ab\nw\n', phoneKeyboard.breakLine],
+    ['ab\nw', phoneKeyboard.erase],
+  ];
+  const note = await openNote(withLine('§'));
+  note.select('§');
+  await note.press('Delete');
+  for (const [text, act] of steps) {
+    await act(note);
+    expect(note.text()).toBe(withLine(text));
+  }
   note.close();
 });
 
