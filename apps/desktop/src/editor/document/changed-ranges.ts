@@ -3,7 +3,7 @@
  * changes its attributes only and does not count as a change of the text.
  */
 import type { Node, ResolvedPos } from '@milkdown/kit/prose/model';
-import type { Transaction } from '@milkdown/kit/prose/state';
+import { Selection, type Transaction } from '@milkdown/kit/prose/state';
 import {
   AddMarkStep,
   Mapping,
@@ -69,6 +69,11 @@ function rangesAfter(transactions: readonly Transaction[], doc: Node): TextRange
     });
   });
   return mergeRanges(ranges);
+}
+
+/** At the end of the last line that a transaction changed so far, or behind what it changed in that line. */
+export function endOfChange(tr: Transaction): Selection {
+  return Selection.near(tr.doc.resolve(changedRangesOfTransaction(tr, tr.doc).at(-1)?.to ?? 0), -1);
 }
 
 /** A deletion leaves an empty range. What stands behind it now may be concerned, too, where the note goes on. */

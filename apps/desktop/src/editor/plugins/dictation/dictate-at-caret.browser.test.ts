@@ -43,6 +43,26 @@ test('the words come where the person began to speak, while they write elsewhere
   note.close();
 });
 
+test.each([
+  ['behind a word', 'Water'],
+  ['in an empty line', ''],
+])('two texts that are spoken %s stand as they were spoken, whichever comes first', async (_, line) => {
+  for (const isInOrder of [true, false]) {
+    const note = await openNote(line);
+    note.select(line, 'after');
+    const said = [dictateInto(note), dictateInto(note)];
+    const [first, second] = takes.splice(0);
+    const texts = [() => first?.onEnd?.('one two'), () => second?.onEnd?.('three four')];
+    for (const come of isInOrder ? texts : texts.toReversed()) {
+      come();
+      await settled();
+    }
+    await Promise.all(said.map(({ ended }) => ended));
+    expect(note.text().trim()).toBe(`${line} one two three four`.trim());
+    note.close();
+  }
+});
+
 test('words that are there while the assistant changes the note come once it has done so', async () => {
   const note = await openNote('Water');
   note.select('Water', 'after');

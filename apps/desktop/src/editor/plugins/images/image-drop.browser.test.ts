@@ -128,6 +128,42 @@ test('what is written after pasting a picture stands below it', async () => {
   expect(note.text()).toBe(lines('one', B, A, 'two three'));
 });
 
+test.each([
+  ['in one line', lines('one', 'end'), ' two', lines('one two', A, B, 'end')],
+  ['in an empty line', lines('one', '<br />', 'end'), '', lines('one', A, B, 'end')],
+])('two pictures pasted %s stand in their order, whichever is stored first', async (_, text, written, expected) => {
+  for (const isInOrder of [true, false]) {
+    note = await openNote(text);
+    const stored = new Map<string, () => void>();
+    const upload = ({ name }: File) =>
+      new Promise<string>((done) => stored.set(name, () => done(`https://a.example/${name}`)));
+    setImageStorage(note.view, { kind: 'upload', upload });
+    note.select('one', 'after');
+    if (!written) await note.press('ArrowDown');
+    paste([png('a.png')]);
+    if (written) await note.type(written);
+    paste([png('b.png')]);
+    await vi.waitFor(() => expect(stored.size).toBe(2));
+    for (const name of isInOrder ? ['a.png', 'b.png'] : ['b.png', 'a.png']) {
+      stored.get(name)?.();
+      await settled();
+    }
+    expect(note.text()).toBe(expected);
+    note.close();
+  }
+});
+
+test('a picture pasted after another one has come stands below it, and so do the next words', async () => {
+  const storage = await openWithStorage(lines('one', 'end'));
+  note.select('one', 'after');
+  for (const name of ['a.png', 'b.png']) {
+    paste([png(name)]);
+    await storage.finish();
+  }
+  await note.type('two');
+  expect(note.text()).toBe(lines('one', A, B, 'two', 'end'));
+});
+
 test('a picture never lands in another note', async () => {
   const storage = await openWithStorage(lines('one'), { documentId: 'a' });
   drop('one', [png('a.png')]);

@@ -13,6 +13,7 @@ import { embedImageFile, type ImageStorageTarget } from '@/text/images/embed-ima
 import { imageBaseName } from '@/text/images/image-kinds';
 import { isNode, noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { detectIncomingFileKind } from '@/workspace/files/file-kind';
+import { endOfChange } from '../../document/changed-ranges';
 import { applyBesideTyping } from '../../document/changes';
 import { type FollowedPlace, followPlace } from '../../document/followed-place';
 import { appendParagraph } from '../../document/append-paragraph';
@@ -37,26 +38,30 @@ interface ImageOptions {
 export async function insertImageFiles(
   view: EditorView,
   files: readonly File[],
-  position: number | FollowedPlace,
+  place: number | FollowedPlace,
   options: ImageOptions = {},
 ): Promise<boolean> {
-  if (typeof position === 'number') {
-    return followPlace(view, position, (now) => insertImageFiles(view, files, now, options), 'picture');
+  if (typeof place === 'number') {
+    return followPlace(view, place, (followed) => insertImageFiles(view, files, followed, options), 'picture');
   }
   const images = (await Promise.all(files.map((file) => storedImage(view, file, options)))).filter(
     (one) => one !== null,
   );
-  const at = position();
+  const at = place.now();
   if (images.length === 0) return false;
   if (at === null) return fail(view, 'txtc.image.editorGone');
 
   const caption = options.caption ? captionOf(options.caption, view.state) : null;
-  const isInserted = applyBesideTyping(view, ({ tr }) =>
-    withLineBelow(caption, withCaretBelow(insertBlockNodes(tr, at, caption ? [...images, caption] : images)))
+  const isInserted = applyBesideTyping(view, ({ tr, selection }) => {
+    place.arrive(insertBlockNodes(tr, at, caption ? [...images, caption] : images));
+    // Who waits for a picture where it was pasted goes on below it.
+    const isWaiting = selection.empty && selection.from === at && !view.composing && !options.keepsScroll;
+    if (isWaiting) tr.setSelection(endOfChange(tr));
+    return withLineBelow(caption, withCaretBelow(tr))
       .setMeta(REVEAL_FOLDED_CHANGE_META, true)
       .setMeta(PRESERVE_SCROLL_META, options.keepsScroll === true)
-      .scrollIntoView(),
-  );
+      .scrollIntoView();
+  });
   return isInserted || fail(view, 'txtc.image.saveFailed');
 }
 

@@ -57,10 +57,10 @@ async function insertOnceKnown(
   };
   const text = textAt(typed.from);
   try {
-    await followPlace(view, typed.from, async (now) => {
+    await followPlace(view, typed.from, async (place) => {
       const reference = await resolve();
       await wordTaken(view);
-      const from = now();
+      const from = place.now();
       if (from === null || !view.editable || textAt(from) !== text) return;
       insertWikiReferenceLink(view, title, reference, { from, to: from + typed.to - typed.from });
     });
