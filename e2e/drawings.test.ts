@@ -65,6 +65,9 @@ test('strokes outlive the page, each is a step to undo, and the note gets a pict
   await hand.kill();
 
   page = await openNote();
+  await page.getByText('Below').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' it');
   await openDrawing(page);
   await page.getByText('Your unfinished drawing is back').waitFor();
   await press(page, 'Continue');
@@ -78,7 +81,7 @@ test('strokes outlive the page, each is a step to undo, and the note gets a pict
 
   await press(page, 'Insert');
   await page.locator('.qv-phone-drawing').waitFor({ state: 'detached' });
-  const picture = /!\[Drawing\]\(\S+\.png#w=640 "quenvarlis-drawing:[\w-]+"\)/;
+  const picture = /^Above\n\n!\[Drawing\]\(\S+\.png#w=640 "quenvarlis-drawing:[\w-]+"\)\n\nBelow it\n$/;
   expect(await noteText(page)).toMatch(picture);
   expect(hand.file()).toMatch(picture);
 

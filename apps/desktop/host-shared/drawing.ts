@@ -54,13 +54,23 @@ export interface DrawingOwner {
   readonly panelId: string;
 }
 
-/** Where the drawing goes in its note, as of the start of the session. */
+/** Where the drawing goes in its note, as of the moment in which the whiteboard was opened. */
 export interface DrawingTarget {
   readonly pos: number;
   /** The address of the picture that is drawn on; null for a new drawing. */
   readonly source: string | null;
   /** The digest of the note's document. */
   readonly document: string;
+  /** What it goes below, with a little of the text around; null at the note's start. Sessions of earlier versions lack it. */
+  readonly line?: DrawingLine | null;
+}
+
+interface DrawingLine {
+  readonly quote: string;
+  readonly prefix: string;
+  readonly suffix: string;
+  /** Where the quote began in the note's text. */
+  readonly hint: number;
 }
 
 /** One change of a scene. */
@@ -75,6 +85,8 @@ export interface DrawingPatch {
   /** Whether a step of the person ends here, such as a stroke. */
   readonly boundary: boolean;
   readonly history?: 'undo' | 'redo';
+  /** Of the first one: who only looked at the whiteboard before may have done so elsewhere in the note. */
+  readonly target?: DrawingTarget;
 }
 
 interface DrawingSegment {

@@ -30,8 +30,8 @@ async function openDrawings() {
     report: () => {},
     download: false,
   };
-  const open = async () => {
-    const session = createDrawingSession(context);
+  const open = async (pos = 7) => {
+    const session = createDrawingSession({ ...context, pos });
     await session.getState().open(new AbortController().signal);
     return session;
   };
@@ -61,11 +61,27 @@ test('strokes are steps of their own however fast they follow, and what failed t
   expect(again.getState().settle().elements).toMatchObject([{ id: 'a' }, { id: 'b' }, { id: 'c' }]);
 });
 
-test('a drawing that was begun before the note changed asks for its place', async () => {
+test('a drawing goes below the line where it was begun, however the note has changed since', async () => {
   const { view, open } = await openDrawings();
+  const write = (text: string, pos: number) => view.dispatch(view.state.tr.insertText(text, pos));
+  // Somebody looks at the whiteboard, goes back and writes on.
   await open();
-  expect(drawingAnchorOf(view.state)).toMatchObject({ pos: 7, missing: false });
-  view.dispatch(view.state.tr.insertText('x', 1));
+  write('All ', 1);
+  const session = await open(17);
+  expect(drawingAnchorOf(view.state)).toMatchObject({ pos: 17, missing: false });
+  session.getState().change([a], true);
+  await session.getState().flush();
+  const below = () => {
+    const { pos, missing } = drawingAnchorOf(view.state) ?? { pos: 0 };
+    return missing ? null : view.state.doc.resolve(pos).parent.textContent;
+  };
   await open();
-  expect(drawingAnchorOf(view.state)).toMatchObject({ pos: 7, missing: true });
+  expect(drawingAnchorOf(view.state)).toMatchObject({ pos: 17, missing: false });
+  write('And ', 1);
+  write(' it', view.state.doc.content.size - 1);
+  await open();
+  expect(below()).toBe('Below it');
+  view.dispatch(view.state.tr.delete(15, view.state.doc.content.size - 1));
+  await open();
+  expect(below()).toBeNull();
 });

@@ -131,7 +131,9 @@ export class DrawingJournal {
     if (this.#failure) throw this.#failure.error;
     const made = makeDrawingPatch(this.#accepted, scene, boundary);
     if (!boundary && made.elements.length === 0 && hasOrder(this.#accepted, made.order)) return;
-    const patch = history ? { ...made, history } : made;
+    const { records, target } = this.#session;
+    const isFirst = records.length === 0 && this.#unconfirmed === 0;
+    const patch = { ...made, ...(history && { history }), ...(isFirst && { target }) };
     this.#accepted = applyDrawingPatch(this.#accepted, patch);
     this.#unconfirmed += 1;
     this.#notify(true);
@@ -166,8 +168,8 @@ export class DrawingJournal {
   async retry(scene: DrawingScene): Promise<void> {
     this.assertOwner();
     await this.#calls;
-    const { owner, id } = this.#session;
-    this.#session = await callDrawingStore({ kind: 'read', owner, id }, this.#bridge);
+    const { owner, id, target } = this.#session;
+    this.#session = { ...(await callDrawingStore({ kind: 'read', owner, id }, this.#bridge)), target };
     this.#accepted = this.#session.scene;
     this.#failure = null;
     this.#unconfirmed = 0;
