@@ -1,7 +1,7 @@
 /** Commands over the note as a whole, and those by which the app's clipboard and assistant work with it. */
 import { fieldsOf, numberFrom } from '@/domain/unknown-value';
 import { isTooLargeToPaste } from '@/editor/plugins/clipboard/paste-limit';
-import { isFromNote, readableForeignHtml } from '@/text/clipboard/foreign-html';
+import { readableHtml } from '@/text/clipboard/foreign-html';
 import { settleAssistantCall } from '../bridge/assistant-relay';
 import { flushDurableNote } from '../bridge/durability';
 import { codeOf, sendEditorEvent } from '../bridge/events';
@@ -34,7 +34,7 @@ export const noteCommands: CommandTable = {
     const [text, markup] = [String(value), typeof html === 'string' ? html : ''];
     if (isTooLargeToPaste(text, markup)) throw new Error('paste_too_large');
     if (markup === '') handle.insertMarkdown(text);
-    else handle.insertHtmlAtCursor(isFromNote(markup) ? markup : readableForeignHtml(markup, text));
+    else handle.insertHtmlAtCursor(readableHtml(markup, text));
   },
   cutCommitted: ({ from, to }, handle) => {
     const { selection } = handle.view.state;

@@ -74,8 +74,9 @@ export function selectionCommands(ports: HandlePorts): SelectionCommands {
     getClipboardPayload: (scope) => {
       const live = view();
       if (!live) return EMPTY_PAYLOAD;
-      const { fontFamily } = getComputedStyle(live.dom);
-      return serializeSelectionForClipboard(copiedSlice(live.state, scope), live.state.schema, { fontFamily });
+      const { state, dom } = live;
+      const { fontFamily } = getComputedStyle(dom);
+      return serializeSelectionForClipboard(copiedSlice(state, scope), state.schema, { fontFamily, note: state.doc });
     },
     getBodyMarkdownWithCursorMarker: (marker) => bodyOf(withTextAtCursor(requireView(ports).state, marker)),
     getBodyMarkdownWithSelectionMarkers: (marker) => bodyOf(withTextAtEnds(requireView(ports).state, marker)),

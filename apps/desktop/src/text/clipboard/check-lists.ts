@@ -1,7 +1,18 @@
-/** Makes tasks of what other programs show with a box to tick: an item of a list, or a line of its own. */
-import { isBlockElement, isTask } from './clipboard-html';
+/** Other programs show a task with a box to tick, in an item of a list or in a line of its own. */
+import { isBlockElement, isDoneTask, isTask } from './clipboard-html';
 
 const BOXES = 'input[type="checkbox" i], [role="checkbox" i]';
+
+/** Draws the box of each task, for programs that know tasks by it. */
+export function drawBoxes(content: Element): void {
+  for (const item of content.querySelectorAll('li')) {
+    if (!isTask(item)) continue;
+    const box = item.ownerDocument.createElement('input');
+    box.setAttribute('type', 'checkbox');
+    box.toggleAttribute('checked', isDoneTask(item));
+    (item.querySelector(':scope > p') ?? item).prepend(box);
+  }
+}
 
 /** `text` stands on the clipboard beside the HTML. It counts where that shows no boxes. */
 export function makeTasks(content: HTMLElement, text: string): void {

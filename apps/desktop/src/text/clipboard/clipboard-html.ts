@@ -28,6 +28,9 @@ export function flattenBlocksForClipboard(container: Element): void {
   }
   // Word processors know the line, but not the element.
   for (const struck of all(container, 'del')) struck.setAttribute('style', 'text-decoration: line-through');
+  for (const code of all(container, 'pre[data-language] > code')) {
+    code.className = `language-${code.parentElement?.dataset['language']}`;
+  }
   for (const turn of all(container, `.qv-turn, ${block('turn')}`)) flattenTurn(turn);
   for (const section of all(container, `section.qv-transcription-block, ${block('transcription')}`)) {
     const label = dataOf(section, 'label');
@@ -159,6 +162,7 @@ function allowedAttributes(element: Element): Record<string, string> {
   const attributes = Object.fromEntries(names.map((name) => [name, valueOf(element, name)]));
   const start = valueOf(element, 'start');
   if (element.localName === 'ol' && /^\d+$/.test(start)) attributes['start'] = start;
+  if (element.localName === 'code') attributes['class'] = /^language-\S+$/.exec(element.className)?.[0] ?? '';
   if (isTask(element)) {
     attributes['data-item-type'] = 'task';
     attributes['data-checked'] = String(isDoneTask(element));

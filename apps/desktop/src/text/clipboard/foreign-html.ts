@@ -5,6 +5,7 @@
 import { parseHtml } from '../note-text/parse-html';
 import { makeTasks } from './check-lists';
 import { dropPageLook } from './page-look';
+import { hideResults } from './shown-results';
 
 /** Whether a note wrote it, which needs none of this. */
 export function isFromNote(html: string): boolean {
@@ -12,8 +13,17 @@ export function isFromNote(html: string): boolean {
 }
 
 /** `text` stands on the clipboard beside it. */
-export function readableForeignHtml(html: string, text = ''): string {
+export function readableHtml(html: string, text = ''): string {
   const content = parseHtml(html);
+  const isOwn = isFromNote(html);
+  if (!isOwn) makeReadable(content, html, text);
+  hideResults(content);
+  for (const code of content.querySelectorAll('pre > code[class*="language-"]')) nameLanguage(code);
+  // Other programs have a sheet of styles in the head.
+  return isOwn ? content.innerHTML : content.ownerDocument.head.innerHTML + content.innerHTML;
+}
+
+function makeReadable(content: HTMLElement, html: string, text: string): void {
   const { head } = content.ownerDocument;
   const isOffice = OFFICE.test(html);
   if (isOffice) {
@@ -34,10 +44,7 @@ export function readableForeignHtml(html: string, text = ''): string {
   for (const row of content.querySelectorAll('[style*="flex"]')) keepGaps(row.children);
   keepGaps(content.querySelectorAll('span + [style*="margin-left"]:is(span, time, a, small)'));
   for (const block of content.querySelectorAll('pre:has(div, button)')) keepCode(block);
-  for (const code of content.querySelectorAll('pre > code[class*="language-"]')) nameLanguage(code);
   for (const code of content.querySelectorAll('pre')) dropLastBreak(code);
-  // The sheet of styles stands in the head.
-  return head.innerHTML + content.innerHTML;
 }
 
 /** What Chrome draws in place of a picture that it couldn't load, and copies along with it. */

@@ -2,11 +2,13 @@
  * What goes onto the clipboard when something is copied from a note: HTML, plain text and RTF for other programs, and the
  * name under which this page finds the blocks themselves again.
  */
-import { DOMSerializer, Fragment, type Schema, type Slice } from '@milkdown/kit/prose/model';
+import { DOMSerializer, Fragment, type Node, type Schema, type Slice } from '@milkdown/kit/prose/model';
 import { noteTypes } from '../note-schema/note-types';
+import { drawBoxes } from './check-lists';
 import { flattenBlocksForClipboard, sanitizeClipboardHtml, wikiLinksToLabels } from './clipboard-html';
 import { wrapRtfDocument } from './clipboard-rtf';
 import { clipboardHtmlToText } from './clipboard-text';
+import { showResults } from './shown-results';
 import { CLIPBOARD_SLICE_ATTR, registerClipboardSlice, shareClipboardSlice, stripExcludedNodes } from './slice-store';
 
 export interface ClipboardPayload {
@@ -21,6 +23,8 @@ interface ClipboardOptions {
   readonly document?: Document;
   /** The font of the note on the screen. */
   readonly fontFamily?: string;
+  /** The whole of which a part is copied. */
+  readonly note?: Node | undefined;
 }
 
 export const EMPTY_PAYLOAD: ClipboardPayload = { text: '', html: '', rtf: '', internal: null };
@@ -48,7 +52,7 @@ export function serializeSelectionForClipboard(
 export function serializeFragmentForClipboard(
   fragment: Fragment,
   schema: Schema,
-  { document: page = document, fontFamily = '' }: ClipboardOptions = {},
+  { document: page = document, fontFamily = '', note }: ClipboardOptions = {},
 ): HTMLElement {
   const container = page.createElement('div');
   const isRows = fragment.firstChild?.type.spec['tableRole'] === 'row';
@@ -58,6 +62,8 @@ export function serializeFragmentForClipboard(
   flattenBlocksForClipboard(container);
   wikiLinksToLabels(container);
   sanitizeClipboardHtml(container);
+  drawBoxes(container);
+  if (note) showResults(container, content, note);
   if (fontFamily.trim() !== '') container.style.fontFamily = fontFamily.trim();
   return container;
 }

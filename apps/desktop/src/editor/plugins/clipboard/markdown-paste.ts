@@ -8,7 +8,7 @@ import { isInTable } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { nonEmptyTextOr, parseRecord } from '@/domain/unknown-value';
-import { isFromNote, readableForeignHtml } from '@/text/clipboard/foreign-html';
+import { isFromNote, readableHtml } from '@/text/clipboard/foreign-html';
 import { noteTypes } from '@/text/note-schema/note-types';
 import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
 import { parseHtml } from '@/text/note-text/parse-html';
@@ -47,7 +47,7 @@ export const markdownPastePlugin = $prose((ctx) => {
           return isRefused;
         },
       },
-      transformPastedHTML: (html) => (isFromNote(html) ? parseHtml(html).innerHTML : readableForeignHtml(html, text)),
+      transformPastedHTML: (html) => readableHtml(html, text),
       clipboardTextParser: (text, $place) => sliceOfText(withPlainBreaks(text), $place, markdown),
       handlePaste: (view, { clipboardData }, slice) => {
         const { selection } = view.state;

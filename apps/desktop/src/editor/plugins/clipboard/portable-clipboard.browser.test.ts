@@ -115,6 +115,41 @@ test('selected cells are a table to other programs', async () => {
   expect(other.text()).toBe('| b |\n| - |\n| 2 |\n\nHere\n');
 });
 
+const COSTS = [
+  '| Item | Cost | fx Total = cost * 2 |',
+  '| :--- | :--- | :------------------ |',
+  '| Pen  | $3   |                     |',
+  '| Σ    | =B1  |                     |',
+].join('\n');
+
+test('other programs get what formulas give, ticked boxes and the language of code, and a note elsewhere all of it', async () => {
+  const text = `${COSTS}\n\n- [x] done\n- [ ] open\n\n\`\`\`go\n\tx\n\`\`\`\n`;
+  const note = await open(text);
+  note.handle.selectAll();
+  const copied = take(note, 'copy');
+  expect(copied['text/plain']).toBe('Item\tCost\tTotal\nPen\t$3\t$6\nΣ\t$3\t$6\n\n- [x] done\n- [ ] open\n\n\tx');
+  expect(copied['text/html']).toMatch(/<li[^>]*><p><input type="checkbox" checked="">done.*"checkbox">open/);
+  expect(copied['text/html']).toContain('<pre><code class="language-go">\tx</code></pre>');
+
+  // Its page has another origin, and so knows nothing of the copy.
+  const html = copied['text/html']?.replace(/ data-quenvarlis-clipboard="[^"]*"/, '') ?? '';
+  for (const clipboard of [html, html.replace(/ data-pm-slice="[^"]*"/, '')]) {
+    const other = await open('');
+    other.view.focus();
+    pasteData(other, { 'text/plain': copied['text/plain'] ?? '', 'text/html': clipboard });
+    expect(other.text().replaceAll('* [', '- [')).toBe(text);
+  }
+});
+
+test('of a few cells other programs get what the whole table gives', async () => {
+  const note = await open(`${COSTS}\n`);
+  const cells = Array.from(note.view.dom.querySelectorAll('td'), (cell) => note.view.posAtDOM(cell, 0) - 1);
+  const { doc, tr } = note.view.state;
+  note.view.dispatch(tr.setSelection(CellSelection.create(doc, cells[1] ?? 0, cells[5])));
+  expect(take(note, 'copy')['text/plain']).toBe('$3\t$6\n$3\t$6');
+  expect(note.handle.getClipboardPayload('selection').text).toBe('$3\t$6\n$3\t$6');
+});
+
 test('blocks that are dragged into another note arrive whole', async () => {
   const [from, to] = [await open(`${section('tx-1')}\n`), await open('end\n')];
   from.handle.selectAll();

@@ -28,11 +28,16 @@ export const portableClipboardPlugin = $prose((ctx) => {
   const markdown = noteMarkdown(ctx);
   /** The framework asks for the HTML of each copy first, and then for its text. */
   let container: HTMLElement = document.createElement('div');
+  let editor: EditorView | undefined;
   const serializeFragment = (content: Fragment, options?: { readonly document?: Document }) =>
-    (container = serializeFragmentForClipboard(content, schema, options));
+    (container = serializeFragmentForClipboard(content, schema, { ...options, note: editor?.state.doc }));
 
   return new Plugin({
     key: new PluginKey('qv-portable-clipboard'),
+    view: (view) => {
+      editor = view;
+      return {};
+    },
     props: {
       clipboardSerializer: Object.assign(new DOMSerializer({}, {}), { serializeFragment }),
       clipboardTextSerializer: (slice, view) => {

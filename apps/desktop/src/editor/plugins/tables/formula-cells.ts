@@ -5,7 +5,8 @@ import { CellSelection, isInTable } from '@milkdown/kit/prose/tables';
 import { type CellFormat, formatCellValue } from '@/domain/table-formulas/cell-formats';
 import { isFormulaText, isSumLabel } from '@/domain/table-formulas/cell-syntax';
 import { noteTypes } from '@/text/note-schema/note-types';
-import { cellText, selectCellEnd, selectedCells, tableTexts } from './table-cells';
+import { cellText, tableTexts } from '@/text/tables/table-texts';
+import { selectCellEnd, selectedCells } from './table-cells';
 
 /** The text replaces all that the cell holds. The caret goes behind it. Null where no cell is. */
 export function setCellText(tr: Transaction, position: number, text: string): Transaction | null {

@@ -5,7 +5,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import { Decoration } from '@milkdown/kit/prose/view';
 import { type CalculatedCell, type CellRole, calculateTable } from '@/domain/table-formulas/calculate-table';
-import { tableTexts } from './table-cells';
+import { tableTexts } from '@/text/tables/table-texts';
 
 /** None for a table without formulas. */
 export function formulaDecorations(table: Node, position: number): Decoration[] {

@@ -5,8 +5,9 @@ import { TableMap } from '@milkdown/kit/prose/tables';
 import { isSumLabel } from '@/domain/table-formulas/cell-syntax';
 import { columnReference, readFormulaTable } from '@/domain/table-formulas/formula-table';
 import { noteTypes } from '@/text/note-schema/note-types';
+import { tableTexts } from '@/text/tables/table-texts';
 import { setCellText } from './formula-cells';
-import { selectedCells, tableTexts } from './table-cells';
+import { selectedCells } from './table-cells';
 
 /** Adds it, or takes it away where the table ends with one. */
 export function toggleSumRow(state: EditorState): Transaction | null {

@@ -1,26 +1,6 @@
 /** What formulas, menus and moves need to know about a table and its cells. */
-import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Selection, type Transaction } from '@milkdown/kit/prose/state';
 import { CellSelection, isInTable, selectedRect, TableMap, type TableRect } from '@milkdown/kit/prose/tables';
-import type { TableTexts } from '@/domain/table-formulas/formula-table';
-
-/** An edit leaves the other rows as they are, and with them their texts. */
-const textsOfRows = new WeakMap<Node, readonly string[]>();
-
-export function tableTexts(table: Node): TableTexts {
-  return table.children.map((row) => {
-    const known = textsOfRows.get(row);
-    if (known) return known;
-    const texts = row.children.map(cellText);
-    textsOfRows.set(row, texts);
-    return texts;
-  });
-}
-
-/** Each of its paragraphs is a line. */
-export function cellText({ content }: Node): string {
-  return content.textBetween(0, content.size, '\n').trim();
-}
 
 /** Null outside tables. The rectangle of a caret is its cell. */
 export function selectedCells(state: EditorState): TableRect | null {

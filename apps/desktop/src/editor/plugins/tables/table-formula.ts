@@ -9,10 +9,10 @@ import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { calculatesAlike } from '@/domain/table-formulas/calculate-table';
 import { isNode } from '@/text/note-schema/note-types';
+import { tableTexts } from '@/text/tables/table-texts';
 import { changedRangesOfTransaction, stepsStayInTextblocks } from '../../document/changed-ranges';
 import type { BlockAt } from '../../document/selected-blocks';
 import { formulaDecorations, lookOf } from './formula-decorations';
-import { tableTexts } from './table-cells';
 import { tablesInRanges } from './tables-in-ranges';
 
 const KEY = new PluginKey<DecorationSet>('qv-table-formula');

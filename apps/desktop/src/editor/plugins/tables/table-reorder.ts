@@ -9,9 +9,10 @@ import { isFormulaText } from '@/domain/table-formulas/cell-syntax';
 import { readFormulaTable } from '@/domain/table-formulas/formula-table';
 import { moveReferences, type TableMove } from '@/domain/table-formulas/move-references';
 import { sortedPlaces } from '@/domain/table-formulas/sort-rows';
+import { tableTexts } from '@/text/tables/table-texts';
 import { moveByOneTransaction } from '../../blocks/block-moves';
 import { isOfficeTable } from '../../schema/tables';
-import { selectCell, selectedCells, tableTexts } from './table-cells';
+import { selectCell, selectedCells } from './table-cells';
 
 export type TableReorder =
   | 'sortAsc'
