@@ -2,6 +2,7 @@
 import { fieldsOf, numberFrom } from '@/domain/unknown-value';
 import { isTooLargeToPaste } from '@/editor/plugins/clipboard/paste-limit';
 import { readableHtml } from '@/text/clipboard/foreign-html';
+import { partSignature } from '@/text/note-text/mail-signature';
 import { settleAssistantCall } from '../bridge/assistant-relay';
 import { flushDurableNote } from '../bridge/durability';
 import { codeOf, sendEditorEvent } from '../bridge/events';
@@ -33,7 +34,7 @@ export const noteCommands: CommandTable = {
   paste: ({ html, value }, handle) => {
     const [text, markup] = [String(value), typeof html === 'string' ? html : ''];
     if (isTooLargeToPaste(text, markup)) throw new Error('paste_too_large');
-    if (markup === '') handle.insertMarkdown(text);
+    if (markup === '') handle.insertMarkdown(partSignature(text));
     else handle.insertHtmlAtCursor(readableHtml(markup, text));
   },
   cutCommitted: ({ from, to }, handle) => {

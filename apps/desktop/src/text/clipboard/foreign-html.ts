@@ -24,19 +24,21 @@ export function readableHtml(html: string, text = ''): string {
 }
 
 function makeReadable(content: HTMLElement, html: string, text: string): void {
-  const { head } = content.ownerDocument;
   const isOffice = OFFICE.test(html);
   if (isOffice) {
     // First of all: whoever changes a style loses what only its own program understands.
     makeLists(content);
+    writeOutSheets(content);
     for (const element of content.querySelectorAll<HTMLElement>('span[style*="background"]')) markHighlight(element);
     for (const line of content.querySelectorAll('p')) if (isBlank(line)) line.replaceChildren();
     for (const gap of content.querySelectorAll(':is(p, ul, ol, table, div) + br'))
-      gap.replaceWith(head.ownerDocument.createElement('p'));
+      gap.replaceWith(content.ownerDocument.createElement('p'));
   }
   for (const element of content.querySelectorAll<HTMLElement>(MAYBE_UNSEEN)) if (isUnseen(element)) element.remove();
   for (const image of content.querySelectorAll('img')) if (EMOJI.test(image.alt)) image.replaceWith(image.alt);
   makeTasks(content, text);
+  for (const details of content.querySelectorAll('details')) makeToggle(details);
+  for (const struck of content.querySelectorAll<HTMLElement>('s, strike')) struck.style.textDecoration = 'line-through';
   for (const table of content.querySelectorAll('table')) if (isLongAndEmpty(table)) table.remove();
   for (const font of content.querySelectorAll<HTMLElement>('font')) keepFontAttributes(font);
   for (const element of content.querySelectorAll<HTMLElement>('[style]')) dropMeaninglessStyles(element);
@@ -45,6 +47,33 @@ function makeReadable(content: HTMLElement, html: string, text: string): void {
   keepGaps(content.querySelectorAll('span + [style*="margin-left"]:is(span, time, a, small)'));
   for (const block of content.querySelectorAll('pre:has(div, button)')) keepCode(block);
   for (const code of content.querySelectorAll('pre')) dropLastBreak(code);
+}
+
+/** A sheet of styles says for each kind of paragraph what the whole page looks like. Each element's own style goes before it. */
+function writeOutSheets({ ownerDocument: page }: Element): void {
+  const rules = Array.from(page.styleSheets).flatMap(({ cssRules }) => Array.from(cssRules));
+  for (const rule of rules.toReversed()) {
+    if (!(rule instanceof CSSStyleRule)) continue;
+    for (const element of page.querySelectorAll<HTMLElement>(rule.selectorText)) {
+      element.style.cssText = rule.style.cssText + element.style.cssText;
+    }
+  }
+  for (const sheet of page.querySelectorAll('style')) sheet.remove();
+}
+
+/** What can be folded away there can be so in a note. */
+function makeToggle(details: HTMLDetailsElement): void {
+  const [summary] = details.children;
+  if (summary?.localName !== 'summary') return;
+  const line = details.ownerDocument.createElement('p');
+  line.append(...summary.childNodes);
+  summary.replaceWith(line);
+  if (details.textContent.trim() === line.textContent.trim()) {
+    details.replaceWith(line);
+  } else {
+    details.className = 'qv-toggle';
+    details.dataset['collapsed'] = String(!details.open);
+  }
 }
 
 /** What Chrome draws in place of a picture that it couldn't load, and copies along with it. */

@@ -29,7 +29,7 @@ export function dropPageLook(content: HTMLElement, isOffice: boolean): void {
     const isWholeTitle = title !== null && titles.get(title) === element.textContent.trim();
     const isInLink = element.closest('a') !== null;
     if (isInk || isWholeTitle || isInLink) style.removeProperty('color');
-    if (isInLink) style.removeProperty('text-decoration');
+    if (isInLink && style.textDecorationLine === 'underline') style.removeProperty('text-decoration');
   }
 }
 

@@ -14,7 +14,6 @@ import { noteTypes } from '@/text/note-schema/note-types';
 import { endComposition } from '../../document/changes';
 import { isTypingArea } from '../../markdown/empty-lines';
 import type { NoteMarkdown } from '../../markdown/note-markdown';
-import { inPieces } from './pasted-text';
 
 /** Reading a piece is a turn, and so is showing a few: neither may be felt. */
 const PIECES_AT_ONCE = 2;
@@ -68,6 +67,8 @@ export async function pasteLargeText(view: EditorView, text: string, markdown: N
   const { $from } = tr.selection;
   view.dispatch(tr.setMeta(KEY, [id, makeRoom(tr)] satisfies Change).setMeta('addToHistory', false));
   try {
+    // Whoever pastes has it already; a note opens without it.
+    const { inPieces } = await import('./pasted-text');
     await nextTurn();
     const { pieces, read } = inPieces(text, $from, markdown);
     for (let index = 0; index < pieces.length; index += PIECES_AT_ONCE) {

@@ -28,6 +28,11 @@ test.each([
     { 'text/plain': ADDRESS },
     'Ana Ruiz\\\nCalle 5 \\*3º\\*\n\n&#x20; 28001 Madrid \\<b>\\\nhttps://ruiz.example/a_b, [[Ana]]',
   ],
+  [
+    'a mail with a list and a signature',
+    { 'text/plain': '- milk\n- eggs\n\nAna\n-- \nAna Ruiz\n\n```\nselect 1\n-- \n```' },
+    '* milk\n* eggs\n\nAna\n\n\\--\\\nAna Ruiz\n\n```\nselect 1\n-- \n```',
+  ],
   ['wrapped Markdown', { 'text/plain': '# T\n\none\ntwo **three**' }, '# T\n\none\ntwo **three**'],
   ['a table', { 'text/plain': TABLE }, '| a | b |\n| - | - |\n| 1 | 2 |'],
   ['Markdown from a text field', { 'text/plain': '# T', 'text/html': lines('# T') }, '# T'],
@@ -40,7 +45,7 @@ test.each([
 
 /** As an office program for the desktop, one in the browser, a free one and a web page write them. */
 const OFFICE = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style><!--
- p.MsoListParagraph {margin-left:36.0pt;} --></style></head><body><!--StartFragment--><h1>Plan<o:p></o:p></h1>
+ p.MsoNormal, p.MsoListParagraph {margin-left:36.0pt; font-size:12.0pt; font-family:"Aptos",sans-serif;} --></style></head><body><!--StartFragment--><h1>Plan<o:p></o:p></h1>
 <p class=MsoNormal><span style='font-family:"Georgia",serif;color:#C00000'>Red</span> and <span
 style='background:yellow;mso-highlight:yellow'>bright</span><o:p></o:p></p><p class=MsoNormal><o:p>&nbsp;</o:p></p>
 ${[
@@ -92,7 +97,18 @@ aria-checked="true"><img src="data:image/png;base64,AA==" alt="checked" aria-rol
 style="font-size:11pt;font-family:Arial,sans-serif;color:#000000;">Book the </span><span
 style="font-size:20pt;font-family:Arial,sans-serif;color:#000000;">hut</span></p></li></ul></b>`;
 
+/** An offer and two answers, one of them folded away. */
+const SHOP = `<p ${TEXT}>Now $10, <s>$20</s> <a href="https://shop.example/"><strike>$19</strike></a></p><details open><summary>More</summary>Inside
+<b>it</b></details><details><summary>Ship to</summary><ul><li>all</li></ul></details><details><summary>Closed</summary><p></p></details>`;
+const toggle = (isFolded: boolean, text: string) =>
+  `<details class="qv-toggle" data-quenvarlis-block="toggle" data-collapsed="${isFolded}">\n\n${text}\n\n</details>`;
+
 test.each([
+  [
+    SHOP,
+    `Now $10, ~~$20~~ [~~$19~~](https://shop.example/)\n\n${toggle(false, 'More\n\nInside **it**')}\n\n` +
+      `${toggle(true, 'Ship to\n\n* all')}\n\nClosed`,
+  ],
   [
     RECIPE,
     '## Soup\n\n35 min easy\n\n* [x] **250 g** lentils\n* [ ] 1 onion\n* [x] oil\n\n' +

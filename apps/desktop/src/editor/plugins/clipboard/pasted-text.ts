@@ -5,6 +5,7 @@
 import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from '@milkdown/kit/prose/model';
 import { isNode, noteMarks, noteTypes } from '@/text/note-schema/note-types';
 import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
+import { partSignature } from '@/text/note-text/mail-signature';
 import { findWikiLinks } from '@/text/note-text/wiki-links';
 import { depthAround } from '../../document/depth-around';
 import { addressesIn } from '../../markdown/bare-addresses';
@@ -14,7 +15,7 @@ import { exceedsParserLimits } from '@/text/note-text/parser-limits';
 
 export function sliceOfText(text: string, $place: ResolvedPos, markdown: NoteMarkdown): Slice {
   const blocks = isMarkdown(text)
-    ? markdown.read(text, 'insertion').children
+    ? markdown.read(partSignature(text), 'insertion').children
     : blocksOfLines(text, $place.doc.type.schema);
   return Slice.maxOpen(Fragment.from(speakingForNobody(blocks, $place)));
 }
@@ -45,7 +46,7 @@ export function inPieces(text: string, $place: ResolvedPos, markdown: NoteMarkdo
     return { pieces: text.match(PLAIN_PIECES) ?? [], read: (piece) => readAnew(blocksOfLines(piece, type.schema)) };
   }
   return {
-    pieces: cutMarkdown(text, PIECE_CHARS),
+    pieces: cutMarkdown(partSignature(text), PIECE_CHARS),
     read: (piece) => (DEFINITION.test(piece) ? readAnew(markdown.read(piece, 'insertion').children) : read(piece)),
   };
 }
