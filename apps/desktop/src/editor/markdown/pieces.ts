@@ -5,7 +5,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import { isList, isNode } from '@/text/note-schema/note-types';
 import { isTypingArea } from './empty-lines';
-import { gapBefore, registrationOf, type SourceBlock, type SourceRecord } from './source-record';
+import { formOf, gapBefore, registrationOf, type SourceBlock, type SourceRecord } from './source-record';
 
 /** Consecutive blocks of one record, from `first` through `last`. */
 export interface Stretch {
@@ -124,12 +124,15 @@ function blocksBetween(
 function groupBetween(nodes: readonly Node[], old: Stretch | null, mayKeep: MayKeep): readonly Piece[] {
   if (!old) return groupChanged(nodes, null);
   const { record } = old;
-  const byText = new Map<string, number[]>();
-  for (let index = old.first; index <= old.last; index += 1) {
-    const text = record.blocks[index]?.nodes[0]?.textContent ?? '';
-    const alike = byText.get(text);
+  /** The last one comes first. */
+  const byForm = new Map<string, number[]>();
+  for (let index = old.last; index >= old.first; index -= 1) {
+    const block = record.blocks[index];
+    if (!block?.nodes[0] || !mayKeep(block)) continue;
+    const form = formOf(block.nodes[0]);
+    const alike = byForm.get(form);
     if (alike) alike.push(index);
-    else byText.set(text, [index]);
+    else byForm.set(form, [index]);
   }
 
   const pieces: Piece[] = [];
@@ -139,11 +142,12 @@ function groupBetween(nodes: readonly Node[], old: Stretch | null, mayKeep: MayK
     pieces.push(...groupChanged(nodes.slice(start, end), between));
   };
   for (let at = 0; at < nodes.length;) {
-    const isSame = (index: number) => {
-      const block = record.blocks[index];
-      return block && mayKeep(block) && block.nodes.every((node, offset) => nodes[at + offset]?.eq(node));
-    };
-    const same = byText.get(nodes[at]?.textContent ?? '')?.find((index) => index >= first && isSame(index));
+    const isSame = (index: number) =>
+      record.blocks[index]?.nodes.every((node, offset) => nodes[at + offset]?.eq(node)) === true;
+    const node = nodes[at];
+    const alike = (node && byForm.get(formOf(node))) ?? [];
+    while ((alike.at(-1) ?? first) < first) alike.pop();
+    const same = alike.findLast(isSame);
     if (same === undefined) {
       at += 1;
       continue;

@@ -3,9 +3,12 @@ import { longNote } from '@dev/testing/long-note';
 import { noteMarkdown } from '@dev/testing/markdown';
 import { commonmark } from '@milkdown/kit/preset/commonmark';
 import { gfm } from '@milkdown/kit/preset/gfm';
+import { Fragment } from '@milkdown/kit/prose/model';
 import { EditorState } from '@milkdown/kit/prose/state';
 import { bench, describe } from 'vitest';
+import { noteMarks } from '@/text/note-schema/note-types';
 import { buildTranscriptSectionHtml } from '@/text/transcript/section-markdown';
+import { rememberLastSourceRecord } from './source-record';
 
 const text = longNote(1_000_000);
 
@@ -29,6 +32,21 @@ describe('write it after an edit', () => {
     () => {
       note = EditorState.create({ doc: note }).tr.insertText('x', position).doc;
       ours.write(note);
+    },
+    few,
+  );
+});
+
+describe('16,000 lines that all say the same', () => {
+  const note = ours.parse(`${'the same words '.repeat(4)}\n\n`.repeat(16_000));
+  const bold = noteMarks(note.type).strong.create();
+  const lines = note.children.map((line) => line.copy(Fragment.from(line.firstChild?.mark([bold]))));
+  bench(
+    'write them once all are bold',
+    () => {
+      rememberLastSourceRecord(note);
+      // What was written once is known, so the lines are new ones each time.
+      ours.write(note.copy(Fragment.from(lines.map((line) => line.copy(line.content)))));
     },
     few,
   );

@@ -70,6 +70,14 @@ export function sameObjects(a: readonly Node[], b: readonly Node[]): boolean {
   return a.length === b.length && a.every((node, index) => node === b[index]);
 }
 
+/** Long blocks are few, and take as long to write down as to compare. */
+const LONG_BLOCK = 10_000;
+
+/** The same for blocks that are the same. Of many that only say the same, those in another format have another one. */
+export function formOf(node: Node): string {
+  return node.nodeSize < LONG_BLOCK ? JSON.stringify(node) : node.textContent;
+}
+
 export function isRecordingSuppressed(): boolean {
   return suppressed > 0;
 }
@@ -116,12 +124,13 @@ export function adoptRecordedBlocks(document: Node, recorded: Node): Node {
   const orderOf = new Map(recorded.children.map((node, place) => [node, place]));
   const own = new Set(document.children);
   const isEdited = document.children.some((node) => orderOf.has(node));
-  const byText = new Map<string, Node[]>();
+  const byForm = new Map<string, Node[]>();
   for (const node of recorded.children) {
     if (own.has(node)) continue;
-    const alike = byText.get(node.textContent);
+    const form = formOf(node);
+    const alike = byForm.get(form);
     if (alike) alike.push(node);
-    else byText.set(node.textContent, [node]);
+    else byForm.set(form, [node]);
   }
 
   let before = -1;
@@ -129,7 +138,7 @@ export function adoptRecordedBlocks(document: Node, recorded: Node): Node {
     if (orderOf.has(node)) return node;
     // After an edit the empty line at the end may be a new one, which is no part of the text.
     if (isEdited && node === document.lastChild && isTypingArea(node)) return node;
-    const alike = byText.get(node.textContent) ?? [];
+    const alike = byForm.get(formOf(node)) ?? [];
     const next = alike.find((candidate) => (orderOf.get(candidate) ?? 0) > before && candidate.eq(node));
     const found = next ?? (isTypingArea(node) ? undefined : alike.find((candidate) => candidate.eq(node)));
     if (found) alike.splice(alike.indexOf(found), 1);

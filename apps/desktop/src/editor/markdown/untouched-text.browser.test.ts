@@ -3,7 +3,7 @@ import { noteMarkdown } from '@dev/testing/markdown';
 import type { Node } from '@milkdown/kit/prose/model';
 import { EditorState } from '@milkdown/kit/prose/state';
 import fc from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { noteMarks } from '@/text/note-schema/note-types';
 import { adoptRecordedBlocks, rememberLastSourceRecord } from './source-record';
 
@@ -168,6 +168,19 @@ test('a format given to two words changes nothing else', () => {
     }),
     { numRuns: 200, seed: 1 },
   );
+});
+
+test('a note of many equal lines is compared line by line when all of them become bold', () => {
+  const [lines, text] = [2_000, 'the same words'];
+  const document = parse(`${text}\n\n`.repeat(lines));
+  rememberLastSourceRecord(document);
+  const bold = noteMarks(document.type).strong.create();
+  const compare = vi.spyOn(Object.getPrototypeOf(document), 'eq');
+  const { doc } = EditorState.create({ doc: document }).tr.addMark(0, document.content.size, bold);
+  expect(write(doc)).toBe(`**${text}**\n\n`.repeat(lines));
+  expect(adoptRecordedBlocks(doc, document)).toEqual(doc);
+  expect(compare.mock.calls.length).toBeLessThan(20 * lines);
+  compare.mockRestore();
 });
 
 test.each(['[gone](/url)', '[gone][ref]', '<u>gone</u>', '<https://gone.org>'])(
