@@ -11,7 +11,7 @@ import { build, preview } from 'vite';
 import { buildEditorPage } from '../../scripts/build';
 import { CHROMIUM_FLAGS, findChromium } from '../../scripts/chromium';
 import type { DocumentName } from './documents';
-import { type LargeEdits, measureLargeEdits } from './large-edits';
+import { type LargeEdits, measureLargeEdits, measureWholeEdits, type WholeEdits } from './large-edits';
 import { measuredBuild } from './measured-build';
 import { openPhonePage } from './phone-page';
 import { unusualTexts } from './unusual-texts';
@@ -63,7 +63,9 @@ const PHONE_PAGE = [
 const LARGE_EDITS: LargeEdits = { format: 2, undo: 1.6, paste: 0.8 };
 const CHANGED_LARGELY: DocumentName = '200,000 characters';
 
-const FIGURES: Readonly<Record<keyof (Figures & LargeEdits), string>> = {
+const LONGEST: DocumentName = '1,000,000 characters';
+
+const FIGURES: Readonly<Record<keyof (Figures & LargeEdits & WholeEdits), string>> = {
   firstText: 'first text on screen',
   canType: 'until one can type',
   key: 'key to painted frame',
@@ -72,6 +74,9 @@ const FIGURES: Readonly<Record<keyof (Figures & LargeEdits), string>> = {
   format: 'all of it bold',
   undo: 'not bold again',
   paste: 'a paste of 50,000 more',
+  selectAll: 'all of it selected',
+  cutAll: 'all of it cut',
+  pasteAll: 'all of it pasted',
 };
 
 /** Beside prose of the same length: a text may need three times as much. */
@@ -94,6 +99,7 @@ export function measureNoteSpeed(): Promise<void> {
       return figures;
     };
     await compareWithFramework(measure);
+    await compareWholeEdits((editor) => measureWholeEdits(browser, addressOf(editor, LONGEST)));
     await measureOnPhone(browser, measure);
     const largeEdits = await mediansOf(() => measureLargeEdits(browser, addressOf('ours', CHANGED_LARGELY)));
     const pace = (await measure('framework', PACE)).firstText;
@@ -144,16 +150,25 @@ async function withPage(measure: (browser: Browser, addressOf: AddressOf) => Pro
 async function compareWithFramework(measure: Measure): Promise<void> {
   const rows = [];
   for (const [document, figure] of BESIDE_FRAMEWORK) {
-    const ours = (await measure('ours', document))[figure];
-    const framework = (await measure('framework', document))[figure];
-    rows.push({
-      'in ms': `${document}: ${FIGURES[figure]}`,
-      'this editor': Math.round(ours),
-      "the framework's": Math.round(framework),
-      times: ratio(framework, ours),
-    });
+    const [ours, framework] = [await measure('ours', document), await measure('framework', document)];
+    rows.push(besideFramework(document, figure, ours[figure], framework[figure]));
   }
   console.table(rows);
+}
+
+async function compareWholeEdits(measure: (editor: EditorName) => Promise<WholeEdits>): Promise<void> {
+  const [ours, framework] = [await mediansOf(() => measure('ours')), await mediansOf(() => measure('framework'))];
+  const figures = Object.keys(ours) as (keyof WholeEdits)[];
+  console.table(figures.map((figure) => besideFramework(LONGEST, figure, ours[figure], framework[figure])));
+}
+
+function besideFramework(document: DocumentName, figure: keyof typeof FIGURES, ours: number, framework: number) {
+  return {
+    'in ms': `${document}: ${FIGURES[figure]}`,
+    'this editor': Math.round(ours),
+    "the framework's": Math.round(framework),
+    times: ratio(framework, ours),
+  };
 }
 
 async function measureOnPhone(browser: Browser, measure: Measure): Promise<void> {

@@ -139,7 +139,9 @@ export function sanitizeClipboardHtml(container: Element): void {
 
   const crops = clipboardCropFrames(container);
   for (const element of all(container, '*')) {
-    const plain = ALLOWED_ELEMENTS.has(element.localName) ? element : withElementName(element, 'span');
+    const isAllowed = ALLOWED_ELEMENTS.has(element.localName);
+    if (isAllowed && !element.hasAttributes() && !crops.has(element)) continue;
+    const plain = isAllowed ? element : withElementName(element, 'span');
     const attributes = { ...allowedAttributes(element), ...crops.get(element) };
     for (const name of plain.getAttributeNames()) plain.removeAttribute(name);
     for (const [name, value] of Object.entries(attributes)) if (value) plain.setAttribute(name, value);
@@ -195,7 +197,7 @@ const KEPT_STYLES = [
 ];
 
 export function sanitizeInlineStyle(element: Element): string {
-  if (!(element instanceof HTMLElement)) return '';
+  if (!(element instanceof HTMLElement) || !element.hasAttribute('style')) return '';
   const kept = element.ownerDocument.createElement('span').style;
   for (const name of KEPT_STYLES) {
     const value = element.style.getPropertyValue(name);

@@ -13,9 +13,9 @@ test('a line that is taken out and brought back leaves every line on screen, als
   runs.update();
 
   lines[5]?.remove();
-  runs.gatherChanged();
+  runs.prepare(() => code);
   lines[4]?.after(lines[5] ?? '');
-  runs.gatherChanged();
+  runs.prepare(() => code);
   runs.update();
 
   const slots = Array.from(code.shadowRoot?.querySelectorAll('slot') ?? []);

@@ -3,6 +3,8 @@
  * scrolled; a run that is off the screen is one box to them. The runs stand in a shadow tree, so the note's own elements, its
  * selections, a search in the page and screen readers find every block where it always was.
  */
+import { drawLater, isSlottable } from './draw-later';
+
 interface Run {
   /** Stands directly in the shadow tree: Chromium extends no selection from a slot in one element to one in another. */
   readonly slot: HTMLSlotElement;
@@ -25,8 +27,10 @@ export interface RunRule {
 export const blocks: RunRule = { newSize: 32, sizeOf: () => 1, mayEndWith: () => true };
 
 export interface BlockRuns {
-  /** For when blocks came or went, before the caret goes there. */
-  readonly gatherChanged: () => void;
+  /** For when blocks came or went, before the caret goes into this place. */
+  readonly prepare: (findCaret: () => Node) => void;
+  /** For before the selection grows to much of them, or shrinks again. */
+  readonly selectMuch: (isMuch: boolean) => void;
   /** For every change of the note and its selection. */
   readonly update: () => void;
   readonly stop: () => void;
@@ -41,7 +45,10 @@ export function gatherRuns(container: HTMLElement, rule = blocks): BlockRuns {
   let kept: ReadonlySet<Run | undefined> = new Set();
   let joined: readonly Run[] = [];
 
+  let drawAll = () => {};
+
   const gather = () => {
+    drawAll();
     const next = inRuns(container.childNodes, runOf, rule);
     const stay = new Set(next);
     for (const run of runs) if (!stay.has(run)) run.slot.remove();
@@ -53,12 +60,16 @@ export function gatherRuns(container: HTMLElement, rule = blocks): BlockRuns {
     runs = next;
   };
 
-  const runsAtSelection = () => {
+  const selectionEnds = () => {
     // To tell where a selection is, the browser lays out the page: not while a long note is still coming in.
     const isOpen = container.closest<HTMLElement>('[contenteditable]')?.contentEditable === 'true';
     const selection = isOpen ? getSelection() : null;
+    return [selection?.anchorNode, selection?.focusNode];
+  };
+
+  const runsAt = (places: readonly (Node | null | undefined)[]) => {
     const near = new Set<Run>();
-    for (const end of [selection?.anchorNode, selection?.focusNode]) {
+    for (const end of places) {
       const own = runOf.get(blockAround(end, container) ?? container);
       const at = own ? runs.indexOf(own) : 0;
       for (const run of runs.slice(Math.max(0, at - 1), at + 2)) near.add(run);
@@ -67,12 +78,12 @@ export function gatherRuns(container: HTMLElement, rule = blocks): BlockRuns {
   };
 
   /** Keys move a selection only through what is laid out: the runs around its ends, and those at the note's ends. */
-  const keep = () => {
-    let near = runsAtSelection();
+  const keep = (ends = selectionEnds()) => {
+    let near = runsAt(ends);
     if (rule.isSeamless && !isSame([...near], joined)) {
       // Lines may have come together while nobody saw that runs ended there.
       gather();
-      near = runsAtSelection();
+      near = runsAt(ends);
     }
     const next = new Set([runs[0], ...near, runs.at(-1)]);
     for (const run of kept) if (!next.has(run)) run?.slot.part.remove('kept');
@@ -89,16 +100,31 @@ export function gatherRuns(container: HTMLElement, rule = blocks): BlockRuns {
   gather();
 
   const gatherChanged = () => {
-    if (changes.takeRecords().length > 0) gather();
+    const hasChanged = changes.takeRecords().length > 0;
+    if (hasChanged) gather();
+    return hasChanged;
   };
 
   return {
-    gatherChanged,
+    prepare: (findCaret) => {
+      if (gatherChanged()) keep([findCaret()]);
+    },
+    selectMuch: (isMuch) => {
+      drawAll();
+      if (!isMuch) return;
+      const selection = getSelection();
+      const isSelected = ({ blocks: [first] }: Run) => first !== undefined && selection?.containsNode(first, true);
+      const others = runs.filter((run) => !kept.has(run));
+      if (!others.some(isSelected)) drawAll = drawLater(others.map(({ slot }) => slot));
+    },
     update: () => {
       gatherChanged();
       keep();
     },
-    stop: () => changes.disconnect(),
+    stop: () => {
+      changes.disconnect();
+      drawAll();
+    },
   };
 }
 
@@ -178,10 +204,6 @@ function fill(run: Run, blocks: readonly ChildNode[]): boolean {
 function show({ slot }: Run, blocks: readonly ChildNode[]): void {
   const shown = blocks.filter(isSlottable);
   if (!isSame(shown, slot.assignedNodes())) slot.assign(...shown);
-}
-
-function isSlottable(node: Node): node is Element | Text {
-  return node instanceof Element || node instanceof Text;
 }
 
 function isSame(one: readonly unknown[], other: readonly unknown[]): boolean {

@@ -83,9 +83,10 @@ test('lines that are added, moved and taken away stand where the note has them',
 test('the caret goes into new lines when they are shown, not before', async () => {
   note.select('Line 999.', 'after');
   const { collapse } = Selection.prototype;
-  const shown: boolean[] = [];
+  const shown: unknown[] = [];
   const moves = vi.spyOn(Selection.prototype, 'collapse').mockImplementation(function (this: Selection, place, offset) {
-    shown.push([...note.view.dom.children].every(({ assignedSlot }) => assignedSlot));
+    const slots = [...note.view.dom.children].map(({ assignedSlot }) => assignedSlot);
+    shown.push([slots.every(Boolean), slots.at(-1)?.part.contains('kept')]);
     collapse.call(this, place, offset);
   });
   const { schema, tr, doc } = note.view.state;
@@ -93,7 +94,29 @@ test('the caret goes into new lines when they are shown, not before', async () =
   tr.insert(doc.content.size, lines);
   note.view.dispatch(tr.setSelection(TextSelection.atEnd(tr.doc)));
   moves.mockRestore();
-  expect(shown).toEqual([true]);
+  expect(shown).toEqual([[true, true]]);
+});
+
+test('when all is selected what is on the screen comes first, and the rest in the next pause', async () => {
+  const laidOut = () => [...note.view.dom.children].filter((line) => line.getClientRects().length > 0).length;
+  note.select('Line 500.', 'after');
+  await note.press('x');
+  await frames(4);
+  const { scrollHeight } = page;
+  await note.press('Control+a');
+  await frames(2);
+  expect(laidOut()).toBeLessThan(400);
+  expect(page.scrollHeight).toBe(scrollHeight);
+  await expect.poll(laidOut, { timeout: 3_000 }).toBe(COUNT);
+  expect(getSelection()?.toString()).toContain('Line 700.');
+
+  await note.press('ArrowLeft');
+  await note.press('Control+a');
+  dispatchEvent(new Event('contextmenu'));
+  expect(laidOut()).toBe(COUNT);
+  await note.press('Backspace');
+  await note.press('y');
+  expect(note.text().trim()).toBe('y');
 });
 
 test('a place far down is reached and stays, though what lies before it had guessed heights', async () => {

@@ -9,6 +9,9 @@ import { codeText, flowingText } from './text-runs';
 /** Fewer blocks are laid out as fast as they are. */
 const LONG_NOTE_BLOCKS = 100;
 
+/** Of the text, selected. Less is laid out in no time. */
+const MUCH = 50_000;
+
 /** Of the note itself, and of the blocks in it that are long themselves. */
 const runsOf = new WeakMap<EditorView, Set<BlockRuns>>();
 
@@ -27,11 +30,12 @@ export const lazyBlocksPlugin = $prose(
         const known = new WeakSet<Element>();
         cutLongTextsQuickly(view.state.schema);
         const { dom } = view;
-        let isLong = false;
+        let noteRuns: BlockRuns | undefined;
+        let isMuchSelected = false;
         const update = () => {
-          if (!isLong && dom.childElementCount >= LONG_NOTE_BLOCKS) {
-            isLong = true;
-            keepLazy(view, gatherRuns(dom));
+          if (!noteRuns && dom.childElementCount >= LONG_NOTE_BLOCKS) {
+            noteRuns = gatherRuns(dom);
+            keepLazy(view, noteRuns);
           }
           for (const position of longTextsIn(KEY.getState(view.state) ?? DecorationSet.empty)) {
             const block = view.nodeDOM(position);
@@ -45,7 +49,11 @@ export const lazyBlocksPlugin = $prose(
         };
         update();
         const stopPreparing = prepareSelection(view, () => {
-          for (const runs of runsOf.get(view) ?? []) runs.gatherChanged();
+          const { from, to, head } = view.state.selection;
+          for (const runs of runsOf.get(view) ?? []) runs.prepare(() => view.domAtPos(head).node);
+          if (to - from > MUCH === isMuchSelected) return;
+          isMuchSelected = !isMuchSelected;
+          noteRuns?.selectMuch(isMuchSelected);
         });
         const destroy = () => {
           stopPreparing();
