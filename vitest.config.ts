@@ -2,6 +2,7 @@ import { playwright } from '@vitest/browser-playwright';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import type { InlineConfig } from 'vitest/node';
+import { clipboardCommands } from './dev/testing/clipboard-commands.ts';
 import { cloudCommands } from './dev/testing/cloud-commands.ts';
 import { vaultCommands } from './dev/testing/vault-commands.ts';
 import { browserPackages } from './scripts/browser-packages.ts';
@@ -61,7 +62,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            commands: { ...cloudCommands, ...vaultCommands },
+            commands: { ...clipboardCommands, ...cloudCommands, ...vaultCommands },
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findChromium(), args: CHROMIUM_FLAGS } }),
             instances: [{ browser: 'chromium' }],

@@ -6,7 +6,8 @@ import { TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { createElement } from 'react';
 import { createRoot } from 'react-dom/client';
-import { cdp, userEvent } from 'vitest/browser';
+import { onTestFinished } from 'vitest';
+import { cdp, commands, userEvent } from 'vitest/browser';
 import type { TextRange } from '@/domain/text-ranges';
 import { NoteEditor, type NoteEditorProps } from '@/editor/session/NoteEditor';
 import type { SessionHandle } from '@/editor/session/session-handle';
@@ -161,7 +162,22 @@ async function askBrowser(command: string): Promise<void> {
   await settled();
 }
 
+let hasClipboard = false;
+
+/** Until the test ends no other one copies anything. */
+async function holdClipboard(): Promise<void> {
+  if (hasClipboard) return;
+  const holder = crypto.randomUUID();
+  await commands.holdClipboard(holder);
+  hasClipboard = true;
+  onTestFinished(async () => {
+    hasClipboard = false;
+    await commands.freeClipboard(holder);
+  });
+}
+
 async function pressKey(key: string): Promise<void> {
+  if (key === 'Control+c' || key === 'Control+x') await holdClipboard();
   const names = key.split('+');
   const last = names.pop() || '+';
   const held = names.map((name) => `{${name}>}`).join('');

@@ -39,14 +39,14 @@ test('a card is cut and pasted as the whole block, and undo puts it back as it s
   note.select('intro', 'after');
   const { doc, selection, tr } = note.view.state;
   note.view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from, selection.from + 5)));
-  await userEvent.cut();
+  await note.press('Control+x');
   await settled();
   expect(saved()).toBe('para\n# Tight\n\nintroend\n');
   await note.press('Control+z');
   expect(saved()).toBe(text);
 
   note.select('para', 'after');
-  await userEvent.paste();
+  await note.press('Control+v');
   await settled();
   const pasted = `para\n${CARD}\n\n<br />\n\n${text.slice('para\n'.length)}`;
   expect(saved()).toBe(pasted);
@@ -60,13 +60,13 @@ test('what is cut out of a note comes whole into another one', async () => {
   const text = `> quote\n\n${CARD}\n\n<aside class="qv-callout">\n\nMind\n\n</aside>\n\nend`;
   const from = await openWithCards(text);
   from.note.handle.selectAll();
-  await userEvent.cut();
+  await from.note.press('Control+x');
   from.note.close();
 
   const { note, saved } = await openWithCards('one\r\n');
   note.select('one', 'after');
   await note.press('Enter');
-  await userEvent.paste();
+  await note.press('Control+v');
   await settled();
   // A callout that is new to a note is written in Markdown.
   const pasted = text.replace(/<aside[^]*<\/aside>/, '> [!tip]\n> Mind');
