@@ -70,6 +70,7 @@ test('without its note the page says what is missing', async () => {
   hand.phone.setFaults({ recoveryMissing: true });
   const page = await hand.show();
   await page.getByText('Error: local_recovery_failed').waitFor();
+  await page.getByRole('alert').getByText('Recovery is switched off.').waitFor();
   const [message] = await messagesOf(page);
   expect(message).toMatchObject({ revision: 0, payload: { type: 'error', durability: false } });
   expect(message).not.toHaveProperty('documentId');

@@ -1,5 +1,14 @@
 /** What happens to notes of a vault while a person writes in them here, and another program in the same files. */
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
@@ -109,6 +118,24 @@ test('the first save of a Word file goes by the text from before, also after ano
   await expect.poll(() => editor().textContent(), SOON).toContain('no butter');
   await type(' today');
   expect(textOf('Report.docx')).toContain('Bread, no butter today');
+});
+
+test('an old file and a protected one can be read, with words that say why, and nothing writes over them', async () => {
+  const texts = { Café: Buffer.from('Café con leña\n', 'latin1'), Rules: Buffer.from('Shoes off\n') };
+  for (const [name, text] of Object.entries(texts)) writeFileSync(file(`${name}.md`), text);
+  chmodSync(file('Rules.md'), 0o444);
+  for (const [name, shown] of [
+    ['Café', 'Café con leña'],
+    ['Rules', 'Shoes off'],
+  ] as const) {
+    await open(name, shown);
+    await page.getByText('This file can be read, but not changed').waitFor();
+    await editor().click();
+    await page.keyboard.type('x');
+    await page.waitForTimeout(1_500);
+    expect(await editor().textContent()).toBe(shown);
+    expect(readFileSync(file(`${name}.md`))).toEqual(texts[name]);
+  }
 });
 
 test('another program is seen, and never overwritten', async () => {

@@ -47,6 +47,20 @@ test('nothing outside the vault is read, written or listed, also not through a l
   expect(readdirSync(base).toSorted()).toEqual(['Notes', 'secret.txt']);
 });
 
+test('what can’t be written as it was is only read', async () => {
+  const vault = await members();
+  writeFileSync(join(root, 'Old.md'), Buffer.from('Café', 'latin1'));
+  writeFileSync(join(root, 'Rules.md'), 'Shoes off', { mode: 0o444 });
+  for (const [relPath, content] of Object.entries({ 'Old.md': 'Café', 'Rules.md': 'Shoes off' })) {
+    const before = readFileSync(join(root, relPath));
+    expect(await vault.read(relPath)).toMatchObject({ content, permissions: { modify: false } });
+    await expect(vault.write({ relPath, content: 'x' })).rejects.toThrow('EACCES');
+    await expect(vault.ensureId({ relPath })).rejects.toThrow('EACCES');
+    expect(readFileSync(join(root, relPath))).toEqual(before);
+  }
+  expect(await vault.read('One.md')).toMatchObject({ permissions: { modify: true } });
+});
+
 test('a file that another program changed is kept beside the one that is written', async () => {
   const vault = await members();
   const { contentHash } = await vault.read('One.md');

@@ -11,6 +11,7 @@ interface PageMessage {
     readonly callId?: string;
     readonly cancel?: boolean;
     readonly path?: string;
+    readonly message?: string;
   } & Partial<Clipping>;
 }
 
@@ -100,6 +101,12 @@ async function compact(text: string, requestId?: number): Promise<void> {
   tell(told);
 }
 
+/** The page only knows that it got no note. */
+async function tellWhyClosed(): Promise<void> {
+  const answer = await fetch('/journal/recovery');
+  if (!answer.ok) tellPerson(await answer.text());
+}
+
 /** A click takes it away. */
 function tellPerson(text: string): void {
   notice.textContent = text;
@@ -142,8 +149,9 @@ function setUpAlone(): void {
 }
 
 function answerEvent(event: PageMessage['payload']): void {
-  const { type, cancel } = event;
+  const { type, cancel, message } = event;
   if (type === 'ready') setUpAlone();
+  if (type === 'error' && message === 'local_recovery_failed') void tellWhyClosed();
   if (type === 'drawingStore') void answerDrawing(event);
   // Whoever opens the page without the screen, and not by its link, plays the app.
   const isAnswered = window.parent !== window || new URLSearchParams(location.search).has('alone');

@@ -166,7 +166,7 @@ test('a text that somebody else wrote wins when the note opens, and what it repl
   expect(note.allTexts()).toContain('step 3');
 
   note.write(Buffer.from([0x63, 0x61, 0x66, 0xe9]));
-  expect(() => store.recovery()).toThrow('encoded data was not valid');
+  expect(() => store.recovery()).toThrow('old encoding');
 });
 
 test('a text that somebody else wrote while the note is open is put aside, and the page hears where', () => {

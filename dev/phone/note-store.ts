@@ -3,6 +3,7 @@
  * transactions after it. Everything runs synchronously and in an order that a crash between any two steps leaves
  * either the old state or the new one; what somebody else wrote is put aside, never deleted.
  */
+import { isUtf8 } from 'node:buffer';
 import { randomUUID } from 'node:crypto';
 import {
   appendFileSync,
@@ -116,7 +117,10 @@ export function openNoteStore(documentId: string, noteFile: string, folder: stri
     const bytes = readFileSync(noteFile);
     if (!stored || !bytes.equals(Buffer.from(stored.base.body))) {
       if (stored) change(() => dropAside(stored.base));
-      const body = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+      if (!isUtf8(bytes)) {
+        throw new Error('This note can’t be opened: its text is in an old encoding. Save the file as UTF-8 first.');
+      }
+      const body = bytes.toString();
       return { documentId, title: basename(noteFile, '.md'), revision: 0, delivered: [], body };
     }
 

@@ -14,6 +14,7 @@ export interface VaultFile {
   readonly relPath: string;
   readonly mtimeMs: number;
   readonly size: number;
+  readonly isWritable: boolean;
 }
 
 export interface VaultContents {
@@ -93,8 +94,9 @@ export function isHidden(name: string): boolean {
 }
 
 export async function fileAt(root: string, relPath: string): Promise<VaultFile> {
-  const { mtimeMs, size } = await stat(await pathInside(root, relPath));
-  return { relPath, mtimeMs, size };
+  const { mtimeMs, size, mode } = await stat(await pathInside(root, relPath));
+  // The system lets an administrator write it all the same.
+  return { relPath, mtimeMs, size, isWritable: (mode & 0o200) !== 0 };
 }
 
 export async function readBytes(root: string, relPath: string): Promise<Buffer> {

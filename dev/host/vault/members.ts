@@ -2,6 +2,7 @@
  * What the desktop shell's `vault` does, over real folders. The shell knows more formats; this one reads notes and gives
  * every office file a text of its own, and a password when its name says "locked".
  */
+import { isUtf8 } from 'node:buffer';
 import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
@@ -77,14 +78,15 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
 
   const read = async (relPath: string, vaultId?: string | null, password?: string) => {
     const root = rootOf(vaultId);
-    const [bytes, { mtimeMs }] = await Promise.all([readBytes(root, relPath), fileAt(root, relPath)]);
+    const [bytes, { mtimeMs, isWritable }] = await Promise.all([readBytes(root, relPath), fileAt(root, relPath)]);
+    const isOffice = OFFICE.test(relPath);
     const known = {
       mtimeMs,
       contentHash: hashOf(bytes),
       format: extname(relPath).slice(1).toLowerCase(),
-      permissions: { open: true, copy: true, print: true, modify: true },
+      permissions: { open: true, copy: true, print: true, modify: isWritable && (isOffice || isUtf8(bytes)) },
     };
-    if (!OFFICE.test(relPath)) return { ...known, content: bytes.toString('utf8') };
+    if (!isOffice) return { ...known, content: textOf(bytes) };
     if (bytes.includes(OFFICE_MARKER)) return { ...known, content: bytes.toString('utf8'), engine: 'sidecar' };
     const stored = credentials.get(credentialKey({ relPath, vaultId }));
     if (/locked/i.test(basename(relPath)) && (password ?? stored) !== OFFICE_PASSWORD) {
@@ -105,6 +107,7 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
     change: (text: string) => { readonly content: string; readonly id: string },
   ) => {
     const root = rootOf(vaultId);
+    await mustTakeText(root, relPath);
     let there = await readBytes(root, relPath);
     for (;;) {
       const { content, id } = change(there.toString('utf8'));
@@ -211,6 +214,7 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
       if (!NOTE.test(relPath) && baseline?.sourceHash !== hashOf(await readBytes(root, relPath))) {
         throw new Error('Without the text from before the edit nobody knows what changed in an office file.');
       }
+      await mustTakeText(root, relPath);
       const there = await replaceFile(root, relPath, content);
       const isForeign = there && expectedContentHash && ![expectedContentHash, hashOf(content)].includes(hashOf(there));
       const conflictBackupRelPath = isForeign ? await createFile(root, conflictPath(relPath), there) : undefined;
@@ -246,7 +250,7 @@ export function vaultMembers(base: string, onMounted: () => void = () => {}) {
     },
     reveal: mustBeThere,
     copyNoteAcross: async (given: CopyAcross) => {
-      const text = (await readBytes(rootOf(given.sourceVaultId), given.sourceRelPath)).toString('utf8');
+      const text = textOf(await readBytes(rootOf(given.sourceVaultId), given.sourceRelPath));
       const { content, assets } = await withCopiedAssets(text, given, rootOf);
       const id = given.freshIdentity && readVaultNoteId(text) !== null ? newVaultNoteId() : null;
       const note = id === null ? content : setVaultNoteId(content, id);
@@ -336,6 +340,21 @@ async function withCopiedAssets(
     }
   }
   return { content, assets };
+}
+
+/** Old files are in the encoding of their time. They can be read, but would be written in another one. */
+function textOf(bytes: Uint8Array): string {
+  return new TextDecoder(isUtf8(bytes) ? 'utf-8' : 'windows-1252', { ignoreBOM: true }).decode(bytes);
+}
+
+/** One that isn't there yet does, and so does an office file, whose text is only a part of it. */
+async function mustTakeText(root: string, relPath: string): Promise<void> {
+  const [there] = await whatIsLeft([Promise.all([readBytes(root, relPath), fileAt(root, relPath)])]);
+  if (!there) return;
+  const [bytes, { isWritable }] = there;
+  if (!isWritable || !(OFFICE.test(relPath) || isUtf8(bytes))) {
+    throw new Error(`EACCES: permission denied, open '${relPath}'`);
+  }
 }
 
 async function bytesOf(root: string, relPath: string) {

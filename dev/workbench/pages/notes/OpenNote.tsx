@@ -51,7 +51,8 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
     store()
       .updateDocument(id, patch)
       .catch(() => undefined);
-  const { content: shown, isLocked, heldBy, sending, saveNow, view, ...editor } = useOpenEditor(id, note, showTitle);
+  const { readOnlyReason, ...opened } = useOpenEditor(id, note, showTitle);
+  const { content: shown, isLocked, heldBy, sending, saveNow, view, ...editor } = opened;
   useEffect(() => (view ? takeTranscripts({ kind: 'note', id }, view, saveNow) : undefined), [id, view, saveNow]);
   useEffect(() => (view ? provideRecordings(id, view) : undefined), [id, view]);
   useEffect(() => {
@@ -87,6 +88,7 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
         />
       </div>
       <ReadAloud view={() => getHandleView(handle.current)} />
+      {readOnlyReason && <p role="status">{readOnlyReason}</p>}
       {heldBy && (
         <p role="status">
           The assistant is working with this note ({heldBy.reason}).{' '}

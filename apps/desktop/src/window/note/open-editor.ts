@@ -27,6 +27,8 @@ export interface OpenEditor extends Pick<OfficeHost, 'officeProjectionSourceHash
   readonly isLocked: boolean;
   /** What holds the note for longer, and can be asked to let it go. */
   readonly heldBy?: ExternalMutation;
+  /** Why a file can only be read, in words for the person. */
+  readonly readOnlyReason?: string;
   /** Of a file in a vault. */
   readonly documentFormat?: string;
   readonly onEditorReady: (handle: SessionHandle) => void;
@@ -143,10 +145,14 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
     () => registerOpenNoteEditor(id, { view: () => handle.current?.view ?? null, persist: saveNow }),
     [id, saveNow],
   );
+  const isReadOnly = file?.lifecycle === 'read-only';
   return {
     content,
-    isLocked: pending !== null || isGone || file?.lifecycle === 'read-only',
+    isLocked: pending !== null || isGone || isReadOnly,
     ...(pending?.info && { heldBy: pending.info }),
+    ...(isReadOnly && {
+      readOnlyReason: translateNow(file.permissions.modify ? 'vault.readOnly' : 'vault.fileReadOnly'),
+    }),
     ...(file && { documentFormat: file.format }),
     ...(isVaultId(id) && {
       officeProjectionSourceHash: sourceHash,

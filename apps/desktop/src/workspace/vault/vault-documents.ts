@@ -55,7 +55,15 @@ import { markdownWithFreshVaultIdentity } from './transfer/markdown';
 import { PasswordCancelledError, readUnlockedVaultFile } from './unlock';
 import { dirOf } from './vault-catalog';
 import { readVaultDebateState, writeVaultDebateState } from './vault-debate-state';
-import { callForFile, callVault, hasVaultCall, isVaultUnmounted, VaultFileGoneError, vaultPlaceOf } from './vault-host';
+import {
+  callForFile,
+  callVault,
+  hasVaultCall,
+  isVaultUnmounted,
+  VaultFileGoneError,
+  vaultPlaceOf,
+  writeVaultFile,
+} from './vault-host';
 import { warnOfVault } from './vault-notices';
 import { forgetVaultDocumentState, renameVaultDocumentState } from './vault-rename-state';
 import { listedVaultRow, vaultDocumentRow, type VaultText } from './vault-rows';
@@ -457,7 +465,7 @@ async function writeFile(id: string, patch: DocumentPatch, bases: readonly strin
   const decisions = vaultDocumentCompatibility(id)?.decisions ?? {};
 
   const answer = fieldsOf(
-    await callVault('write', {
+    await writeVaultFile({
       relPath,
       content,
       expectedMtimeMs,

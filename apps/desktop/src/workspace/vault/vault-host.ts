@@ -43,6 +43,16 @@ export class VaultFileGoneError extends PersonFacingError {
   }
 }
 
+/** The host names a file that may not be written in words for programmers, too. */
+export async function writeVaultFile(file: Readonly<Record<string, unknown>>): Promise<unknown> {
+  try {
+    return await callVault('write', file);
+  } catch (failure) {
+    if (!/\b(?:EACCES|EPERM|EROFS)\b/.test(String(failure))) throw failure;
+    throw new PersonFacingError(translateNow('vault.fileReadOnly'), 'GENERIC', { cause: failure });
+  }
+}
+
 /** A call that needs the file to be there. The host names a missing one in words for programmers, with its whole path. */
 export async function callForFile(relPath: string, name: VaultCall, ...input: readonly unknown[]): Promise<unknown> {
   try {

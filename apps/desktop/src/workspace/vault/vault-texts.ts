@@ -82,6 +82,10 @@ export const vaultTexts = {
     'Nothing can be changed in this vault now: its folder can’t be reached, or it has too many files.',
     'Ahora no se puede cambiar nada en este vault: no se puede acceder a su carpeta o tiene demasiados archivos.',
   ],
+  'vault.fileReadOnly': [
+    'This file can be read, but not changed: it is write-protected, or its text is in an old encoding.',
+    'Este archivo se puede leer, pero no cambiar: está protegido contra escritura o su texto usa una codificación antigua.',
+  ],
   'vault.conflictBackedUp': [
     'Another program had changed this note. Its version is kept as “{path}”.',
     'Otro programa había cambiado esta nota. Su versión se conserva como «{path}».',
