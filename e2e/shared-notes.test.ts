@@ -1,8 +1,8 @@
-/** Two who write in one note of the cloud, at two computers or in two windows, both keep their words, and see each other's. */
+/** Whoever writes in one note of the cloud at the same time keeps their words, sees those of the others, and is told nothing. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { notesOf, noteVersionsOf, storedText } from '../dev/cloud/backend/notes/stored-notes';
-import { type Device, openWorkbench, SOON, type Workbench } from '../dev/testing/workbench';
+import { type Device, openWorkbench, signIn, SOON, type Workbench } from '../dev/testing/workbench';
 
 let workbench: Workbench;
 let desk: Device;
@@ -15,95 +15,190 @@ beforeAll(async () => {
 });
 afterAll(() => workbench.close());
 
-const database = () => {
-  const { accounts, databaseOf } = workbench.cloud;
-  return databaseOf(accounts.byEmail('ana@example.org') ?? accounts.add('ana@example.org'));
-};
-
+const KEY_MS = 30;
 const editor = (page: Page) => page.locator('.ProseMirror[contenteditable=true]');
-const notices = (page: Page) => page.getByRole('list', { name: 'Notices' }).getByRole('listitem').allTextContents();
+const shownText = async (page: Page) => (await editor(page).innerText()).replaceAll(/\s+/g, ' ').trim();
 
-/** Adds a note and opens it in these windows. */
-async function share(title: string, content: string, pages: readonly Page[]) {
-  const db = database();
+/** Adds a note, and opens it in these windows. */
+async function openNote(title: string, content: string, pages: readonly Page[]) {
+  const { accounts, databaseOf, now } = workbench.cloud;
+  const db = databaseOf(accounts.byEmail('ana@example.org') ?? accounts.add('ana@example.org'));
   const text = { content, contentHash: '', ...storedText(db, { content }) };
-  const { _id: id } = notesOf(db).insert({ title, ...text, userId: '', createdAt: workbench.cloud.now() });
+  const { _id: id } = notesOf(db).insert({ title, ...text, userId: '', createdAt: now() });
   for (const page of pages) {
     await page.getByRole('button', { name: 'Look again' }).first().click();
     await page.getByRole('list', { name: 'Notes' }).getByRole('button').filter({ hasText: title }).click();
     await expect.poll(() => page.getByRole('textbox', { name: 'Title' }).inputValue(), SOON).toBe(title);
+    await editor(page).waitFor();
   }
-  const versions = () =>
-    noteVersionsOf(db)
-      .all()
-      .filter(({ entityId }) => entityId === id);
-  return { id, text: () => notesOf(db).get(id)?.content.trim(), versions };
+  const stored = () => notesOf(db).get(id)?.content ?? '';
+  return {
+    id,
+    text: stored,
+    /** Ends when the note and all of its windows have these words, and nobody has to look for some of them in a version. */
+    async holds(isWhole: (text: string) => boolean): Promise<void> {
+      for (const page of pages) await expect.poll(async () => isWhole(await shownText(page)), SOON).toBe(true);
+      await expect.poll(() => isWhole(stored().replaceAll(/\s+/g, ' ').trim()), SOON).toBe(true);
+      // The history has titles.
+      const keptAside = noteVersionsOf(db)
+        .all()
+        .filter(({ entityId, title: name }) => entityId === id && name === undefined);
+      expect(keptAside).toEqual([]);
+    },
+  };
 }
 
-/** Puts the caret behind these words. */
+async function expectNoNotice(pages: readonly Page[]): Promise<void> {
+  for (const page of pages) {
+    const notices = page.getByRole('list', { name: 'Notices' }).getByRole('listitem');
+    expect(await notices.allTextContents()).toEqual([expect.stringContaining('signed in')]);
+  }
+}
+
 async function goBehind(page: Page, words: string): Promise<void> {
   await editor(page).focus();
   await page.evaluate((sought) => {
-    const texts = document.createTreeWalker(document.querySelector('.ProseMirror') ?? document, NodeFilter.SHOW_TEXT);
-    while (texts.nextNode()) {
-      const { currentNode: node } = texts;
-      const index = (node.textContent ?? '').indexOf(sought);
-      if (index >= 0) return getSelection()?.collapse(node, index + sought.length);
+    const lines = document.createTreeWalker(document.querySelector('.ProseMirror') ?? document, NodeFilter.SHOW_TEXT);
+    while (lines.nextNode()) {
+      const { currentNode: line } = lines;
+      const index = line.textContent?.indexOf(sought) ?? -1;
+      if (index >= 0) return getSelection()?.collapse(line, index + sought.length);
     }
     throw new Error(`“${sought}” isn’t there.`);
   }, words);
+  // The editor hears of it with the next event.
   await page.waitForTimeout(50);
 }
 
-const KEY_MS = 30;
+const wordsOf = (name: string, count: number) =>
+  Array.from({ length: count }, (_, index) => `${name}${index + 1}`).join(' ');
 
-test('taking turns at two computers', async () => {
+interface Writer {
+  readonly page: Page;
+  /** Behind which word of the note. */
+  readonly place: string;
+  readonly words: string;
+}
+
+async function writeAtOnce(writers: readonly Writer[]): Promise<void> {
+  for (const { page, place } of writers) await goBehind(page, place);
+  await Promise.all(writers.map(({ page, words }) => page.keyboard.type(` ${words}`, { delay: KEY_MS })));
+}
+
+const isWholeWith = (writers: readonly Writer[]) => (text: string) =>
+  writers.every(({ place, words }) => text.split(`${place} ${words}`).length === 2);
+
+test('who goes on at another computer finds every sentence, and so does who comes back', async () => {
   const pages = [desk.page, laptop.page];
-  const note = await share('Turns', 'Start.', pages);
+  const note = await openNote('Turns', 'Start.', pages);
   let text = 'Start.';
-  for (const [index, sentence] of [' One two.', ' Three four.', ' Five six.', ' Seven eight.'].entries()) {
+  for (const [index, sentence] of ['Dig the beds.', 'Sow the peas.', 'Water them.', 'Wait.'].entries()) {
     const page = pages[index % 2] ?? desk.page;
     await goBehind(page, text.split(' ').at(-1) ?? '');
-    await page.keyboard.type(sentence, { delay: KEY_MS });
-    text += sentence;
-    for (const each of pages) await expect.poll(() => editor(each).innerText(), SOON).toBe(text);
+    await page.keyboard.type(` ${sentence}`, { delay: KEY_MS });
+    text += ` ${sentence}`;
+    for (const each of pages) await expect.poll(() => shownText(each), SOON).toBe(text);
   }
-  await expect.poll(note.text, SOON).toBe(text);
-  console.log(note.versions(), await notices(desk.page), await notices(laptop.page));
+  await note.holds((now) => now === text);
 });
 
-const words = (name: string, count: number) => Array.from({ length: count }, (_, i) => `${name}${i + 1}`);
-
 test.each([
-  ['two paragraphs', 'Left:\n\nRight:'],
-  ['one paragraph', 'Left: and Right:'],
-  ['two cells', '| Left: | Right: |\n| --- | --- |\n| a | b |'],
-  ['two lines of code', '```\nLeft:\nRight:\n```'],
-])('both write at once in %s', async (name, content) => {
-  const note = await share(name, content, [desk.page, laptop.page]);
-  const sides = [
-    [desk.page, 'Left:', words('a', 30)],
-    [laptop.page, 'Right:', words('b', 30)],
-  ] as const;
-  for (const [page, place] of sides) await goBehind(page, place);
-  await Promise.all(
-    sides.map(([page, , all]) => page.keyboard.type(all.map((word) => ` ${word}`).join(''), { delay: KEY_MS })),
-  );
-  const isThere = async (page: Page) => {
-    const text = await editor(page).innerText();
-    return sides.every(([, place, all]) => text.includes([place, ...all].join(' ')));
-  };
-  try {
-    for (const [page] of sides) await expect.poll(() => isThere(page), SOON).toBe(true);
-  } finally {
-    console.log(
-      note.text(),
-      note.versions().length,
-      await editor(desk.page).innerText(),
-      '\n',
-      await editor(laptop.page).innerText(),
-      await notices(desk.page),
-      await notices(laptop.page),
-    );
+  ['in two paragraphs', 'Left:\n\nRight:'],
+  ['in one paragraph', 'Left: and Right:'],
+  ['in two cells', '| Left: | Right: |\n| --- | --- |\n| a | b |'],
+  ['in two lines of code', '```\nLeft:\nRight:\n```'],
+])('two who write at once %s keep all words, and undo takes back one’s own', async (name, content) => {
+  const note = await openNote(name, content, [desk.page, laptop.page]);
+  const left = { page: desk.page, place: 'Left:', words: wordsOf('a', 30) };
+  const right = { page: laptop.page, place: 'Right:', words: wordsOf('b', 30) };
+  await writeAtOnce([left, right]);
+  await note.holds(isWholeWith([left, right]));
+  await expectNoNotice([desk.page, laptop.page]);
+
+  await editor(desk.page).focus();
+  for (let press = 0; press < 40 && (await shownText(desk.page)).includes('a1'); press += 1) {
+    await desk.page.keyboard.press('Control+Z');
   }
+  expect(await shownText(desk.page)).not.toMatch(/a\d/);
+  await note.holds((text) => !/a\d/.test(text) && isWholeWith([right])(text));
+});
+
+test('two windows of one computer and one of another write at once', async () => {
+  const beside = await desk.context.newPage();
+  await beside.goto(workbench.address);
+  const pages = [desk.page, beside, laptop.page];
+  const note = await openNote('Three', 'One:\n\nTwo:\n\nThree:', pages);
+  const writers = ['One:', 'Two:', 'Three:'].map((place, index) => ({
+    page: pages[index] ?? desk.page,
+    place,
+    words: wordsOf(place.charAt(1), 15),
+  }));
+  await writeAtOnce(writers);
+  await note.holds(isWholeWith(writers));
+  await beside.close();
+});
+
+test('twenty edits that were made without a network stand beside what was written meanwhile', async () => {
+  const { page, context } = await workbench.device();
+  const places = 'One Two Three Four Five Six Seven Eight Nine Ten'.split(' ').map((name) => `Part ${name}:`);
+  const note = await openNote('Journey', ['Elsewhere:', ...places].join('\n\n'), [page, laptop.page]);
+  await context.setOffline(true);
+  const edits = places.map((place, index) => ({ page, place, words: `first${index} second${index}` }));
+  for (const { place, words } of edits) {
+    const [first = '', second = ''] = words.split(' ');
+    await writeAtOnce([{ page, place, words: first }]);
+    await page.waitForTimeout(250);
+    await writeAtOnce([{ page, place: first, words: second }]);
+  }
+  const elsewhere = { page: laptop.page, place: 'Elsewhere:', words: 'meanwhile' };
+  await writeAtOnce([elsewhere]);
+  await context.setOffline(false);
+  await note.holds(isWholeWith([elsewhere, ...edits]));
+  await context.close();
+});
+
+test('an assistant changes a line while somebody writes in another one', async () => {
+  const { page, context } = await workbench.device();
+  await page.goto(workbench.address.replace('#Notes', '#Assistant'));
+  await page.reload();
+  await signIn(page, 'Ana');
+  await page.getByRole('button', { name: 'Full access' }).click();
+  const note = await openNote('Plans', 'Bring 3 chairs.\n\nPlans:', [desk.page]);
+  const call = async (action: string, input: object) => {
+    const form = page.locator('.model-call');
+    await form.locator('input').fill(action);
+    await form.locator('textarea').fill(JSON.stringify(input));
+    await page.getByRole('button', { name: 'Call', exact: true }).click();
+    const answer = page.getByRole('list', { name: 'Answers' }).getByRole('listitem').first().locator('pre');
+    await expect.poll(() => answer.textContent(), SOON).not.toBe('…');
+    return (await answer.textContent()) ?? '';
+  };
+  const writer = { page: desk.page, place: 'Plans:', words: wordsOf('w', 40) };
+  const writing = writeAtOnce([writer]);
+  // As a model does that hears that somebody was faster.
+  for (let answer = 'concurrent_edit'; answer.includes('concurrent_edit');) {
+    await call('notes.get', { id: note.id });
+    answer = await call('notes.update', { id: note.id, content: note.text().replace('3 chairs', '12 chairs') });
+  }
+  await writing;
+  await note.holds((text) => text.startsWith('Bring 12 chairs.') && isWholeWith([writer])(text));
+  await context.close();
+});
+
+test('who reads keeps selection and place while others write above', async () => {
+  const lines = Array.from({ length: 120 }, (_, index) => `Line ${index + 1} of a long note.`);
+  const note = await openNote('Long', lines.join('\n\n'), [desk.page, laptop.page]);
+  await goBehind(laptop.page, 'Line 80');
+  await laptop.page.keyboard.press('Shift+Control+ArrowLeft');
+  const place = () =>
+    laptop.page.evaluate(() => {
+      const selection = getSelection();
+      const top = selection?.rangeCount ? selection.getRangeAt(0).getBoundingClientRect().top : 0;
+      return { selected: String(selection), top: Math.round(top) };
+    });
+  const before = await place();
+  await goBehind(desk.page, 'Line 2');
+  await desk.page.keyboard.type(' and more\nA line between\nand one more', { delay: KEY_MS });
+  await note.holds((text) => text.includes('Line 2 and more A line between and one more of a long note.'));
+  expect(await place()).toEqual({ ...before, selected: '80' });
 });

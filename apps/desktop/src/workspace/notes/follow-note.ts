@@ -58,7 +58,7 @@ export function followNote(id: string, editor: FollowingEditor): () => void {
       else if (told === state) told = undefined;
     }
   };
-  const stop = watchNote(id, (state) => {
+  watchNote(id, signal, (state) => {
     const isCatchingUp = told !== undefined;
     told = state;
     if (isCatchingUp) return;
@@ -67,18 +67,14 @@ export function followNote(id: string, editor: FollowingEditor): () => void {
       if (!signal.aborted) logErrorOnly('documents.follow', failure);
     });
   });
-  return () => {
-    end.abort();
-    stop();
-  };
+  return () => end.abort();
 }
 
 /** Tells each state of a note, without its text. Where no live line does, it looks when the window comes to the front. */
-function watchNote(id: string, onState: (state: DocumentRow) => void): () => void {
-  const end = new AbortController();
+function watchNote(id: string, signal: AbortSignal, onState: (state: DocumentRow) => void): void {
   let isLive = false;
   const tell = (state: DocumentRow | undefined) => {
-    if (state && !end.signal.aborted) onState(state);
+    if (state && !signal.aborted) onState(state);
   };
   const onFailure = (failure: unknown) => {
     isLive = false;
@@ -89,16 +85,14 @@ function watchNote(id: string, onState: (state: DocumentRow) => void): () => voi
     const answer = await documentsBackend.listMetaByIds([id]);
     tell(answer ? answer.rows[0] : await documentsBackend.get(id));
   };
-  window.addEventListener('focus', () => void look().catch(onFailure), { signal: end.signal });
+  window.addEventListener('focus', () => void look().catch(onFailure), { signal });
   const onAnswer = (answer: unknown) => {
     isLive = true;
     tell(metadataByIds(answer).rows[0]);
   };
   try {
-    const stop = watchBackendQuery('documents:listMetaByIds', { ids: [id] }, onAnswer, onFailure);
-    end.signal.addEventListener('abort', stop);
+    signal.addEventListener('abort', watchBackendQuery('documents:listMetaByIds', { ids: [id] }, onAnswer, onFailure));
   } catch (failure) {
     onFailure(failure);
   }
-  return () => end.abort();
 }
