@@ -17,7 +17,8 @@ const VAULT_ACTS: Readonly<Record<NeighbourAct, number>> = {
 /** How often each act is taken, by the place of the notes. */
 export const ACTS = {
   anywhere: {
-    write: 12,
+    writeTogether: 20,
+    write: 8,
     writeAbove: 3,
     open: 4,
     openHastily: 3,
@@ -56,6 +57,8 @@ export async function take(walk: Walk, seat: Seat, act: Act, choice: number): Pr
     case 'writeAbove':
       await openAny(seat, choice);
       return write(walk, seat, act === 'write' ? 'end' : 'beginning');
+    case 'writeTogether':
+      return writeTogether(walk, seat, choice);
     case 'open':
     case 'openHastily':
       return person.openNote(page, choice, act === 'openHastily');
@@ -119,10 +122,27 @@ async function openAny({ page }: Seat, choice: number): Promise<void> {
   if (title === 'nothing') await person.openNote(page, choice, false);
 }
 
+const TOGETHER: readonly person.WritingPlace[] = ['end', 'beginning', 'in the first line', 'end'];
+
+/** At every window at which the same person is signed in, all in one note. */
+async function writeTogether(walk: Walk, seat: Seat, choice: number): Promise<string> {
+  await openAny(seat, choice);
+  const title = await person.titleOfOpenNote(seat.page);
+  const who = await person.signedIn(seat.page);
+  if (title === '') return 'not possible';
+  const places = walk.seats.map(async (each, index) => {
+    if ((await person.signedIn(each.page)) !== who) return 'elsewhere';
+    if ((await person.titleOfOpenNote(each.page)) !== title) await person.openTitled(each.page, title);
+    if ((await person.titleOfOpenNote(each.page)) !== title) return 'not there';
+    return write(walk, each, TOGETHER[(choice + index) % TOGETHER.length] ?? 'end', 5 + ((choice * (index + 3)) % 40));
+  });
+  return `${title}: ${(await Promise.all(places)).join(' ')}`;
+}
+
 async function write(
   { sentences }: Walk,
   { page, name }: Seat,
-  where: 'end' | 'beginning',
+  where: person.WritingPlace,
   msPerKey = 0,
 ): Promise<string> {
   const sentence = sentences.next();

@@ -1,7 +1,7 @@
 /** What is there after a walk: each sentence must stand where a person finds it, once, and only where its writer wants it. */
 import { notesIn } from './neighbour';
 import { changePerson, lookAgain, titlesIn } from './person';
-import { findable, notesFor, untilNone, type Walk } from './places';
+import { findable, notesFor, notesThemselves, untilNone, type Walk } from './places';
 
 const CHANGE_EACH_MS = 5_000;
 
@@ -18,6 +18,12 @@ export async function settle(walk: Walk): Promise<void> {
     }
     return sentences.lost(findable(walk));
   });
+  if (vault === undefined) {
+    const inNotes = () => new Map(walk.accounts.flatMap(({ name }) => [...notesThemselves(walk, name)]));
+    // Nobody has changed a word of somebody else.
+    await untilNone('Only a version has this:', () => sentences.lost(inNotes()));
+    await untilNone('This was cut:', () => sentences.cut(inNotes()));
+  }
   await untilNone('This stands twice:', () => sentences.doubled(findable(walk)));
   if (vault === undefined) await untilNone('This came to somebody else:', () => strangersIn(walk));
   const [first] = seats;

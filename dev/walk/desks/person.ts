@@ -40,10 +40,12 @@ export async function begin(page: Page): Promise<string> {
 export async function openNote(page: Page, choice: number, isHasty: boolean): Promise<string> {
   const titles = (await titlesIn(page)).toSorted();
   const title = titles[choice % Math.max(1, titles.length)];
-  if (title === undefined) {
-    await lookAgain(page);
-    return 'nothing';
-  }
+  if (title !== undefined) return openTitled(page, title, isHasty);
+  await lookAgain(page);
+  return 'nothing';
+}
+
+export async function openTitled(page: Page, title: string, isHasty = false): Promise<string> {
   const row = rows(page).filter({ has: page.getByText(title, { exact: true }) });
   if (!(await press(row.first()))) return `${title} (gone)`;
   if (isHasty) return title;
@@ -62,16 +64,29 @@ export async function hasOpenNote(page: Page): Promise<boolean> {
   return (await editor(page).count()) > 0;
 }
 
-/** Writes a line of its own at the end of the open note, or at its beginning. True when it stood there. */
+/** Empty where none is open. */
+export async function titleOfOpenNote(page: Page): Promise<string> {
+  return (await hasOpenNote(page))
+    ? titleField(page)
+        .inputValue(GLANCE)
+        .catch(() => '')
+    : '';
+}
+
+/** A line of its own, or the first line of the note, behind what it says. */
+export type WritingPlace = 'end' | 'beginning' | 'in the first line';
+
+/** Writes into the open note. True when it stood there. */
 export async function write(
   page: Page,
   sentence: string,
-  { where, msPerKey }: { readonly where: 'end' | 'beginning'; readonly msPerKey: number },
+  { where, msPerKey }: { readonly where: WritingPlace; readonly msPerKey: number },
 ): Promise<boolean> {
   if (!(await isThere(editor(page))) || !(await happens(() => editor(page).focus(PATIENCE)))) return false;
   await page.keyboard.press(where === 'end' ? 'Control+End' : 'Control+Home');
   if (where === 'end') await page.keyboard.press('Enter');
-  await page.keyboard.type(sentence, { delay: msPerKey });
+  if (where === 'in the first line') await page.keyboard.press('End');
+  await page.keyboard.type(where === 'in the first line' ? ` ${sentence}` : sentence, { delay: msPerKey });
   if (where === 'beginning') await page.keyboard.press('Enter');
   const marks = marksIn(sentence);
   return page.evaluate((wanted) => wanted.every((mark) => window.marksShown?.has(mark)), marks);

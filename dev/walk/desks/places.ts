@@ -33,7 +33,18 @@ export function findable(walk: Walk): Places {
   ]);
 }
 
-export function notesFor({ accounts }: Walk, name: string): Places {
+export function notesFor(walk: Walk, name: string): Places {
+  const db = walk.accounts.find((account) => account.name === name)?.db;
+  if (!db) return new Map();
+  const versions = noteVersionsOf(db).all();
+  return new Map([
+    ...notesThemselves(walk, name),
+    ...versions.map(({ _id, entityId, content }) => [`version ${_id} of ${entityId}`, content] as const),
+  ]);
+}
+
+/** Without their versions, where nobody looks before they miss something. */
+export function notesThemselves({ accounts }: Walk, name: string): Places {
   const db = accounts.find((account) => account.name === name)?.db;
   if (!db) return new Map();
   return new Map([
@@ -43,9 +54,6 @@ export function notesFor({ accounts }: Walk, name: string): Places {
     ...removedNotesOf(db)
       .all()
       .map(({ _id, title, content }) => [`${name}’s removed “${title}” ${_id}`, content] as const),
-    ...noteVersionsOf(db)
-      .all()
-      .map(({ _id, entityId, content }) => [`version ${_id} of ${entityId}`, content] as const),
   ]);
 }
 

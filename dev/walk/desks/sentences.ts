@@ -20,6 +20,8 @@ export interface Sentences {
 
   /** The marks that stand nowhere. */
   lost(places: Places): readonly string[];
+  /** Those of sentences that stand there, but nowhere in one piece. */
+  cut(places: Places): readonly string[];
   /** Those that stand more than once in a text, with its place. */
   doubled(places: Places): readonly string[];
   /** Those that others wrote than this person. */
@@ -27,6 +29,7 @@ export interface Sentences {
 }
 
 interface Written {
+  readonly sentence: string;
   readonly by: string;
   readonly person: string | undefined;
 }
@@ -35,13 +38,19 @@ export function marksIn(text: string): readonly string[] {
   return text.match(/q\d+q/g) ?? [];
 }
 
+/** Each begins with its mark. No two that follow each other share a word. */
+const SENTENCES = ['digs the beds deep', 'brings soil and seeds', 'waters all beans twice', 'mends that old fence'];
+const sentenceOf = (count: number) => `q${count}q ${SENTENCES[count % SENTENCES.length]}.`;
+
 export function createSentences(): Sentences {
   let count = 0;
   const written = new Map<string, Written>();
   return {
-    next: () => `Say q${++count}q.`,
+    next: () => sentenceOf(++count),
     wrote(text, by, person) {
-      for (const mark of marksIn(text)) written.set(mark, { by, person });
+      for (const mark of marksIn(text)) {
+        written.set(mark, { sentence: sentenceOf(Number(mark.slice(1, -1))), by, person });
+      }
     },
     deleted(text, after = '') {
       for (const mark of marksIn(text)) if (!after.includes(mark)) written.delete(mark);
@@ -54,6 +63,11 @@ export function createSentences(): Sentences {
     lost(places) {
       const found = new Set([...places.values()].flatMap(marksIn));
       return [...written.keys()].filter((mark) => !found.has(mark));
+    },
+    cut(places) {
+      const texts = [...places.values()].map((text) => text.replaceAll(/\s+/g, ' '));
+      const isWhole = (sentence: string) => texts.some((text) => text.includes(sentence));
+      return [...written].filter(([, { sentence }]) => !isWhole(sentence)).map(([mark]) => mark);
     },
     doubled: (places) =>
       [...places].flatMap(([place, text]) => {
