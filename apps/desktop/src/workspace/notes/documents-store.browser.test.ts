@@ -318,6 +318,23 @@ test('what is written into a note after another window archived it lies in a new
   ]);
 });
 
+test('what several windows had written into a note that is gone stands in its copy once, and goes on there', async () => {
+  const { id, sitting } = await openedNote('Peas\n\nBeans');
+  await cloud.order({ call: 'documents:get', status: 503, times: 2 });
+  const write = (content: string, basis: string, sittingId = sitting.save_session_id) =>
+    store()
+      .updateDocument(id, { content, based_on: basis, save_session_id: sittingId })
+      .catch(() => undefined);
+  await write('Peas, early\n\nBeans', 'Peas\n\nBeans');
+  await write('Peas\n\nBeans, late', 'Peas\n\nBeans', 'of another window');
+  await documentsBackend.delete(id);
+  const copies = async () => (await documentsBackend.list()).map(({ content }) => content);
+  await write('Peas, early\n\nBeans\n\nCorn', 'Peas, early\n\nBeans');
+  expect(await copies()).toEqual(['Peas, early\n\nBeans, late\n\nCorn']);
+  await write('Peas\n\nBeans\n\nCorn', 'Peas, early\n\nBeans\n\nCorn');
+  expect(await copies()).toEqual(['Peas\n\nBeans, late\n\nCorn']);
+});
+
 test('nobody writes into a note while it is being deleted, and everybody can again where that fails', async () => {
   const { id } = await openedNote('Peas');
   const held: boolean[] = [];
