@@ -18,9 +18,14 @@ const inParagraph = (start: number, word: string) =>
     .map((line, index) => (index % 160 === start ? `${line} ${word}` : line))
     .join(' ');
 
+const asList = (text: string) => `- ${text.replaceAll('\n\n', '\n- ')}`;
+
 describe('two texts of a million letters are joined', () => {
   bench('ten lines changed on each side', () => void mergeTexts(base, withTen(800, 'theirs'), ours));
   bench('one word was replaced everywhere', () => void mergeTexts(base, base.replaceAll('beans', 'leeks'), ours));
+  bench('ten items changed on each side of one list', () => {
+    mergeTexts(asList(base), asList(withTen(800, 'theirs')), asList(ours));
+  });
   bench('ten changes on each side in a paragraph of 100,000', () => {
     mergeTexts(paragraph, inParagraph(80, 'theirs'), inParagraph(3, 'ours'));
   });

@@ -56,6 +56,7 @@ function placesOfFewChanges(old: Int32Array, now: Int32Array): Places[] | null {
   const [height, width] = [old.length, now.length];
   if (height === 0 || width === 0) return [];
   const most = Math.min(height + width, MOST_DIFFERENCES);
+  if (height + width > most && countAlone(old, now) + countAlone(now, old) > most) return null;
   const reached = new Int32Array(2 * most + 2);
   const rounds: Int32Array[] = [];
   const isDown = (diagonal: number, changes: number, from: Int32Array, middle: number) =>
@@ -74,6 +75,14 @@ function placesOfFewChanges(old: Int32Array, now: Int32Array): Places[] | null {
     }
   }
   return null;
+}
+
+/** How many items of a list the other hasn't. */
+function countAlone(list: Int32Array, other: Int32Array): number {
+  const others = new Set(other);
+  let count = 0;
+  for (const item of list) if (!others.has(item)) count += 1;
+  return count;
 }
 
 function placesOnWay(

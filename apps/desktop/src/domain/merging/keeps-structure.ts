@@ -32,6 +32,7 @@ function followLines(text: string, tell: (line: string, place: string) => void):
   /** Of the items around the line, how far their text is indented. */
   let items: readonly number[] = [];
   const lines = text.split('\n');
+  const paragraphEnd = paragraphEnds(lines);
   for (const [index, whole] of lines.entries()) {
     const [quotes = ''] = /^(?: {0,3}> ?)+/.exec(whole) ?? [];
     const inside = whole.slice(quotes.length);
@@ -47,7 +48,7 @@ function followLines(text: string, tell: (line: string, place: string) => void):
       }
     }
     const [, sign = '', info = ''] = FENCE.exec(line) ?? [];
-    const isHeading = fence === '' && isUnderlined(lines.slice(index + 1), quotes.length, items.at(-1) ?? 0);
+    const isHeading = fence === '' && paragraphEnd(index, quotes.length) >= (items.at(-1) ?? 0);
     const kind = fence !== '' ? 'code' : isHeading ? 'heading' : '';
     if (isWord(line)) tell(line, `${quotes.replace(/\s/g, '')} ${items.length} ${kind}`);
     if (fence === '') fence = sign;
@@ -56,9 +57,22 @@ function followLines(text: string, tell: (line: string, place: string) => void):
   return fence;
 }
 
-/** Whether the lines that follow without an empty one lead to a line of dashes, in the same quote and item. */
-function isUnderlined(below: readonly string[], quoted: number, column: number): boolean {
-  const texts = below.map((line) => line.slice(quoted));
-  const line = texts.find((text) => text.trim() === '' || /^ *(?:=+|-+)[ \t]*$/.test(text) || MARKER.test(text.trim()));
-  return line !== undefined && /^ *(?:=+|-+)[ \t]*$/.test(line) && line.length - line.trimStart().length >= column;
+/**
+ * Answers how far the line of dashes is indented to which the lines below one lead, in a quote of that width, or -1 where another line ends
+ * the paragraph.
+ */
+function paragraphEnds(lines: readonly string[]) {
+  let found = { at: 0, quoted: 0, column: -1 };
+  const endBelow = (index: number, quoted: number) => {
+    for (let at = index + 1; at < lines.length; at += 1) {
+      const line = lines[at]?.slice(quoted) ?? '';
+      if (/^ *(?:=+|-+)[ \t]*$/.test(line)) return { at, quoted, column: line.length - line.trimStart().length };
+      if (line.trim() === '' || MARKER.test(line.trim())) return { at, quoted, column: -1 };
+    }
+    return { at: lines.length, quoted, column: -1 };
+  };
+  return (index: number, quoted: number): number => {
+    if (found.at <= index || found.quoted !== quoted) found = endBelow(index, quoted);
+    return found.column;
+  };
 }

@@ -3,17 +3,13 @@
  * its neighbours, it is known what comes of it. A sign stands for such a stretch meanwhile.
  */
 import { compareLines } from './line-changes';
-import type { Line } from './text-lines';
+import { type Line, linesOf, textOfLines } from './text-lines';
 
 type Texts = readonly [base: string, theirs: string, ours: string];
 
 /** `merge` gets the texts without these stretches. */
-export function withoutQuietStretches(
-  texts: Texts,
-  cut: (text: string) => Line[],
-  merge: (...texts: Texts) => string | null,
-): string | null {
-  const { texts: short, restored } = shortened(texts, cut);
+export function withoutQuietStretches(texts: Texts, merge: (...texts: Texts) => string | null): string | null {
+  const { texts: short, restored } = shortened(texts);
   const joined = merge(...short);
   return joined === null ? null : restored(joined);
 }
@@ -28,9 +24,9 @@ const NEIGHBOURS = 3;
 /** No note holds this sign. */
 const SIGN = '\uE000';
 
-function shortened(texts: Texts, cut: (text: string) => Line[]): ShortTexts {
+function shortened(texts: Texts): ShortTexts {
   if (texts.some((text) => text.includes(SIGN))) return { texts, restored: (joined) => joined };
-  const [base, theirs, ours] = texts.map(cut) as [Line[], Line[], Line[]];
+  const [base, theirs, ours] = texts.map(piecesOf) as [Line[], Line[], Line[]];
   const [inTheirs, inOurs] = [theirs, ours].map(
     (side) => new Map(compareLines(base, side).pairs),
   ) as unknown as readonly [Pairs, Pairs];
@@ -49,40 +45,27 @@ function shortened(texts: Texts, cut: (text: string) => Line[]): ShortTexts {
     const goesOn = index === 0 || (isBeside(inTheirs, index) && isBeside(inOurs, index));
     quiet.push(result ? (goesOn ? (quiet[index - 1] ?? 0) : 0) + 1 : 0);
   });
-  /** As all of them end. */
-  const end = base[0]?.breaks.slice(0, 2) ?? '';
   const hidden: string[] = [];
-  const stretches: { readonly from: number; readonly to: number }[] = [];
+  const stretches: { readonly from: number; readonly to: number; readonly sign: string }[] = [];
   quiet.forEach((length, index) => {
     if (length <= 2 * NEIGHBOURS || (quiet[index + 1] ?? 0) > length) return;
     const [from, to] = [index + 1 - length + NEIGHBOURS, index + 1 - NEIGHBOURS];
-    stretches.push({ from, to });
-    hidden.push(
-      results
-        .slice(from, to)
-        .map((result) => (result ? result.text + result.breaks : ''))
-        .join(''),
-    );
+    const lines = results.slice(from, to).flatMap((result) => result ?? []);
+    const breaks = lines.at(-1)?.breaks ?? '';
+    stretches.push({ from, to, sign: `${SIGN}${hidden.length}${SIGN}${breaks}` });
+    const text = textOfLines(lines);
+    hidden.push(text.slice(0, text.length - breaks.length));
   });
   if (stretches.length === 0) return { texts, restored: (joined) => joined };
 
   const withSigns = (lines: readonly Line[], placeOf: (index: number) => number) => {
     const parts: string[] = [];
     let place = 0;
-    stretches.forEach(({ from, to }, index) => {
-      parts.push(
-        ...lines.slice(place, placeOf(from)).map(({ text, breaks }) => text + breaks),
-        `${SIGN}${index}${SIGN}${end}`,
-      );
+    for (const { from, to, sign } of stretches) {
+      parts.push(textOfLines(lines.slice(place, placeOf(from))), sign);
       place = placeOf(to - 1) + 1;
-    });
-    return (
-      parts.join('') +
-      lines
-        .slice(place)
-        .map(({ text, breaks }) => text + breaks)
-        .join('')
-    );
+    }
+    return parts.join('') + textOfLines(lines.slice(place));
   };
   return {
     texts: [
@@ -91,13 +74,32 @@ function shortened(texts: Texts, cut: (text: string) => Line[]): ShortTexts {
       withSigns(ours, (index) => inOurs.get(index) ?? 0),
     ],
     restored: (joined) =>
-      joined.replace(new RegExp(`${SIGN}(\\d+)${SIGN}${end}`, 'g'), (_, index: string) => hidden[Number(index)] ?? ''),
+      joined.replace(new RegExp(`${SIGN}(\\d+)${SIGN}`, 'g'), (_, index: string) => hidden[Number(index)] ?? ''),
   };
 }
 
 type Pairs = ReadonlyMap<number, number>;
 
-export function paragraphsOf(text: string): Line[] {
+/** Paragraphs, of long ones the lines, and of long lines the sentences. */
+function piecesOf(text: string): Line[] {
+  return cutLongOnes(cutLongOnes(paragraphsOf(text), linesOf), sentencesOf);
+}
+
+/** In characters. */
+const LONG_PIECE = 10_000;
+
+function cutLongOnes(pieces: Line[], cut: (text: string) => Line[]): Line[] {
+  if (!pieces.some(({ text }) => text.length > LONG_PIECE)) return pieces;
+  return pieces.flatMap((piece) => {
+    // The rows of a table belong together.
+    if (piece.text.length <= LONG_PIECE || piece.text.includes('|')) return [piece];
+    const parts = cut(piece.text);
+    const last = parts.pop();
+    return last ? [...parts, { text: last.text, breaks: last.breaks + piece.breaks }] : [];
+  });
+}
+
+function paragraphsOf(text: string): Line[] {
   const paragraphs: Line[] = [];
   let start = 0;
   for (let end = text.indexOf('\n\n'); end >= 0; end = text.indexOf('\n\n', start)) {
@@ -109,7 +111,7 @@ export function paragraphsOf(text: string): Line[] {
   return start < text.length ? [...paragraphs, { text: text.slice(start), breaks: '' }] : paragraphs;
 }
 
-export function sentencesOf(text: string): Line[] {
+function sentencesOf(text: string): Line[] {
   const sentences = text.match(/[^]*?[.!?…:;] +|[^]+$/g) ?? [];
   return sentences.map((sentence) => {
     const words = sentence.trimEnd();
