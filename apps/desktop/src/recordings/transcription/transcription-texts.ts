@@ -86,10 +86,6 @@ export const transcriptionTexts = {
     'The note of this transcript no longer exists.',
     'La nota de esta transcripción ya no existe.',
   ],
-  'transcriptionNotice.conflictsKept': [
-    'The transcript is in the note, but an open editor shows a text of its own. Close the note and open it again.',
-    'La transcripción está en la nota, pero un editor abierto muestra un texto propio. Cierra la nota y vuelve a abrirla.',
-  ],
   'draftState.openSourceToSave': [
     'Open the task or the card for which this was recorded, and resume.',
     'Abre la tarea o la ficha para la que se grabó esto y reanuda.',

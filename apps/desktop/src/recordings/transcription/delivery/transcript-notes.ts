@@ -81,7 +81,7 @@ export async function changeNoteText(
       .getState()
       .updateDocument(noteId, { ...patch, content, based_on: note.content, content_origin: 'transcription' });
     savedId = saved?.id ?? noteId;
-    if (isWanted()) await syncOpenEditorsAfterDelivery(noteId, { ...note, id: savedId, content });
+    if (saved && isWanted()) await showInOpenEditors(noteId, saved);
   } catch (failure) {
     if (!(failure instanceof DocumentSaveConflictError)) throw failure;
   }
@@ -112,12 +112,10 @@ function contentWith({ id, content }: DocumentRow, transcript: WrittenTranscript
   }
 }
 
-/** Editors in which somebody writes keep their own text, and the person is told. */
-async function syncOpenEditorsAfterDelivery(noteId: string, saved: DocumentRow): Promise<void> {
-  const { id, title, content } = saved;
-  const snapshot = { ...noteTarget(id), title, content, document: saved };
-  const { conflicts } = await applyExternalSnapshotToOpenEditors(noteTarget(noteId), snapshot);
-  if (conflicts > 0) throw refusal('transcriptionNotice.conflictsKept');
+/** Editors in which somebody writes have it with their next save. */
+async function showInOpenEditors(noteId: string, document: DocumentRow): Promise<void> {
+  const { id, title, content } = document;
+  await applyExternalSnapshotToOpenEditors(noteTarget(noteId), { ...noteTarget(id), title, content, document });
 }
 
 /** For the talk behind a link. A title that somebody has given meanwhile stays. */
