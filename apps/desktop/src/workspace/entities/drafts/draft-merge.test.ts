@@ -36,6 +36,17 @@ test('of a record only the changed fields are merged, and each conflict names it
   expect(mergeEntityDraft({}, {}, { title: 'mine' }).conflicts).toEqual({});
 });
 
+test('what two wrote into a long text stands there together, and of a short one the person chooses', () => {
+  const [base, server, desired] = ['Peas\nCorn', 'Peas, early\nCorn', 'Peas\nCorn, late'] as const;
+  const each = (text: string) => ({ content: text, body: text, note: text, title: text.replace('\n', ', ') });
+  const { desired: joined, conflicts } = mergeEntityDraft(each(base), each(server), each(desired));
+  const both = 'Peas, early\nCorn, late';
+  expect(joined).toMatchObject({ content: both, body: both, note: both });
+  expect(Object.keys(conflicts)).toEqual(['title']);
+  const short = mergeEntityDraft({ note: 'Peas' }, { note: 'Early peas' }, { note: 'Peas, late' });
+  expect(Object.keys(short.conflicts)).toEqual(['note']);
+});
+
 test.each([
   [null, null, 'text', undefined],
   [null, [], null, null],
