@@ -38,9 +38,12 @@ export function marksIn(text: string): readonly string[] {
   return text.match(/q\d+q/g) ?? [];
 }
 
-/** Each begins with its mark. No two that follow each other share a word. */
-const SENTENCES = ['digs the beds deep', 'brings soil and seeds', 'waters all beans twice', 'mends that old fence'];
-const sentenceOf = (count: number) => `q${count}q ${SENTENCES[count % SENTENCES.length]}.`;
+/** Whoever writes the same words at the same place as somebody else may have sent them twice, so those of a walk have few in common. */
+const WHO = 'Adam Bella Carl Dora Emil Flora Gus Hanna Igor Julia Karl Lena Max Nora Otto Paula Rolf'.split(' ');
+const DOES = 'digs brings waters mends plants finds sells paints lifts moves cleans cuts carries'.split(' ');
+const WHAT = 'beds soil beans fences trees seeds apples doors stones chairs tools'.split(' ');
+const sentenceOf = (count: number) =>
+  `q${count}q ${[WHO, DOES, WHAT].map((words) => words[count % words.length]).join(' ')}.`;
 
 export function createSentences(): Sentences {
   let count = 0;

@@ -4,53 +4,75 @@ import { randomFrom } from '@dev/testing/random';
 import { mergeTexts } from './merge-texts';
 
 interface Writer {
-  readonly letter: string;
+  readonly name: string;
+  /** Still to be typed. */
+  readonly words: string[];
+  written: string;
   text: string;
   /** The text of the server out of which the present one grew. */
   base: string;
   /** On its way to the server, with the text of the server out of which it grew. */
   sent: { readonly text: string; readonly base: string } | null;
-  count: number;
 }
 
-const PLACES: Readonly<Record<string, readonly [text: string, before: (letter: string) => string]>> = {
+const PLACES: Readonly<Record<string, readonly [text: string, before: (name: string) => string]>> = {
   'an empty note': ['', () => ''],
   'the end of a line': ['The beans need water.', () => 'water.'],
-  'two paragraphs': ['Here a.\n\nThere b.\n\nAnd c.', (letter) => `${letter}.`],
-  'two cells': ['| a. | b. | c. |\n| - | - | - |\n| 1 | 2 | 3 |', (letter) => `${letter}.`],
-  'items of a list': ['- Here a.\n- There b.\n- And c.', (letter) => `${letter}.`],
-  'lines of code': ['```\na.\nb.\nc.\n```', (letter) => `${letter}.`],
+  'two paragraphs': ['Here a.\n\nThere b.\n\nAnd c.', (name) => `${name}.`],
+  'two cells': ['| a. | b. | c. |\n| - | - | - |\n| 1 | 2 | 3 |', (name) => `${name}.`],
+  'items of a list': ['- Here a.\n- There b.\n- And c.', (name) => `${name}.`],
+  'lines of code': ['```\na.\nb.\nc.\n```', (name) => `${name}.`],
 };
 
-/** Behind their last word, or where they begin. */
-function typed({ letter, text, count }: Writer, before: string, key: string): string {
-  const last = `${letter}${count}${letter}`;
-  const at = count === 0 ? text.indexOf(before) + before.length : text.indexOf(last) + last.length;
-  return text.slice(0, at) + key + text.slice(at);
+/** The second ones have much in common, as people's words do. */
+const WORDS: readonly ((name: string) => string)[] = [
+  (name) => Array.from({ length: 25 }, (_, index) => `${name}${index + 1}${name}`).join(' '),
+  (name) =>
+    ({
+      a: 'Ana says that the soil for the beds will come in the morning. We have to clear the way to the garden for it.',
+      b: 'Ben has to go to the dentist in the morning. He will be back for the lunch that we have in the garden.',
+      c: 'Who has the key to the shed? It was on the shelf in the hall, and the tools that we need are in there.',
+    })[name] ?? '',
+];
+
+function type(writer: Writer, before: string): void {
+  const { text, words, written } = writer;
+  const word = words.shift();
+  if (word === undefined) return;
+  const place = written === '' ? text.indexOf(before) + before.length : text.indexOf(written) + written.length;
+  const key = text === '' ? word : ` ${word}`;
+  writer.text = text.slice(0, place) + key + text.slice(place);
+  writer.written = `${written} ${word}`.trim();
 }
 
-test.each(Object.entries(PLACES))('three type in %s', (_, [start, beforeOf]) => {
+test.each(
+  Object.entries(PLACES).flatMap(([name, place]) => WORDS.map((wordsOf, kind) => ({ name, place, wordsOf, kind }))),
+)('three type in $name (words $kind)', ({ place: [start, beforeOf], wordsOf }) => {
   for (let seed = 1; seed <= 40; seed += 1) {
     const random = randomFrom(seed);
     let server = start;
-    const writers = ['a', 'b', 'c'].map((letter): Writer => ({
-      letter,
+    const writers = ['a', 'b', 'c'].map((name): Writer => ({
+      name,
+      words: wordsOf(name).split(' '),
+      written: '',
       text: start,
       base: start,
       sent: null,
-      count: 0,
     }));
     const join = (base: string, theirs: string, ours: string) => {
       const joined = mergeTexts(base, theirs, ours);
-      if (joined === null)
-        throw new Error(`Seed ${seed}: not joined\n${JSON.stringify([base, theirs, ours], null, 1)}`);
+      const texts = JSON.stringify([base, theirs, ours, joined], null, 1);
+      if (joined === null) throw new Error(`Seed ${seed}: not joined\n${texts}`);
+      for (const { written, name } of writers) {
+        const isThere = [theirs, ours].some((text) => text.includes(written));
+        if (isThere && joined.split(written).length !== 2 && written !== '')
+          throw new Error(`Seed ${seed}: ${name} was cut\n${texts}`);
+      }
       return joined;
     };
     const step = (writer: Writer, isTyping: boolean) => {
       if (isTyping && random(3) > 0) {
-        const word = `${writer.letter}${writer.count + 1}${writer.letter}`;
-        writer.text = typed(writer, beforeOf(writer.letter), writer.text === '' ? word : ` ${word}`);
-        writer.count += 1;
+        type(writer, beforeOf(writer.name));
       } else if (writer.sent) {
         const { text, base } = writer.sent;
         server = join(base, server, text);
@@ -63,17 +85,9 @@ test.each(Object.entries(PLACES))('three type in %s', (_, [start, beforeOf]) => 
       }
     };
     for (let round = 0; round < 60; round += 1) for (const writer of writers) step(writer, round < 30);
-    for (const { letter, text, count } of writers) {
+    for (const { text, written } of writers) {
       expect(text, `seed ${seed}`).toBe(server);
-      const words = server.match(new RegExp(`${letter}\\d+${letter}`, 'g'));
-      expect(words, `seed ${seed}\n${server}`).toEqual(
-        Array.from({ length: count }, (__, index) => `${letter}${index + 1}${letter}`),
-      );
+      expect(server.split(written), `seed ${seed}`).toHaveLength(2);
     }
-    const cut = writers.filter(({ letter, count }) => {
-      const [first, last] = [server.indexOf(`${letter}1${letter}`), server.indexOf(`${letter}${count}${letter}`)];
-      return new RegExp(`[^${letter}\\d\\s][\\d]`).test(server.slice(first, last));
-    });
-    expect(cut, `seed ${seed}\n${server}`).toEqual([]);
   }
 });

@@ -2,6 +2,7 @@
  * Puts two texts beside each other that were added at the same place. Ours comes first: mostly it goes on with what we wrote before, whose
  * end is the place. What stands in both comes once: it was there before, or one text has arrived twice.
  */
+import { haveOneText } from './common-additions';
 import { commonPlaces, type Places } from './common-places';
 import { blankBetween, tokensOf, wordsOf } from './word-changes';
 
@@ -103,9 +104,7 @@ const breaksAtStart = (text: string) => /^\n*/.exec(text)?.[0].length ?? 0;
 
 function joinInLine(theirs: string, ours: string): string | null {
   if (theirs === '' || ours === '') return theirs + ours;
-  const [their, own] = [wordsOf(theirs), wordsOf(ours)];
-  const isOne = 2 * commonPlaces(their, own).length > Math.min(their.length, own.length);
-  return isOne ? mergeOneText(theirs, ours) : ours + blankBetween(ours, theirs) + theirs;
+  return haveOneText(theirs, ours) ? mergeOneText(theirs, ours) : ours + blankBetween(ours, theirs) + theirs;
 }
 
 /** Whether most words of one line stand in the other, and the others only look mended: two rows or items may well say much the same. */

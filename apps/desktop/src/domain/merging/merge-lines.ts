@@ -21,7 +21,7 @@ export function mergeLines(
     items: lines.map(({ text }) => text),
     pairs: compareLines(before, lines).pairs,
   })) as unknown as readonly [Compared, Compared];
-  const additions = commonAdditions(inTheirs, inOurs, (texts) => texts.some(isWord));
+  const additions = commonAdditions(inTheirs, inOurs, (common) => common.flat().some(isWord));
   const base = withAdditions(before, theirs, additions);
   const sides = [theirs, ours].map((lines) => ({ lines, changes: compareLines(base, lines).changes }));
   const parts: string[] = [];

@@ -1,8 +1,15 @@
 /** Joins two texts that grew out of one, word by word. */
-import { commonAdditions, type Compared, withAdditions } from './common-additions';
+import {
+  type Addition,
+  commonAdditions,
+  type Compared,
+  haveOneText,
+  isMostlyOne,
+  withAdditions,
+} from './common-additions';
 import { commonPlaces } from './common-places';
 import { joinAdditions } from './join-additions';
-import { blankBetween, isWord, tokensOf, type WordChange, wordChanges, wordsOf } from './word-changes';
+import { blankBetween, tokensOf, type WordChange, wordChanges, wordsOf } from './word-changes';
 
 /** Null where both changed the same words, and where both seem to hold the same addition. `above` is what stands before the text. */
 export function mergeWords(before: string, theirs: string, ours: string, above = ''): string | null {
@@ -11,8 +18,9 @@ export function mergeWords(before: string, theirs: string, ours: string, above =
     items,
     pairs: commonPlaces(old, items),
   })) as unknown as readonly [Compared, Compared];
-  const additions = commonAdditions(inTheirs, inOurs, (tokens) => tokens.filter(isWord).length > 2);
+  const additions = commonAdditions(inTheirs, inOurs, isMostlyOne);
   const base = withAdditions(old, their, additions).join('');
+  const added = placesOf(additions, old, their);
   const changes = [wordChanges(base, theirs), wordChanges(base, ours)]
     .flat()
     .toSorted((one, other) => one.start - other.start || one.end - other.end);
@@ -21,6 +29,11 @@ export function mergeWords(before: string, theirs: string, ours: string, above =
     const last = joined.at(-1);
     const isApart = !last || last.end < change.start || (last.end === change.start && last.start < change.end);
     if (last && isTypedOnAlone(base, last, change)) return null;
+    // Whoever has other words there wrote another text, or mended this one.
+    if (last && !isApart && last.text !== change.text && isWithin(added, change.start)) return null;
+    // One of them may have moved the text of the other by what they took away beside it.
+    const isBeside = last && !isSameStretch(last, change) && !/\S/.test(base.slice(last.end, change.start));
+    if (isBeside && haveOneText(last.text, change.text)) return null;
     const both = isApart ? [change] : joinTwo(base, last, change, above);
     if (!both) return null;
     if (!isApart) joined.pop();
@@ -28,6 +41,29 @@ export function mergeWords(before: string, theirs: string, ours: string, above =
   }
   return withChanges(base, joined);
 }
+
+const isSameStretch = (one: WordChange, other: WordChange) => one.start === other.start && one.end === other.end;
+
+interface Stretch {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Where these additions stand in the base that has them. */
+function placesOf(additions: readonly Addition[], old: readonly string[], their: readonly string[]): Stretch[] {
+  let [text, from] = [0, 0];
+  const lengthOf = (tokens: readonly string[]) => tokens.reduce((length, token) => length + token.length, 0);
+  return additions.map(({ place, start, end }) => {
+    text += lengthOf(old.slice(from, place));
+    from = place;
+    const begin = text;
+    text += lengthOf(their.slice(start, end));
+    return { start: begin, end: text };
+  });
+}
+
+const isWithin = (stretches: readonly Stretch[], place: number) =>
+  stretches.some(({ start, end }) => start <= place && place <= end);
 
 function withChanges(base: string, changes: readonly WordChange[]): string {
   let text = '';
@@ -44,7 +80,7 @@ function withChanges(base: string, changes: readonly WordChange[]): string {
 /** For two changes of the same place. */
 function joinTwo(base: string, one: WordChange, other: WordChange, above: string): readonly WordChange[] | null {
   const { start, end } = one;
-  if (start === other.start && end === other.end) {
+  if (isSameStretch(one, other)) {
     const text =
       start === end
         ? joinAdditions(one.text, other.text, { before: above + base.slice(0, start), behind: base.slice(end) })

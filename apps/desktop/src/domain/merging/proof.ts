@@ -2,17 +2,17 @@
  * Proves a joined text by counting, whatever way it was made: what somebody wrote is in it, what somebody deleted isn't, and what both have
  * stands there once.
  */
-import { wordsOf } from './word-changes';
+import { isWord, wordsOf } from './word-changes';
 
 export function isProven(base: string, theirs: string, ours: string, joined: string): boolean {
-  const words = [base, theirs, ours, joined].map(wordsOf) as unknown as AllWords;
-  const pairs = counted(...(words.map(pairsOf) as unknown as AllWords));
-  // A word may well be added twice. Two in a row that both have are from one text, and so are the others that both have.
-  const isOneText = pairs.some(({ isAddedByBoth }) => isAddedByBoth);
+  const texts = [base, theirs, ours, joined] as const;
+  // A word may well be added twice. Whole lines that both have are from one text.
+  const lines = counted(...(texts.map((text) => text.split('\n').filter(isWord)) as unknown as AllWords));
+  const twice = lines.filter(({ isAddedByBoth, least, count }) => isAddedByBoth && count > least);
   return (
-    pairs.every(({ isAddedByBoth, least, count }) => !isAddedByBoth || count <= least) &&
-    counted(...words).every(
-      ({ isAddedByBoth, least, most, count }) => least <= count && count <= (isOneText && isAddedByBoth ? least : most),
+    twice.length === 0 &&
+    counted(...(texts.map(wordsOf) as unknown as AllWords)).every(
+      ({ least, most, count }) => least <= count && count <= most,
     )
   );
 }
@@ -52,5 +52,3 @@ function countsOf(words: Words): Counts {
   for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1);
   return counts;
 }
-
-const pairsOf = (words: Words): string[] => words.slice(1).map((word, index) => `${words[index]} ${word}`);

@@ -179,6 +179,16 @@ test.each([
   expect(note).toEqual({ content, versions: versions === 0 ? [] : expect.arrayContaining([...ours]) });
 });
 
+test('who gives a refused text its place again writes on in it', async () => {
+  const { id, sitting } = await openedNote('Peas');
+  await documentsBackend.update(id, { content: 'Leeks' });
+  await expect(store().updateDocument(id, { content: 'Beans', ...sitting })).rejects.toThrow('version history');
+  await documentsBackend.update(id, { content: 'Beans' });
+  await store().loadDocument(id);
+  await store().updateDocument(id, { content: 'Beans and more', based_on: 'Beans', save_session_id: 'the next' });
+  expect((await documentsBackend.get(id)).content).toBe('Beans and more');
+});
+
 test('a text that was kept as a version is not sent again until it changes', async () => {
   const { id, sitting } = await openedNote('Peas');
   await documentsBackend.update(id, { content: 'Leeks' });

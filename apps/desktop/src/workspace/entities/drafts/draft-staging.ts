@@ -277,7 +277,8 @@ function stageField(channel: DraftChannel, field: string, value: unknown, edit: 
   if (isNew) {
     const start = startOf(field, view, edit);
     const isNewer = (snapshot.revision ?? 0) > (channel.revision ?? 0);
-    const base = conflict ? startOfAnswer(conflict, start, isNewer, edit.basis?.[field]) : start;
+    const isRestored = conflict !== undefined && isNewer && view === conflict.desired;
+    const base = conflict && !isRestored ? startOfAnswer(conflict, start, isNewer, edit.basis?.[field]) : start;
     channel.base = withField(channel.base, field, base);
   }
   channel.desired = withField(channel.desired, field, merged === undefined ? value : merged);
