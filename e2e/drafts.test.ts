@@ -113,7 +113,8 @@ test('what was left unsent in one window stands beside what is written in anothe
   await windows[0].kill();
   await beside.does('type', id, 'Mend the fence.');
   await devices[0].context.setOffline(false);
-  await expect.poll(() => memo()?.content, SOON).toMatch(/^Order the soil\.\s*Mend the fence\.$/);
+  const lines = () => memo()?.content.split(/\n+/).toSorted();
+  await expect.poll(lines, SOON).toEqual(['Mend the fence.', 'Order the soil.']);
   expect(versions()).toEqual([]);
 });
 

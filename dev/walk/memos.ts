@@ -19,6 +19,8 @@ interface SaveOptions {
   readonly sitting?: string;
   /** The hash of the text with which the sitting began. */
   readonly basis?: string;
+  /** What the writer had before them. */
+  readonly before?: string | undefined;
   /** The text that the drafts found on the server, and into which they have put the edit. */
   readonly replaced?: string;
   readonly expectedUpdatedAt?: number;
@@ -36,6 +38,7 @@ const saveMemo = withEntityDesiredState(type, update, {
     return row ? snapshotOf(row) : null;
   },
   sitting: ([, { sitting }]) => sitting,
+  basis: (_, [, { before }]) => (before === undefined ? undefined : { content: before }),
   arguments: (patch, [, options], { revision, fields }, operationId) => [
     patch as Partial<WalkedFields>,
     {
@@ -65,7 +68,7 @@ const saveMemo = withEntityDesiredState(type, update, {
 });
 
 async function update(id: string, patch: Partial<WalkedFields>, options: SaveOptions): Promise<WalkedFields> {
-  const { sitting: _, basis, replaced, ...expected } = options;
+  const { sitting: _, before: __, basis, replaced, ...expected } = options;
   const expectedContentHash = replaced === undefined ? basis : await sha256Hex(replaced);
   const answer = fieldsOf(
     await backendMutation('memos:update', {
@@ -104,8 +107,8 @@ registerKeptNotes({
 export const memos: WalkedKind = {
   type,
   open: async (id) => keepRow(id, await backendQuery('memos:get', { id })),
-  save: async (id, changes, sitting) =>
-    saveMemo(id, changes, sitting ? { sitting: sitting.id, basis: await sha256Hex(sitting.basis) } : {}),
+  save: async (id, changes, sitting, before) =>
+    saveMemo(id, changes, sitting ? { sitting: sitting.id, basis: await sha256Hex(sitting.basis), before } : {}),
   remove: (id) => withEntityDeletion({ type, id }, () => backendMutation('memos:remove', { id })),
   isKeptAsVersion: (failure) => failure instanceof KeptAsVersionError,
 };

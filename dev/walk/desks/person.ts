@@ -76,6 +76,17 @@ export async function titleOfOpenNote(page: Page): Promise<string> {
 /** A line of its own, or the first line of the note, behind what it says. */
 export type WritingPlace = 'end' | 'beginning' | 'in the first line';
 
+/** The key goes no further than the line is wide. */
+async function goBehindFirstLine(page: Page): Promise<void> {
+  await editor(page).evaluate(({ firstElementChild: first }) => {
+    if (!first) return;
+    getSelection()?.selectAllChildren(first);
+    getSelection()?.collapseToEnd();
+  });
+  // The editor hears of it with the next event.
+  await page.waitForTimeout(50);
+}
+
 /** Writes into the open note. True when it stood there. */
 export async function write(
   page: Page,
@@ -85,7 +96,7 @@ export async function write(
   if (!(await isThere(editor(page))) || !(await happens(() => editor(page).focus(PATIENCE)))) return false;
   await page.keyboard.press(where === 'end' ? 'Control+End' : 'Control+Home');
   if (where === 'end') await page.keyboard.press('Enter');
-  if (where === 'in the first line') await page.keyboard.press('End');
+  if (where === 'in the first line') await goBehindFirstLine(page);
   await page.keyboard.type(where === 'in the first line' ? ` ${sentence}` : sentence, { delay: msPerKey });
   if (where === 'beginning') await page.keyboard.press('Enter');
   const marks = marksIn(sentence);
