@@ -131,7 +131,7 @@ test.each([
   { most: 4, isOld: false, refusable: 60 },
   { most: 1, isOld: false, refusable: 25 },
   // What both have, and the base hasn't, may have been changed by both since.
-  { most: 1, isOld: true, refusable: 110, doubtful: 1 },
+  { most: 1, isOld: true, refusable: 110, doubtful: 3 },
   // Long notes, most of which nobody changes
   { most: 3, isOld: false, refusable: 3, together: 12 },
 ])(
@@ -154,7 +154,7 @@ test.each([
       if (joined === null) refused += 1;
       else faults.push(...faultsOf({ base, theirs, ours }, joined));
     });
-    // Two rows with one word in common are mostly two.
+    // Two rows with one word in common are mostly two, and nobody knows of two short lists in two places.
     expect(faults.slice(doubtful)).toEqual([]);
     // Small notes, in which both often change the same words
     expect(refused).toBeLessThan(refusable);

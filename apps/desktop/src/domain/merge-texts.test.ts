@@ -80,6 +80,12 @@ const CASES: Readonly<Record<string, readonly [base: string, ours: string, their
     'One. Look out of the window.',
     'One. We think of the garden in May. Look out of the window.',
   ],
+  'two parts with one heading': [
+    'Peas\n\nBeans',
+    'Peas\n\n## To do\n\nDig\n\nBeans',
+    'Peas\n\nBeans\n\n## To do\n\nSow',
+    'Peas\n\n## To do\n\nDig\n\nBeans\n\n## To do\n\nSow',
+  ],
   'two items that say much the same': [
     '- a\n- b\n- c',
     '- a\n- Call Smith about the beans\n- b\n- c',

@@ -71,10 +71,13 @@ function endsOf(text: string): Ends {
 /** Where nearly all of a long note has changed, only what both changed is proven, block by block. */
 const MOST_PROVEN = 200_000;
 
+/** Stands for a block that both kept. */
+const KEPT: Line = { text: '0', breaks: '\n' };
+
 function isProvenByBlocks(...texts: [Line[], Line[], Line[], Line[]]): boolean {
   const [inTheirs, inOurs] = [texts[1], texts[2]].map((blocks) => new Set(blocks.map(({ text }) => text)));
   const kept = new Set(texts[0].map(({ text }) => text).filter((text) => inTheirs?.has(text) && inOurs?.has(text)));
-  const changed = texts.map((blocks) => textOfLines(blocks.filter(({ text }) => !kept.has(text))));
+  const changed = texts.map((blocks) => textOfLines(blocks.map((block) => (kept.has(block.text) ? KEPT : block))));
   const isTooLong = changed.some((text) => text.length > MOST_PROVEN);
   return isTooLong || isProven(...(changed as [string, string, string, string]));
 }

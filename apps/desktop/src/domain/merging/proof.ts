@@ -6,21 +6,34 @@ import { isWord, wordsOf } from './word-changes';
 
 export function isProven(base: string, theirs: string, ours: string, joined: string): boolean {
   const texts = [base, theirs, ours, joined] as const;
-  // A word may well be added twice. Whole lines that both have are from one text.
-  const lines = counted(...(texts.map((text) => text.split('\n').filter(isWord)) as unknown as AllWords));
-  const twice = lines.filter(({ isAddedByBoth, least, count }) => isAddedByBoth && count > least);
+  const lines = texts.map((text) => text.split('\n').filter(isWord)) as unknown as AllWords;
+  const twice = counted(...lines).flatMap(({ word, isAddedByBoth, least, count }) =>
+    isAddedByBoth && count > least ? [word] : [],
+  );
+  const isOneText = twice.flatMap(wordsOf).length > MOST_BY_CHANCE || twice.some((line) => !isParted(line, lines));
   return (
-    twice.length === 0 &&
+    !isOneText &&
     counted(...(texts.map(wordsOf) as unknown as AllWords)).every(
       ({ least, most, count }) => least <= count && count <= most,
     )
   );
 }
 
+/** Two people may well give two parts of a note the same short heading. More words in lines that both have are from one text. */
+const MOST_BY_CHANCE = 2;
+
+/** Whether something of the base stands between a line and the same one. */
+function isParted(line: string, [base, , , joined]: AllWords): boolean {
+  const known = new Set(base);
+  const between = joined.slice(joined.indexOf(line) + 1, joined.lastIndexOf(line));
+  return between.some((other) => known.has(other));
+}
+
 type Words = readonly string[];
 type AllWords = readonly [Words, Words, Words, Words];
 
 interface Counted {
+  readonly word: string;
   readonly least: number;
   readonly most: number;
   readonly isAddedByBoth: boolean;
@@ -36,6 +49,7 @@ function counted(base: Words, theirs: Words, ours: Words, joined: Words): Counte
     const isAddedByBoth = changes[0] > 0 && changes[1] > 0;
     const isDeletedByBoth = changes[0] < 0 && changes[1] < 0;
     return {
+      word,
       isAddedByBoth,
       // Both may have added, or deleted, the same one.
       least: isAddedByBoth ? before + Math.max(...changes) : sum,
