@@ -79,11 +79,14 @@ function placesOfFewChanges(old: Int32Array, now: Int32Array): Places[] | null {
 
 /** How many items of a list the other hasn't. */
 function countAlone(list: Int32Array, other: Int32Array): number {
-  const others = new Set(other);
+  const isInOther = new Uint8Array(1 + Math.max(highestOf(list), highestOf(other)));
+  for (const id of other) isInOther[id] = 1;
   let count = 0;
-  for (const item of list) if (!others.has(item)) count += 1;
+  for (const id of list) count += isInOther[id] === 1 ? 0 : 1;
   return count;
 }
+
+const highestOf = (list: Int32Array) => list.reduce((highest, id) => Math.max(highest, id), 0);
 
 function placesOnWay(
   old: Int32Array,
