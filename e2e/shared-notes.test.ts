@@ -16,6 +16,8 @@ beforeAll(async () => {
 afterAll(() => workbench.close());
 
 const KEY_MS = 30;
+/** In pixels. */
+const HALF_LINE = 12;
 const editor = (page: Page) => page.locator('.ProseMirror[contenteditable=true]');
 const shownText = async (page: Page) => (await editor(page).innerText()).replaceAll(/\s+/g, ' ').trim();
 
@@ -200,5 +202,8 @@ test('who reads keeps selection and place while others write above', async () =>
   await goBehind(desk.page, 'Line 2');
   await desk.page.keyboard.type(' and more\nA line between\nand one more', { delay: KEY_MS });
   await note.holds((text) => text.includes('Line 2 and more A line between and one more of a long note.'));
-  expect(await place()).toEqual({ ...before, selected: '80' });
+  const now = await place();
+  expect(now.selected).toBe('80');
+  // The lines above have the height that the browser guesses until they are in sight.
+  expect(Math.abs(now.top - before.top)).toBeLessThan(HALF_LINE);
 });

@@ -179,6 +179,17 @@ test.each([
   expect(note).toEqual({ content, versions: versions === 0 ? [] : expect.arrayContaining([...ours]) });
 });
 
+test('a text whose answer was lost doesn’t come again after somebody mended it', async () => {
+  const { id, sitting } = await openedNote('Buy milk.');
+  await cloud.order({ call: 'documents:update', cutAfterBytes: 0 });
+  const saving = store().updateDocument(id, { content: 'Buy milk. And brad today.', ...sitting });
+  await vi.waitFor(async () => expect((await documentsBackend.get(id)).content).toContain('brad'));
+  await documentsBackend.update(id, { content: 'Buy milk. And bread today. Thanks!' });
+  await saving.catch(() => undefined);
+  await retryEntityDrafts();
+  expect((await documentsBackend.get(id)).content).toBe('Buy milk. And bread today. Thanks!');
+});
+
 test('who gives a refused text its place again writes on in it', async () => {
   const { id, sitting } = await openedNote('Peas');
   await documentsBackend.update(id, { content: 'Leeks' });

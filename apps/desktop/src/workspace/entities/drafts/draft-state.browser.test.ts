@@ -24,7 +24,7 @@ beforeEach(async () => {
 });
 
 async function newMemo(): Promise<string> {
-  const { _id } = (await backendMutation('memos:create', { title: 'Plans' })) as { _id: string };
+  const { _id } = (await backendMutation('memos:create', { title: 'Plans', content: 'Peas' })) as { _id: string };
   await memos.open(_id);
   return _id;
 }
@@ -61,7 +61,7 @@ test('the offer to save again ends with the last save that it was for', async ()
 
 test('a text that was turned down is not sent again in the same sitting', async () => {
   await backendMutation(UPDATE, { id, patch: { content: 'Theirs' } });
-  const save = () => memos.save(id, { content: 'Mine' }, { id: 'sitting', basis: '' });
+  const save = () => memos.save(id, { content: 'Mine' }, { id: 'sitting', basis: 'Peas' }, 'Peas');
   await expect(save()).rejects.toThrow('kept as a version');
   const sent = await updates();
   await expect(save()).rejects.toThrow('kept as a version');
@@ -72,7 +72,8 @@ test('a rename is saved although the text beside it is turned down', async () =>
   // The window knows their text already, but the person writes on one that was opened before it.
   await backendMutation(UPDATE, { id, patch: { content: 'Theirs' } });
   await memos.open(id);
-  const save = memos.save(id, { title: 'Renamed', content: 'Mine' }, { id: 'another sitting', basis: '' });
+  const changes = { title: 'Renamed', content: 'Mine' };
+  const save = memos.save(id, changes, { id: 'another sitting', basis: 'Peas' }, 'Peas');
   await expect(save).rejects.toThrow('kept as a version');
   expect(await memos.open(id)).toMatchObject({ title: 'Renamed', content: 'Theirs' });
 });
