@@ -70,7 +70,7 @@ export function isTextOnlyFormat(format?: string | null): boolean {
   return TEXT_ONLY_POLICIES.has(editorCapabilitiesForFormat(format).policy);
 }
 
-/** Such a file is no Markdown: every sign in it is itself. */
+/** Whether files of this format are plain text, in which no sign is Markdown. */
 export function isPlainTextFormat(format?: string | null): boolean {
   return editorCapabilitiesForFormat(format).policy === 'plain-text';
 }

@@ -82,7 +82,7 @@ const STATE_OF_PHASE: ReadonlyMap<string | undefined, DocumentEditState> = new M
   ['error', 'recoverable-error'],
 ]);
 
-/** What matters most stands first. */
+/** The one state to show for a document; where several hold, the most important. */
 export function documentEditState(input: DocumentEditStateInput): DocumentEditState {
   const busy = STATE_OF_PHASE.get(input.phase);
   if (busy) return busy;

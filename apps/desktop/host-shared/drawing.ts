@@ -184,7 +184,7 @@ export function drawingOwnerKey({ accountId, kind, id }: DrawingOwner): string {
   return JSON.stringify([accountId, kind, id]);
 }
 
-/** What changed from one scene to the next; the whiteboard may go on changing the objects of the next one. */
+/** What changed from one scene to the next, as a copy: the whiteboard may go on changing the next one. */
 export function makeDrawingPatch(accepted: DrawingScene, next: DrawingScene, boundary: boolean): DrawingPatch {
   const known = elementsById(accepted);
   const elements: DrawingElement[] = [];
@@ -217,7 +217,7 @@ function hasChanged(twin: DrawingElement, element: DrawingElement): boolean {
   );
 }
 
-/** What a stroke has more than its twin, if nothing else of its course differs. */
+/** The points that a stroke has gained; null if its earlier ones differ. */
 function growthOf(twin: DrawingElement, { type, points = [], pressures = [] }: DrawingElement): DrawingSegment | null {
   const before = twin.points ?? [];
   if (type !== 'freedraw' || before.length === 0 || points.length <= before.length) return null;

@@ -70,7 +70,7 @@ interface NamedFolder {
   readonly name: string;
 }
 
-/** What the list of notes calls the folder that is open; null where it has no name of its own. */
+/** The name of the open folder, as the list of notes shows it; null where it has none of its own. */
 export function resolveActiveFolderName(
   id: string | null | undefined,
   folders: readonly NamedFolder[],
@@ -133,7 +133,7 @@ function qualified(path: string, vaultId: string | undefined): string {
   return vaultId ? `@${encodeURIComponent(vaultId)}:${path}` : path;
 }
 
-/** What looks like a vault but can't be one belongs to the path: file names may begin with "@". */
+/** Parts an id into vault and path. A wrong vault belongs to the path: file names may begin with "@". */
 function placeOf(id: string, prefix: string): { vaultId: string | null; path: string } {
   const rest = id.slice(prefix.length);
   const [whole = '', encoded = ''] = /^@([^@/:]+):/.exec(rest) ?? [];

@@ -50,7 +50,7 @@ export function forget(sender: RTCRtpSender): void {
   updateState();
 }
 
-/** What the engine must send when the page gives the sender this track. */
+/** The composed picture that a sender must send in place of the page's track; undefined while it has none. */
 export function pictureFor(sender: RTCRtpSender): MediaStreamTrack | undefined {
   return entries.find((entry) => entry.sender === sender && entry.on)?.composition?.picture?.track;
 }

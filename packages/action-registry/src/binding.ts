@@ -37,7 +37,10 @@ export function catalogEntries(definition: ActionDefinition): CatalogEntry[] {
   ];
 }
 
-/** What describes an action without its names, schemas and examples; of an alias, when a current name is given. */
+/**
+ * An action without its names, schemas and examples. With `legacyAliasFor` it is described as an older name of that
+ * one.
+ */
 export function aliasBindingMetadata(definition: ActionDefinition, legacyAliasFor?: string): ActionMetadata {
   // oxlint-disable-next-line no-unused-vars -- named here to leave them out
   const { toolName, inputSchema, outputSchema, examples, aliases, ...metadata } = definition;

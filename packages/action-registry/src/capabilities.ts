@@ -99,7 +99,7 @@ export function capabilityForVerb(entityKind: EntityKind, verb: string): EntityA
   return ENTITY_ACTION_CAPABILITIES.find((row) => row.entityKind === entityKind && row.verb === verb) ?? null;
 }
 
-/** What the menu of such a record shows in this context, disabled operations too. */
+/** The operations in the menu of such a record in this context, disabled ones too. */
 export function listEntityActionCapabilities(entityKind: EntityKind, context: ActionContext): EntityActionCapability[] {
   return ENTITY_ACTION_CAPABILITIES.filter(
     (row) => row.entityKind === entityKind && availabilityIn(row, context) !== 'absent',

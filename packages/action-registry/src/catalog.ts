@@ -63,7 +63,7 @@ interface ExecutableOptions {
   readonly apiAvailable?: boolean;
 }
 
-/** What can run, older tool names too. */
+/** The actions that can run here, also under older tool names. */
 export function listExecutableBindings({ surface, apiAvailable }: ExecutableOptions = {}): CatalogEntry[] {
   return listEntries().filter(
     ({ handlerBackend, surfaces }) =>

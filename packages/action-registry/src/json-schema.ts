@@ -114,7 +114,7 @@ export function list<S extends JsonSchema>(
   };
 }
 
-/** What the schema accepts, or null. */
+/** A schema that also accepts null. */
 export function nullable<S extends JsonSchema>(schema: S, description?: string): Schema<ValueOf<S> | null> {
   return { ...about(description), anyOf: [schema, { type: 'null' }] };
 }

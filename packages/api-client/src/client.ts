@@ -237,7 +237,7 @@ async function readOrThrow<Result>(method: string, url: string, read: () => Prom
   }
 }
 
-/** What a listener throws must not fail a request that the server has answered. */
+/** Calls a listener. If it throws, the request that the server has answered must not fail. */
 function callListener<Value>(listener: (value: Value) => void, value: Value): void {
   try {
     listener(value);

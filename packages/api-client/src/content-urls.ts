@@ -45,7 +45,7 @@ function attachmentsIn(tags: readonly string[]): AttachmentBlock[] {
     .map((tag) => ({ url: attributeOf(tag, 'data-url') ?? '', size: attributeOf(tag, 'data-size') ?? '' }));
 }
 
-/** What stands in the brackets of each `[text](target)` whose text begins with `opening`. */
+/** The targets of all links `[text](target)` whose text begins with `opening`. */
 function markdownTargets(body: string, opening: RegExp): string[] {
   const targets: string[] = [];
   const targetEnd = /[)\s]|$/g;

@@ -39,7 +39,7 @@ export function buildDocumentListing(body: string): DocumentListing {
   };
 }
 
-/** Of the file in the address; base64 writes three bytes with four characters. */
+/** The size of the file in a data URL; base64 writes three bytes with four characters. */
 export function dataUrlByteSize(url: string): number {
   return Math.round((url.length - url.indexOf(',') - 1) * 0.75);
 }
@@ -132,7 +132,7 @@ function readableText(slice: string): string {
 const WIKI_LINK =
   /\[\[(quenvarlis:[^[\]|\r\n]+(?:\|(?:\\.|[^[\]\\\r\n]|\[(?:\\.|[^[\]\\\r\n]){0,2000}\]){0,2000})?|[^[\]\r\n]+)\]\]/g;
 
-/** What the wiki links of a text name: a title, or an entity's token. */
+/** The targets of a text's wiki links: titles, or entities' tokens. */
 export function noteWikiLinkTargets(text: string): string[] {
   if (!text.includes('[[')) return [];
   const line = replaceTags(text, ' ').replace(/\s+/g, ' ');

@@ -119,7 +119,7 @@ export function fieldFromFlowList(flowId: string, legacy: LegacyProperty, ordina
   return fieldFromLegacyProperty(FLOW_LISTS, flowId, legacy, ordinal);
 }
 
-/** What the flow's own list calls the field with this key; undefined for one that was never there. */
+/** The key that a field has in its flow's own list; undefined for one that was never there. */
 export function keyInFlowList(definitionKey: unknown): string | undefined {
   const parts = typeof definitionKey === 'string' ? parseJson(definitionKey) : undefined;
   return Array.isArray(parts) && parts[0] === FLOW_LISTS ? String(parts[2]) : undefined;

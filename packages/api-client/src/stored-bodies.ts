@@ -15,7 +15,7 @@ interface StoredBody {
   readonly sha256: string;
 }
 
-/** Nothing goes up when the backend holds the same text already. `extra` goes along with each call. */
+/** Uploads a text in parts, unless the backend holds it already. `extra` goes along with each call. */
 export async function storeBody(
   { mutation }: BackendCaller,
   text: string,

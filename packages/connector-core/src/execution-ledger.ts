@@ -109,7 +109,7 @@ export function handsOnRequestId(actionId: string): boolean {
 
 const ENDS_IN_NOTE = new Set(['voice.transcribe_url', 'voice.transcribe_attachment', 'reader.import_url']);
 
-/** What stays in the workspace would be there twice after a second run, whoever makes it. */
+/** Whether the action leaves something in the workspace that a second run would make twice. */
 function staysInWorkspace({ actionId, handlerBackend, input }: WriteRun): boolean {
   return handlerBackend === 'backend' || (ENDS_IN_NOTE.has(actionId) && fieldsOf(input)['save'] !== false);
 }
@@ -138,7 +138,7 @@ const PENDING =
 const RESULT_NOT_KEPT =
   'Read the current state to verify this operation. It finished, but whether it applied is not confirmed because its result was too large to keep in the receipt. Do not repeat the write with a new request_id.';
 
-/** Nothing when the action is to run now. */
+/** The answer that an earlier run of this request gives; undefined when the action is to run now. */
 function earlierOutcome(run: LedgeredRun, begun: Readonly<Record<string, unknown>>): ToolResult | undefined {
   const { state, resultJson, errorCode } = begun;
   const kept = state === 'replay' ? parseStoredToolResult(String(resultJson)) : undefined;

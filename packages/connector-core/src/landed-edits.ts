@@ -14,7 +14,7 @@ type Reads = {
 const DONE = { applied: true, persisted: true, verified: true };
 const doneIf = (isSo: unknown) => (isSo ? DONE : undefined);
 
-/** Of a task or card. */
+/** Whether this row is the task or card, and stands in the archive or the workspace. */
 function isAt(place: 'archive' | 'workspace', row: unknown, id: string): boolean {
   const { archivedAt, deletedAt } = fieldsOf(row);
   return entityRowId(row) === id && !deletedAt && Boolean(archivedAt) === (place === 'archive');

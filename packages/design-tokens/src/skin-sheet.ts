@@ -104,7 +104,7 @@ function mixedShades(shades: Readonly<Record<string, number>>): Declarations {
   return Object.fromEntries(mixes);
 }
 
-/** Of two colours "#rrggbb", with so many per cent of the first. */
+/** Mixes two colors "#rrggbb", with so many per cent of the first. */
 function mixColors(first: string, second: string, share: number): string {
   const channels = [1, 3, 5].map((start) => {
     const [one = 0, other = 0] = [first, second].map((color) => Number.parseInt(color.slice(start, start + 2), 16));

@@ -22,7 +22,7 @@ export function topLevelBlockAtSelection({ doc, selection }: EditorState): TopLe
   return block;
 }
 
-/** What the app's menu for a block needs to know of it. */
+/** The type, heading level and start of the top-level block at the selection, for the app's menu. */
 export function blockInfo(state: EditorState): {
   readonly node: string;
   readonly level: number;
@@ -54,7 +54,7 @@ export function nearestNodeOfType<Name extends KnownNodeName>(state: EditorState
   throw new Error('select_block_first');
 }
 
-/** What is selected stays selected, for the next command. */
+/** Sets attributes of the nearest node of this type. The selection stays for the next command. */
 export function setNodeAttrsAtSelection<Name extends NodeName>(
   view: EditorView,
   type: Name,

@@ -29,7 +29,7 @@ export function blockGroups({ children }: Node): BlockGroup[] {
   return groups;
 }
 
-/** What was written below a block before its end marker is a block of its own: the marker goes with the last one. */
+/** The index behind the group at `start`. Of several blocks between two markers, the last one takes the end marker. */
 function endOfGroup(children: readonly Node[], start: number): number {
   let end = start;
   while (regionMarkerOf(children[end])) end += 1;

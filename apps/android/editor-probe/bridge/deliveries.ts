@@ -33,7 +33,7 @@ export function markRetracted(ids: readonly string[]): void {
   }
 }
 
-/** As if the text had never come, so that the app can send it again. */
+/** Forgets a text that came, so that the app can send it again. */
 export function forgetDelivery(id: string): void {
   deliveries.delivered.delete(id);
   deliveries.pending.delete(id);

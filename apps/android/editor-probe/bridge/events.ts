@@ -10,7 +10,7 @@ export function reportEditorError(error: unknown, durability = false): void {
   sendEditorEvent('error', { durability, message: error instanceof Error ? error.message : String(error) });
 }
 
-/** What an event that answers a command says of its failure. */
+/** The code by which an event tells the app why a command failed. */
 export function codeOf(failure: unknown, fallback: string): string {
   return (failure instanceof Error && failure.message) || fallback;
 }

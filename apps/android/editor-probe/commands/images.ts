@@ -13,7 +13,7 @@ export const imageCommands: CommandTable = {
   'AND-198': async ({ value }, { view }) => (await loadMenu()).captionImage(view, String(value)),
 };
 
-/** It knows what is asked by the number in the app's menu. */
+/** Opens the picture gallery. `code` is the number of the choice in the app's menu. */
 async function showGallery(view: EditorView, code: number, command: UnknownRecord): Promise<void> {
   const { showImageGallery } = await import('../images/gallery');
   showImageGallery(view, code, command);

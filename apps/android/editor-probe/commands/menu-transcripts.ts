@@ -55,7 +55,7 @@ export const menuTranscriptCommands: CommandTable = {
   },
 };
 
-/** Of somebody who isn't known yet nobody can say what else they said: only this turn gets the name. */
+/** Names a speaker in all their turns; one who isn't known yet only in this turn. */
 function renameSpeaker({ value }: UnknownRecord, { view }: SessionHandle): void {
   const { node, pos } = nearestNodeOfType(view.state, 'transcript_turn');
   const speakerId = String(node.attrs.speakerId);

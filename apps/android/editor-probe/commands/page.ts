@@ -36,7 +36,7 @@ export const pageCommands: CommandTable = {
   autocompleteEnabled: ({ value }) => useSettingsStore.setState({ assistantAutocomplete: value === true }),
 };
 
-/** What the app's own bars cover. The text stays where it is on screen, unless the note's beginning shows. */
+/** Makes room for the app's own bars. The text stays where it is on screen, unless the note's beginning shows. */
 function setInsets(command: UnknownRecord, { view }: SessionHandle): void {
   const top = Math.max(0, numberFrom(command['top']) ?? 0);
   const bottom = Math.max(0, numberFrom(command['bottom']) ?? 0);

@@ -1,4 +1,4 @@
-/** What a selected text gives the search for a note to link to: nothing, when it is too long to be a title. */
+/** The search text for a link made from the selection; empty when it is too long to be a title. */
 export function wikiSeedFromSelection(text: string): string {
   const seed = text.replace(/[[\]\s]+/g, ' ').trim();
   return seed.length <= LONGEST_SEED ? seed : '';

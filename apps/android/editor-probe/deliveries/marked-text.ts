@@ -38,7 +38,7 @@ function wordsOf(text: string): string {
   return text.replace(LAYOUT, '');
 }
 
-/** As many words stand before it as before the marker, and it touches them where the marker does. */
+/** The place in `text` behind the same words, and on the same side of the blanks and signs there. */
 function placeInOtherLayout(before: string, after: string, text: string): number {
   const gap = gapBehind(text, wordsOf(before).length);
   const [layoutBefore] = new RegExp(`${LAYOUT.source}$`, 'i').exec(before) ?? [''];

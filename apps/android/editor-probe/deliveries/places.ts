@@ -61,7 +61,7 @@ export function changePlaces(view: EditorView, change: Change): void {
   view.dispatch(withPlaces(view.state.tr, change).setMeta('addToHistory', false));
 }
 
-/** What is inserted at a place lands before it, so that texts for one place stand in the order in which they came. */
+/** Keeps a place for texts to come. They are inserted before it, so they stand in the order in which they came. */
 export function rememberPlace(view: EditorView, slot: string, position: number): void {
   changePlaces(view, ({ slots }) => ({ slots: new Map(slots).set(slot, position) }));
 }

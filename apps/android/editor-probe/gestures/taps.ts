@@ -34,7 +34,7 @@ function sendLink({ view, getLinkContext }: SessionHandle, link: Element): void 
   sendEditorEvent('link', { ...getLinkContext(), ...shown });
 }
 
-/** What can be pressed, or only looked at, is no text to write in. */
+/** Whether a tap meets a button, a picture or the like, and no text to write in. */
 function isControl(target: Element, editor: HTMLElement): boolean {
   const control = target.closest(
     `button, input, label, .qv-task-check, .qv-spoiler, ${PICTURE}, [contenteditable="false"]`,

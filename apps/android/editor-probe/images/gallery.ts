@@ -108,7 +108,7 @@ function createLayer(): HTMLElement {
   return layer;
 }
 
-/** What is in the middle of the screen stays there. */
+/** Zooms the picture and keeps the middle of the screen where it is. */
 function zoomTo(layer: HTMLElement, zoom: number): void {
   const { clientWidth, clientHeight } = layer;
   const x = (layer.scrollLeft + clientWidth / 2) / layer.scrollWidth;

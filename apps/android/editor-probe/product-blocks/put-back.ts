@@ -88,7 +88,7 @@ function endOfLine(text: string, end: number): number {
 
 const LINE_END = /[ \t]*(?=\r?\n)/y;
 
-/** Of two gaps the wider one, with an empty line at least, so that the text above and below doesn't run together. */
+/** The wider of two gaps, at least an empty line, so that the text above and below doesn't run together. */
 function joinedGap(above: string, below: string, lineBreak: string): string {
   const wider = lineBreaksIn(below) > lineBreaksIn(above) ? below : above;
   return lineBreaksIn(wider) > 1 ? wider.slice(0, wider.lastIndexOf('\n') + 1) : lineBreak.repeat(2);

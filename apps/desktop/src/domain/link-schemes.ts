@@ -20,7 +20,7 @@ export function isSafeLinkHref(href: unknown): href is string {
   return scheme === undefined || SAFE_LINK_SCHEMES.has(scheme.toLowerCase());
 }
 
-/** What may be handed to the system to open: complete addresses of the web, of mail and of telephones. */
+/** Whether the system may open this address: only complete ones of the web, of mail and of telephones. */
 export function isExternalLink(href: string): boolean {
   return /^(?:https?:\/\/|mailto:|tel:)/i.test(href);
 }

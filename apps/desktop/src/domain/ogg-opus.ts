@@ -56,7 +56,7 @@ export function buildOggOpusFile({ channels, inputSampleRate }: OpusSound): OggO
 
 const lacingsOf = ({ length }: Uint8Array) => Math.floor(length / 255) + 1;
 
-/** Its flags say whether it is the first page or the last one. */
+/** Writes packets as one page of an Ogg file. `flags` says whether it is the first or the last one. */
 export function writeOggPage(
   packets: readonly Uint8Array[],
   granule: bigint,

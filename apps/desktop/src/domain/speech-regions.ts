@@ -107,7 +107,7 @@ export function rmsLevelDb(samples: Float32Array): number {
 /** 43 ms at 16 kHz. */
 export const PEAK_WINDOW_SAMPLES = 688;
 
-/** Of the loudest moment. */
+/** The level of the loudest moment, in decibels. */
 export function peakWindowLevelDb(samples: Float32Array, window = PEAK_WINDOW_SAMPLES): number {
   let peak = SILENCE_DB;
   for (let at = 0; at < samples.length; at += window) {

@@ -150,7 +150,7 @@ function discoverActions(set: (change: Partial<DiscoverFields>) => void, get: ()
   };
 }
 
-/** What isn't of its kind counts as never stored. */
+/** The stored progress. Fields of a wrong type count as never stored. */
 function readProgress(stored: unknown): DiscoveryProgress {
   const defaults: Readonly<Record<string, unknown>> = { ...NO_PROGRESS, lastHintDay: '' };
   const isOfItsKind = ([name, value]: [string, unknown]) =>

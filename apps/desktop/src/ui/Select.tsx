@@ -221,7 +221,7 @@ function Item({ option, multiple, chosen, onChoose }: ItemProps) {
   );
 }
 
-/** Whatever draws the button, drawing it is a component's work, because a reference comes with it. */
+/** Calls `render` as a component, because the button's props carry a ref. */
 function Trigger({
   render,
   ...props
@@ -229,7 +229,7 @@ function Trigger({
   return render(props);
 }
 
-/** Its name is the label that the caller gave, and what is chosen. */
+/** The usual button. Screen readers hear the caller's label and what is chosen. */
 function DefaultTrigger({
   open: _open,
   size,
@@ -268,7 +268,7 @@ function shownLabel(options: readonly SelectOption[], selected: readonly string[
   ));
 }
 
-/** In their order, behind the one whose keywords are just what is searched for. */
+/** The options that match, in their order; one whose keywords are exactly what is searched for comes first. */
 function optionsFound<Option extends SelectOption>(options: readonly Option[], query: string): readonly Option[] {
   const wanted = foldSearchText(query);
   const found = options.filter(({ label, keywords = '' }) =>

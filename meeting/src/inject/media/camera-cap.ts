@@ -65,7 +65,10 @@ async function request(track: MediaStreamTrack, capping: Capping): Promise<void>
   }
 }
 
-/** No size is asked: with this resize mode it would crop the picture, and engines read sizes in either orientation. */
+/**
+ * The track's constraints with a lower frame rate, and without sizes: with this resize mode they would crop the
+ * picture, and engines read them in either orientation.
+ */
 function cappedConstraints(track: MediaStreamTrack, fps: number): MediaTrackConstraints {
   const { width: _width, height: _height, aspectRatio: _ratio, advanced: _advanced, ...rest } = track.getConstraints();
   return Object.assign(rest, { frameRate: { max: fps }, resizeMode: 'crop-and-scale' });

@@ -50,7 +50,7 @@ export function pcmConverter(rate: number): (left: Float32Array, right: Float32A
 
 const decibels = (power: number) => 10 * Math.log10(power + 1e-12);
 
-/** In slices, because a call takes only so many arguments. */
+/** Encodes in slices, because a call takes only so many arguments. */
 function base64(bytes: Uint8Array): string {
   let text = '';
   for (let at = 0; at < bytes.length; at += SLICE) text += String.fromCharCode(...bytes.subarray(at, at + SLICE));

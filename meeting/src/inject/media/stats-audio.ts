@@ -102,7 +102,7 @@ function sending(): number {
   return tracks.microphones.filter((track) => sent.includes(track)).length;
 }
 
-/** What sends sound and isn't the microphone: nothing at all, or a track that the page made itself. */
+/** Counts what sends sound and isn't the microphone: senders without a track, and tracks that the page made itself. */
 function audioSenders(): { readonly nul: number; readonly oth: number } {
   const sent = connections
     .flatMap(({ pc }) => quietly(() => pc.getTransceivers()) ?? [])

@@ -35,7 +35,7 @@ export async function tellVideo(): Promise<void> {
   post(record);
 }
 
-/** Nothing without a connection that has a running picture. */
+/** The figures of the pictures sent and received; undefined when none is running. */
 async function video(): Promise<VideoRecord | undefined> {
   if (connections.length === 0) return undefined;
   const stats = await readStats();
@@ -120,7 +120,7 @@ function sourceOf(stats: readonly Stat[]): string {
   return `${width}x${height}@${Math.round(fps ?? 0)}`;
 }
 
-/** What must differ for the app to hear of it before the minute is over. Frame rates alone always do. */
+/** The values that the app hears of at once when they change. Frame rates aren't among them, for they always change. */
 function shapeOf({ l, n, src, rn, pb, pi }: VideoRecord): string {
   const layers = l.map(({ w, h, c, e }) => `${w}x${h}${c}${e}`).join(',');
   return [layers, n, src.replace(/@.*/, ''), rn, `${pb}${pi}`].join('|');

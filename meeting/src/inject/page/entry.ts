@@ -27,7 +27,10 @@ export function reached(step: 'entry' | 'wait' | 'inside'): void {
   entryAt[step] ||= Date.now();
 }
 
-/** On Google Meet the app repeats the request of the person, so the add-on's own press is none. */
+/**
+ * Notes that somebody asked to join. On Google Meet also what the person had chosen, unless the add-on pressed the
+ * button.
+ */
 export function joinTouched(byPerson: boolean): void {
   entryAt.join = Date.now();
   if (!byPerson || !isMeet) return;

@@ -59,7 +59,7 @@ export function matches(element: Element, { a = [], t = [] }: ControlRule): bool
   return text !== '' && text.length < SHORT_TEXT && fits(text, t);
 }
 
-/** By its words or by the selector: whether this element is such a control, even if `find` would prefer another. */
+/** Whether the element is such a control, by its words or the selector, even if `find` would prefer another. */
 export function isControl(element: Element, rule: ControlRule | undefined): boolean {
   return rule !== undefined && (matches(element, rule) || (rule.q !== undefined && element.matches(rule.q)));
 }
@@ -115,7 +115,7 @@ function closestToLeave(candidates: readonly Element[]): Element | undefined {
   return eligible[depths.indexOf(Math.max(...depths))];
 }
 
-/** Of matches that lie inside each other the innermost, because that one carries the page's click handler. */
+/** The innermost of matches that lie inside each other, because it carries the page's click handler. */
 function innermostMatch(rule: ControlRule, hiddenToo: boolean): Element | undefined {
   let taken: Element | undefined;
   for (const element of clickables()) {
@@ -128,7 +128,10 @@ function innermostMatch(rule: ControlRule, hiddenToo: boolean): Element | undefi
 
 const fits = (words: string, patterns: readonly RegExp[]) => patterns.some((pattern) => pattern.test(words));
 
-/** What others have written can bear the words of any control, but it is never a button. */
+/**
+ * The page's clickable elements. Among what other people have written only buttons count: a text can have the words of
+ * any control.
+ */
 function readElements(): PageElements {
   const elements = [...document.querySelectorAll(CLICKABLE)];
   const others = findOthers(elements.find((element) => isControl(element, LEAVE)));

@@ -1,4 +1,4 @@
-/** What an element is called by its attributes, read afresh. */
+/** The label that an element's attributes give it, read afresh. */
 export const readLabel = (element: Element): string =>
   (
     element.getAttribute('aria-label') ||

@@ -64,7 +64,7 @@ export const personTools: ToolFamily = toolsOf({
   },
 });
 
-/** It would tell who somebody is. */
+/** A profile without the account's id, which would tell who somebody is. */
 function withoutAccountId(profile: unknown): object {
   const { id: _id, _id: _rowId, ...told } = fieldsOf(profile);
   return told;

@@ -25,7 +25,10 @@ async function createOnce({ crm }: Entities, fields: Fields & { readonly request
   return { written, card: await findMade({ crm }, written, 'leads', isOurs) };
 }
 
-/** What a request made. The backend only tells what a call changed, and a repeated one changes nothing. */
+/**
+ * Finds the record that a request made. After a repeated request, whose answer names no change, it looks in the whole
+ * list.
+ */
 export async function findMade({ crm }: Entities, written: Fields, list: string, isOurs: (row: Fields) => boolean) {
   const find = (answer: unknown) => recordsOf(fieldsOf(answer)[list]).find(isOurs);
   return find(written) ?? find(await crm.snapshot().catch(() => undefined));
@@ -65,7 +68,7 @@ export async function duplicateFlowCard(
   }
 }
 
-/** As the backend takes it. */
+/** An id for the request, in the form that the backend takes. */
 export function backendRequestId(kind: 'new' | 'new-flow' | 'dup', requestId?: string): string {
   return `${kind}-${requestId?.trim() || randomId()}`.replace(/[^a-z\d_-]/gi, '-').slice(0, 128);
 }

@@ -111,7 +111,7 @@ function readTicks({ label }: FieldDefinition, input: unknown, current: unknown)
   });
 }
 
-/** What no choice is called stays, for the check to refuse it. */
+/** The id of the choice with this name. An unknown name stays, for the check to refuse it. */
 function choiceId(field: FieldDefinition, input: unknown): unknown {
   if (typeof input !== 'string') return input;
   const choices = choicesOf(field);

@@ -169,7 +169,7 @@ export function fieldNameKey(name: string): string {
   return name.trim().normalize('NFC').toLocaleLowerCase();
 }
 
-/** By the field's id, by the one that it had before it was first changed, or by its name. */
+/** Finds a field by its id, by the id that it had before it was first changed, or by its name. */
 export function findFieldRow<Row extends FieldRow>(
   rows: readonly Row[],
   given: string,

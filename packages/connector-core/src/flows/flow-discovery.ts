@@ -59,7 +59,7 @@ export function compactFlowsFromSnapshot(snapshot: unknown): CompactFlow[] {
     }));
 }
 
-/** What the cards of a flow may call it. */
+/** The ids by which cards may name this flow. */
 function flowIdsOnCards(flow: Fields): readonly string[] {
   return [...new Set([entityRowId(flow), ...(flow['isDefault'] === true ? ['default'] : [])])];
 }

@@ -140,7 +140,7 @@ async function changeField(entities: BackendEntities, input: ActionInput<'flow_f
   }
 }
 
-/** What of the field itself isn't as it was asked for; undefined when all of it is. */
+/** The part of the change that the field still lacks; undefined when it has all of it. */
 function missingChange(field: FieldDefinition, input: ActionInput<'flow_fields.update'>): object | undefined {
   const { kind = field.kind, currency } = input;
   const label = input.label === undefined ? field.label : requireLabel(input.label);

@@ -68,7 +68,7 @@ export async function listFlowViews({ properties }: Pick<BackendEntities, 'prope
   return { flowId, views: views.filter(({ deletedAt }) => !deletedAt).map(viewAsAsked) };
 }
 
-/** In the words in which a view is saved. */
+/** A stored view in the words in which one is saved. */
 function viewAsAsked(view: Readonly<Record<string, unknown>>): object {
   const { rules, facets, sort } = fieldsOf(view['clientFilter']);
   const { combinator, groups } = fieldsOf(rules);

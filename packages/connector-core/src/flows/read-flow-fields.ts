@@ -43,7 +43,7 @@ async function readCardFields(entities: BackendEntities, cardId: string) {
   return { flowId, cardId, fields };
 }
 
-/** By the id of their field. */
+/** The stored values by the id of their field. */
 export function storedValues(entityProperties: unknown): ReadonlyMap<string, Readonly<Record<string, unknown>>> {
   const { values } = fieldsOf(entityProperties);
   return new Map(recordsOf(values).map((value) => [textOf(value['fieldId']), value]));

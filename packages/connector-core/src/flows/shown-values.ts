@@ -45,7 +45,7 @@ export function presentFieldValue(field: FieldDefinition, stored: unknown, { me,
   return date ?? instant ?? text ?? stored;
 }
 
-/** Of a list of ticks, files or relations. */
+/** Shortens an item of a list of ticks, files or relations to what is shown. */
 function presentItem(item: unknown): unknown {
   if (!isRecord(item)) return item;
   const { text, checked, name, type, id } = fieldsOf(item);

@@ -37,7 +37,7 @@ export interface DiscoveryPageRequest {
   readonly limit: number;
 }
 
-/** What a list takes that the backend pages. */
+/** Checks the cursor and the limit for a list that the backend pages. */
 export function discoveryPageRequest({ cursor, limit }: PageArguments): DiscoveryPageRequest {
   if (cursor != null && typeof cursor !== 'string') {
     throw new ToolRefusal('cursor must be the nextCursor value returned by the previous page.');

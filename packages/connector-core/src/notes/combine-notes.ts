@@ -62,7 +62,7 @@ export function holdsSource(section: string, content: string): boolean {
   return found >= wanted.length;
 }
 
-/** In the middle of a note front matter is a line and a heading, so it is shown as the code that it is. */
+/** Writes front matter as a block of code, because in the middle of a note it would be a line and a heading. */
 export function frontMatterAsYamlBlock(content: string): string {
   const text = content.replace(/^\uFEFF/, '');
   // Older texts have their preferences above it.
@@ -80,7 +80,7 @@ export function frontMatterAsYamlBlock(content: string): string {
   return `${text.slice(0, start)}${fence}yaml\n${matter}\n${fence}${rest.trim() ? `\n\n${rest}` : ''}`;
 }
 
-/** What ends the code in which a text ends; the next note would be read as code, too. */
+/** Closes the code in which a text ends; otherwise the next note would be read as code, too. */
 function endOfOpenCode(text: string): string {
   const { openCode } = markupMap(text);
   const opening = openCode ? text.slice(openCode.start, openCode.start + 100).trimStart() : '';

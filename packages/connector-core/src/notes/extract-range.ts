@@ -50,7 +50,7 @@ export function extractRange(text: string, request: RangeRequest): ExtractedRang
   return unlessRestReadOtherwise(text, extractTurns(text, from ?? -Infinity, to ?? Infinity));
 }
 
-/** What follows a part can change how the beginning of its note is read. */
+/** Refuses a range without which the rest of the note would be read otherwise. */
 function unlessRestReadOtherwise(text: string, range: ExtractedRange | RangeRefusal): ExtractedRange | RangeRefusal {
   if (!range.ok) return range;
   if (splitNoteHead(range.remaining).head !== splitNoteHead(text).head) return crossesMarkup(FRONT_MATTER);
@@ -61,7 +61,7 @@ function unlessRestReadOtherwise(text: string, range: ExtractedRange | RangeRefu
   );
 }
 
-/** In seconds; null for no time, and NaN for what is none. */
+/** A time in seconds; null for an empty value, and NaN for one that is no time. */
 export function parseTurnTime(value: unknown): number | null {
   const written = typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
   const time = written.replace(/^\((.*)\)$/s, '$1').trim();

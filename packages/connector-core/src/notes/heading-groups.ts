@@ -175,7 +175,7 @@ function setLevel(changed: ChangedLines, lines: readonly string[], heading: Head
   for (let next = line + 1; next <= lastLine; next += 1) changed.set(next, []);
 }
 
-/** As the editor saves a folded heading. */
+/** Writes a heading as the editor saves a folded one. */
 function wrapTitle(changed: ChangedLines, lines: readonly string[], { line, lastLine }: HeadingLine): void {
   const end = (lines[line] ?? '').endsWith('\r') ? '\r' : '';
   const title = Array.from({ length: lastLine - line + 1 }, (_, index) => line + index).flatMap(

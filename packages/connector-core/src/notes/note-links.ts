@@ -26,7 +26,7 @@ export function escapeWikiAlias(title: string): string {
   return title.replace(/[\\[\]]/g, '\\$&');
 }
 
-/** What a link's target names, or null for a target that is only a title. */
+/** The entity that a link's target names; null for a target that is only a title. */
 export function parseEntityWikiTarget(target: string): WikiEntity | null {
   if (!target.startsWith(TARGET_PREFIX)) return null;
   const [, type, encodedId = ''] = /^([^:]+):(.*)$/s.exec(target.slice(TARGET_PREFIX.length)) ?? [];

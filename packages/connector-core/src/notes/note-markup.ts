@@ -141,7 +141,7 @@ export function linesOutside(text: string, spans: readonly TextSpan[]): TextLine
 
 const BLANK = '\0';
 
-/** No tag goes over what is blanked. */
+/** The text with these spans blanked, so that no tag reaches across them. */
 function blanked(text: string, spans: readonly TextSpan[]): string {
   const parts: string[] = [];
   let end = 0;

@@ -6,7 +6,7 @@ export function sameNoteText(a: string, b: string): boolean {
   return a === b || essence(a) === essence(b);
 }
 
-/** What counts of a text. */
+/** A text for comparing: without blanks, and without the ids and summaries that transcripts get when a note is stored. */
 export function essence(text: string): string {
   return text.replace(/(?<!\s)\s+data-(?:baseline|block-id)=(?:"[^"]*"|'[^']*')/gi, '').replace(/\s+/g, '');
 }

@@ -97,7 +97,7 @@ export const GOES_ON = 'The lines below that passage belong to it. Include them.
 const HALF_A_LINE =
   'The passage begins or ends in the middle of a list item, quote, heading or footnote. Quote whole lines, or text inside one line.';
 
-/** In a list or quote a line means something else than by itself, so its neighbours decide what can be taken. */
+/** Why the range can't be taken out, or null. In a list or quote a line depends on its neighbours. */
 function faultOfBorders(text: string, range: TextSpan): string | null {
   const { start, end } = range;
   const part = text.slice(start, end);
@@ -135,7 +135,7 @@ export function lineBelow(text: string, end: number): { readonly line: string; r
 
 const LAST_LINE_IN_LIST = /(?:^|\n)[ \t>]*(?:[*+-]|\d{1,9}[.)])[ \t][^\n]*$/;
 
-/** In columns. */
+/** The indent in columns; one with a tab counts as 4. */
 export function indentOf(line: string): number {
   const blanks = /^[ \t]*/.exec(line)?.[0] ?? '';
   return blanks.includes('\t') ? 4 : blanks.length;

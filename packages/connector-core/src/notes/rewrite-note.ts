@@ -7,7 +7,7 @@ import { toolResult, type ToolResult } from '../results/tool-result';
 import type { DocumentFields, DocumentRow, DocumentsAdapter } from './documents-adapter';
 import { sameNoteText } from './note-text-compare';
 
-/** What the backend needs to refuse the text where the note has changed since. */
+/** The text with the hash by which the backend refuses it if the note has changed since. */
 export function guardedText(purpose: string, { content_hash: hash }: DocumentRow, content: string): DocumentFields {
   return { content, ...(hash && { expected_content_hash: hash, save_session_id: `${purpose}:${hash}` }) };
 }

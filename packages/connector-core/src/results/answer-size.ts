@@ -66,7 +66,7 @@ function longestList(answer: unknown): PlacedList | undefined {
   return listsIn(answer).toSorted((a, b) => charsOf(b.rows) - charsOf(a.rows))[0];
 }
 
-/** As many rows of the longest list as fit, and where it goes on. */
+/** The rows of the longest list from `cursor` on, as many as fit, and where it goes on. */
 function partOf(result: ToolResult, cursor: number): ToolResult {
   const list = cursor === 0 && fits(result) ? undefined : longestList(dataOf(result));
   if (result.isError || !list) return result;

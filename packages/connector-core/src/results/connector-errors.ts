@@ -171,7 +171,7 @@ export function isDefiniteRejection(failure: unknown): boolean {
 
 const isUnfinished = (status: number) => status === 408 || status >= 500;
 
-/** What an application error of the backend carries. */
+/** The code and message of an application error of the backend. */
 export function backendErrorData(failure: unknown): BackendRefusal | undefined {
   const { code, message } = fieldsOf(fieldsOf(failure)['data']);
   if (typeof code !== 'string' || !code) return undefined;
@@ -184,7 +184,7 @@ export function isSignedOut(failure: unknown): boolean {
   return message === 'Not authenticated' || fieldsOf(parseJson(message))['code'] === 'Unauthenticated';
 }
 
-/** What the server said about the failure, without its stack; undefined where it kept that to itself. */
+/** The server's words about the failure, without its stack; undefined where it kept them to itself. */
 export function serverErrorText(message: string): string | undefined {
   const uncaught = /Uncaught (?:Convex)?Error: (.*)/.exec(message)?.[1];
   if (uncaught !== undefined) return uncaught.trim();

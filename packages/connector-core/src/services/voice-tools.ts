@@ -71,7 +71,7 @@ export const voiceTools = {
   },
 } satisfies ToolFamily;
 
-/** By it the service knows speech that it has made and charged already. It takes few signs. */
+/** The id by which the service knows speech that it has made and charged already. It takes few signs. */
 function speechRequest(requestId: string): { request_id?: string } {
   const request_id = requestId.replace(/[^\w:-]/g, '-');
   return request_id.length >= 8 && request_id.length <= 200 ? { request_id } : {};

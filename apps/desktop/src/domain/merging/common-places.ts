@@ -10,7 +10,7 @@ export type Places = readonly [old: number, now: number];
 /** More differences than this in one stretch, and the stretch counts as replaced, save for what stands in it once. */
 const MOST_DIFFERENCES = 1_500;
 
-/** In order, in both lists. */
+/** The places of the items that both lists share, in order. */
 export function commonPlaces(old: readonly string[], now: readonly string[]): Places[] {
   const ids = new Map<string, number>();
   const idOf = (text: string): number => {

@@ -80,7 +80,7 @@ function movedLines(old: Lines, now: Lines, pairs: readonly Places[]): Places[] 
 
 const MOST_COMPARED = 400;
 
-/** Of the lines that have no pair, those with words that stand there once, by their text. */
+/** The places of unpaired lines with words that stand there only once, by their text. */
 function singlesAmong(lines: Lines, paired: ReadonlySet<number>): Map<string, number> {
   const places = new Map<string, number>();
   const repeated = new Set<string>();

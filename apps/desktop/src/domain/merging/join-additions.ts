@@ -89,7 +89,7 @@ function linesOfBoth(theirs: readonly string[], ours: readonly string[]): Places
   return pairs;
 }
 
-/** What belongs to the line above comes first, such as an item before a paragraph. */
+/** Joins two additions. The one that belongs to the line above comes first, such as an item before a paragraph. */
 function besideEachOther(theirs: string, ours: string, isNewBlock: boolean): string {
   if (theirs === '' || ours === '') return theirs + ours;
   const [first, second] = [ours, theirs].toSorted((one, other) => breaksAtStart(one) - breaksAtStart(other)) as [

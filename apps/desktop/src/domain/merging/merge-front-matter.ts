@@ -23,7 +23,7 @@ function mergeField(base: string, theirs: string, ours: string): string | null {
 
 type Fields = ReadonlyMap<string, string>;
 
-/** By name, each with the lines that belong to it. */
+/** The fields by name, each with the lines that belong to it. */
 function fieldsOf(frontMatter: string): Fields {
   const fields = new Map<string, string>();
   let name = '';

@@ -1,7 +1,7 @@
 /** Cuts a note's text into its outermost blocks: a list, a quote, a table or a box is one, with all that stands in it. */
 import { type Line, linesOf, textOfLines } from './text-lines';
 
-/** As `linesOf`, but with whole blocks in place of lines. */
+/** Like `linesOf`, but each block counts as one line. */
 export function blocksOf(text: string): Line[] {
   const blocks: Line[][] = [];
   let endsWith: EndOfBox | null = null;

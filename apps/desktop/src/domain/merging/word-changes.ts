@@ -41,7 +41,7 @@ interface Replaced {
   readonly end: number;
 }
 
-/** In order. No two touch. */
+/** The changes that turn `before` into `after`, in order. No two touch. */
 export function wordChanges(before: string, after: string): WordChange[] {
   const [old, now] = [tokensOf(before), tokensOf(after)];
   const replaced: Replaced[] = [];
@@ -89,7 +89,7 @@ function withoutChanceMatches(
   return joined;
 }
 
-/** What both begin or end with was kept all the same. */
+/** Takes the tokens out of a replacement with which both sides begin or end. */
 function withoutCommonEnds(
   { from, to, start, end }: Replaced,
   old: readonly string[],
@@ -99,7 +99,7 @@ function withoutCommonEnds(
   return { from: from + common.start, to: to - common.end, start: start + common.start, end: end - common.end };
 }
 
-/** In words and the blanks between them, halved. */
+/** How many words a change replaces, about: every second token is a blank. */
 const sizeOf = ({ from, to, start, end }: Replaced) => Math.max(to - from, end - start) / 2;
 
 /**

@@ -112,7 +112,7 @@ const SILENCE_LIMITS = new Map([
   ['processes.stageDictationPasting', 5 * MINUTE_MS],
 ]);
 
-/** Nothing for a process that goes on. */
+/** A dictation that was silent for too long, as failed or interrupted; undefined for every other process. */
 function expiredDictation(process: LocalProcess, now: number): LocalProcess | undefined {
   const { type, status, done, stageLabelKey } = process;
   const time = processTime(process);

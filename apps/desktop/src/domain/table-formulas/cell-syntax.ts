@@ -5,7 +5,7 @@ export function isFormulaText(text: string): boolean {
   return /^\s*=/.test(text);
 }
 
-/** What stands after the "=". */
+/** A formula without its leading "=". */
 export function formulaIn(text: string): string {
   return text.replace(/^\s*=/, '');
 }
@@ -29,7 +29,7 @@ export function parseFxHeader(text: string): FxHeader | null {
   return { name: name.trim(), expr: expr.join('=').trim() };
 }
 
-/** By what formulas name the column: they don't mind capitals. */
+/** The name by which formulas find the column, in small letters. */
 export function columnKeyOfHeader(text: string): string {
   return (parseFxHeader(text)?.name ?? text).trim().toLowerCase();
 }

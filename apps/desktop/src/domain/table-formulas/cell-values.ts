@@ -2,7 +2,7 @@
 
 export type ColumnType = 'date' | 'currency' | 'number' | 'text';
 
-/** What all texts of a column have in common; blank ones say nothing. */
+/** The type of a column, from all of its texts; blank ones don't count. */
 export function detectColumnType(texts: readonly string[]): ColumnType {
   const written = texts.filter((text) => text.trim() !== '');
   if (written.length === 0) return 'text';

@@ -53,7 +53,7 @@ export function readFormulaTable(rows: TableTexts): FormulaTable {
   };
 }
 
-/** What a column formula can use of a data row: the typed numbers, not what other columns compute. */
+/** The typed values of a row, for column formulas; computed columns can't be used. */
 export function rowValues({ columns, grid }: FormulaTable, row: number): RowValues {
   return new Map(
     columns.flatMap(({ key, hasFxHeader }, index) => (hasFxHeader ? [] : [[key, grid.cell(index, row)] as const])),
@@ -88,7 +88,7 @@ function typedText(text: string): string {
   return isFormulaText(text) ? text.replaceAll('$', '') : text;
 }
 
-/** What is computed from an amount is an amount. */
+/** The type of a formula's results: amounts if it uses a column of amounts, otherwise numbers. */
 function computedType(
   { tokens }: FormulaColumn,
   columns: readonly FormulaColumn[],

@@ -41,7 +41,7 @@ export function keepFolds(transaction: Transaction, before: Node): Transaction {
   return transaction.setSelection(Selection.near(doc.resolve(childStart(noteBlocks(doc), visible))));
 }
 
-/** Of two that are as near, the lower one. A folded heading itself is visible, so there always is one. */
+/** The visible block nearest to this one, the lower of two that are as near. A folded heading is visible itself. */
 function nearestVisible(document: Node, index: number): number {
   const hidden = foldedChildIndexes(document);
   if (!hidden.has(index)) return index;

@@ -15,7 +15,7 @@ export interface IndexMove {
   readonly to: number;
 }
 
-/** Of the blocks in the window; the others slide unseen. */
+/** The tops of the blocks in the window, by index; the others slide unseen. */
 export function rememberBlockTops(view: EditorView, container: ChildrenAt): BlockTops {
   const tops = new Map<number, number>();
   const blocks = drawnBlocks(view, container);

@@ -71,7 +71,7 @@ function rangesAfter(transactions: readonly Transaction[], doc: Node): TextRange
   return mergeRanges(ranges);
 }
 
-/** At the end of the last line that a transaction changed so far, or behind what it changed in that line. */
+/** The caret at the end of the last text that a transaction has changed so far. */
 export function endOfChange(tr: Transaction): Selection {
   return Selection.near(tr.doc.resolve(changedRangesOfTransaction(tr, tr.doc).at(-1)?.to ?? 0), -1);
 }
@@ -143,7 +143,7 @@ export function findChangedRange(oldNode: Node, newNode: Node, offset = 0): Text
   return findChangedRange(before, after, from + 1) ?? range;
 }
 
-/** Of the children from index `from` on; the one at `to` is not among them. */
+/** The size of the children from index `from` up to, but without, the one at `to`. */
 export function sizeOfChildren({ children }: Node, from: number, to: number): number {
   return children.slice(from, to).reduce((size, { nodeSize }) => size + nodeSize, 0);
 }

@@ -64,7 +64,7 @@ export function updateAttributes(tr: Transaction, position: number, { attrs }: N
   }
 }
 
-/** What a command of the framework would dispatch. */
+/** The transaction that a command of the framework would dispatch. */
 export function transactionOf(state: EditorState, command: Command): Transaction | null {
   let made: Transaction | null = null;
   command(state, (transaction) => (made = transaction));

@@ -28,7 +28,9 @@ export function replaceDocument(transaction: Transaction, next: Node): Transacti
   return withCaretBehindWords(transaction, selection, change.mapping);
 }
 
-/** What others wrote on right behind the caret stays behind it. `shown` is the selection before the changes of `mapping`. */
+/**
+ * Keeps the caret before what others wrote right behind it. `shown` is the selection before the changes of `mapping`.
+ */
 export function withCaretBehindWords(transaction: Transaction, shown: Selection, mapping: Mapping): Transaction {
   const place = mapping.map(shown.head, -1);
   const stays = !shown.empty || shown.$head.parentOffset === 0 || place === transaction.selection.head;
@@ -67,7 +69,9 @@ export function placedText(content: Fragment): string {
   return content.textBetween(0, content.size, '\n', '\ufffc');
 }
 
-/** What differs on both sides of the caret is replaced on each by itself. */
+/**
+ * Replaces what differs in the caret's line, before and behind the caret separately, so that the caret keeps its place.
+ */
 function replaceWords(change: Transform, $caret: ResolvedPos, next: Node): void {
   const { parent: line, parentOffset: caret } = $caret;
   const whole = findDifference(line, next);
@@ -94,7 +98,7 @@ function placeInWords(old: string, now: string, place: number): number {
   return isInWord(now, next) && !isInWord(old, place) ? next + (/^\S+/.exec(now.slice(next))?.[0].length ?? 0) : next;
 }
 
-/** In a text that stayed the place is exact. In one that was replaced, it is beside what is left of the word around it. */
+/** The place in the new text: exact where the text stayed, otherwise beside what is left of the word around it. */
 function likelyPlace(old: string, now: string, place: number): number {
   const { segments } = wordDiff(old, now);
   let [start, end] = [0, 0];
@@ -167,7 +171,9 @@ const isEqual = (one: Node, other: Node) => one.eq(other);
 /** An item may only have got another number. */
 const hasSameContent = (one: Node, other: Node) => one.type === other.type && one.content.eq(other.content);
 
-/** No text holds the blocks of running work. Each stays beside the nearest block that is there in both documents. */
+/**
+ * Takes over the blocks of running work, which no text holds, each beside the nearest block that both documents have.
+ */
 function withRunningWork(next: Node, shown: Node): Node {
   const blocks = [...next.children];
   shown.forEach((work, _, index) => {

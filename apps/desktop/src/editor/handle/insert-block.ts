@@ -18,7 +18,7 @@ export function insertToggle(state: EditorState): Transaction | null {
   return wrapSelection(state, type) ?? listItemToToggle(state, type) ?? insertBlock(state.tr, type.createAndFill());
 }
 
-/** Such a block begins with a paragraph. Where the selection begins with something else, it gets an empty one. */
+/** Puts the selected blocks into a new one, which must begin with a paragraph: if they don't, it gets an empty one. */
 function wrapSelection(
   state: EditorState,
   type: NodeType,
@@ -61,7 +61,7 @@ function wrapWithParagraph(
   return around && wrapWithParagraph(tr, position, position + around.nodeSize, type, attrs);
 }
 
-/** At the beginning of a list item its text becomes the summary, and what else it holds can be hidden. */
+/** Makes a toggle of the list item in which the caret stands first: its text is the summary, the rest can be hidden. */
 function listItemToToggle(state: EditorState, type: NodeType): Transaction | null {
   const { selection, tr } = state;
   const { $from, empty } = selection;
@@ -78,7 +78,7 @@ function listItemToToggle(state: EditorState, type: NodeType): Transaction | nul
   return tr.setSelection(TextSelection.create(tr.doc, start + summary + (isAlone ? 2 : 0)));
 }
 
-/** In place of an empty line, between two halves of a text, or beside what can't hold such a block. */
+/** Inserts a block in place of an empty line, between two halves of a text, or beside what can't hold such a block. */
 export function insertBlock(tr: Transaction, block: Node | null): Transaction | null {
   if (!block) return null;
   const { $to } = tr.selection;

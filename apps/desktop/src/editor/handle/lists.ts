@@ -42,7 +42,7 @@ function makeLists(state: EditorState, kind: ListKind): Transaction {
   return joinSelectedLists(tr);
 }
 
-/** What was selected together becomes one list. */
+/** Joins the selected lists of one kind that stand right below each other. */
 function joinSelectedLists(tr: Transaction): Transaction {
   const { from, to } = tr.selection;
   const seconds: number[] = [];

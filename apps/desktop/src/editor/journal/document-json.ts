@@ -45,7 +45,7 @@ function kindsOf({ nodes }: Schema): string {
   return Object.keys(nodes).sort().join(' ');
 }
 
-/** What `JSON.stringify` writes, but blocks that didn't change keep their text. */
+/** The same text as from `JSON.stringify`, but blocks that didn't change aren't written again. */
 export function editorDocumentJson({ document, ...rest }: EditorDocument): string {
   return `${JSON.stringify(rest).slice(0, -1)},"document":${textInParts(document as BlockRecord)}}`;
 }

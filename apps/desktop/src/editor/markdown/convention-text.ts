@@ -148,7 +148,7 @@ export const serializeEscapedConvention: Handle = (
   return forTable(write(), state);
 };
 
-/** As they stand, unless they would be read as something else. */
+/** Writes conventions as they stand, unless they would be read as something else. */
 function writeConventions(node: WrittenConvention, parent: Parents | undefined, state: State, info: Info): string {
   const { value, opensFormula = false } = node;
   const opensDefinition = /^\[(?!\[)/.test(value) && info.after.startsWith(':') && /(?:^|\n)$/.test(info.before);
@@ -203,7 +203,7 @@ function readsAsWritten(text: string, isLone: boolean): boolean {
   return !values.includes(null) && values.join('') === text;
 }
 
-/** What begins a link or a tag here could find its end behind the convention. */
+/** Whether the text may stay unescaped: the start of a link or tag could find its end behind the convention. */
 function mayStand(text: string, isLone: boolean): boolean {
   return !/\]\(|<[a-z/!?]/i.test(text) && (isLone || !DELIMITER.test(text));
 }

@@ -49,7 +49,7 @@ export function cutInside(piece: string, minChars: number): string[] {
   });
 }
 
-/** Of a text that begins with a block. */
+/** The cuts in a text that begins with a block. */
 function cutsIn(text: string, minChars: number, depth: number): Cut[] {
   const lines = linesOf(text);
   const free = new Set([0, ...freeLines(text).lines.map(({ start }) => start)]);

@@ -41,7 +41,7 @@ export function findDefinitions(tree: SyntaxNode, source: string): FoundDefiniti
   return found;
 }
 
-/** Of two definitions with the same label the first one counts. */
+/** The definitions by label; of two with the same one the first counts. */
 export function definitionsByLabel(found: readonly FoundDefinition[]): Definitions {
   return new Map(found.toReversed().map(({ label, text }) => [label, text]));
 }

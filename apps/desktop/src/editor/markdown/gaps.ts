@@ -64,7 +64,7 @@ function gapAtEnd(
   return { candidates: [...asBefore, blankLine(reference) + joined(hidden, reference) + ending], isAsBefore: false };
 }
 
-/** What stood there in the note comes first; a blank line between blocks is always worth a try. */
+/** The texts to try between two blocks: first what stood there in the note, at last a blank line. */
 function gapBetween(before: Part, after: Part, hidden: readonly HiddenText[], reference: SourceRecord): Gap {
   const blank = blankLine(reference);
   if (hidden.length > 0) {

@@ -63,7 +63,7 @@ function isBlank(node: SyntaxNode): boolean {
   return node.type === 'break' || (node.type === 'text' && textOf(node).trim() === '');
 }
 
-/** What parted the words from the picture parts nothing any more. */
+/** Removes the blanks and line breaks between words and a picture that stands in a paragraph of its own now. */
 function withoutOuterBlanks(group: readonly SyntaxNode[]): SyntaxNode[] {
   const first = group.findIndex((node) => !isBlank(node));
   const last = group.findLastIndex((node) => !isBlank(node));

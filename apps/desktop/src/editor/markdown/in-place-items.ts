@@ -209,12 +209,12 @@ function newItem(item: Node, place: number, { node, items, text, record }: OldLi
   return [(opening + first.slice(own)).trimEnd(), ...lines].join(record.eol);
 }
 
-/** What the lines of a list begin with inside of quotes and other lists. */
+/** The start of a list's lines inside of quotes and other lists. */
 function containerOf(text: string, { start }: Place): string {
   return text.slice(text.lastIndexOf('\n', start - 1) + 1, start).replace(/[^\s>]/g, ' ');
 }
 
-/** What stood between such items, or between others of the list. */
+/** The text between two items: as it stood there, or between others of the list. */
 function gapBetween(above: WrittenItem, below: WrittenItem, { items, text, record }: OldList): string {
   const gapBehind = (index: number) => {
     const [before, after] = [items[index], items[index + 1]];

@@ -237,7 +237,7 @@ function writeCode(old: string, now: string, text: string, place: Place, eol: st
 /** A short block is read whole, of a long one only what is right beside the change. */
 const PROOF_CHARS = 2_000;
 
-/** What a changed text is read as; null when the words change anything beside it. */
+/** Reads the block again with the changed words; null if they change anything beside them. */
 function readAgain(
   { old }: Change,
   { start, end, text: words }: Replacement,

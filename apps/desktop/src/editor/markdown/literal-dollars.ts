@@ -26,7 +26,10 @@ export function escapeLiteralDollars(node: SyntaxNode): SyntaxNode {
   return openers.size > 0 ? withEscapes(node, openers) : node;
 }
 
-/** What is no text stands for one character of a formula, and so does a backslash: it will be written as two. */
+/**
+ * The pieces of a line, for finding formulas: what is no text counts as one character, and so does a backslash, which
+ * will be written as two.
+ */
 function leavesOf(node: SyntaxNode): { readonly node?: SyntaxNode; readonly text: string }[] {
   if (node.type === 'text') return [{ node, text: textOf(node).replaceAll('\\', '*') }];
   if (isConvention(node)) return [{ node, text: node['visible'] === node.value ? String(node['raw']) : textOf(node) }];

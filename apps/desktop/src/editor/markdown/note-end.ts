@@ -22,7 +22,7 @@ const CLOSING_BLOCKS: ReadonlySet<string> = new Set<KnownNodeName>([
   'html_comment',
 ]);
 
-/** Whoever knows already whether a fold hides the end hands it in: finding out can take a walk over all blocks. */
+/** Whether a note needs an empty line at its end. `isEndHidden` spares a walk over all blocks. */
 export function needsTrailingParagraph(document: Node, isEndHidden = foldHidesDocumentEnd(document)): boolean {
   const last = document.lastChild;
   if (!last) return false;

@@ -91,7 +91,7 @@ export function openStretches(text: string): TextRange[] {
   return mergeRanges(stretches);
 }
 
-/** Of a link's address in parentheses, with all that may still belong to it. */
+/** The end of a link's address in parentheses; an unusual one takes the rest of its line, too. */
 function addressEnd(text: string, start: number): number {
   PLAIN_ADDRESS.lastIndex = start;
   if (PLAIN_ADDRESS.test(text)) return PLAIN_ADDRESS.lastIndex;

@@ -80,7 +80,10 @@ function textOf(line: Node): string {
     : content.textBetween(0, content.size, '\n', '\n');
 }
 
-/** What was typed into is another paragraph now. It stands for the line that stood there, between those that are still the same. */
+/**
+ * The line end behind each line. A changed line takes that of the line which stood there, between those that stayed the
+ * same.
+ */
 function lineEnds(lines: readonly Node[], last: { readonly ends: Place['ends']; readonly usual: string }): string[] {
   let before: Place = { ends: last.ends, index: -1 };
   const meant = lines.map((line) => (before = places.get(line) ?? { ends: before.ends, index: before.index + 1 }));

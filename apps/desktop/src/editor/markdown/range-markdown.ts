@@ -10,7 +10,7 @@ import { imagesInRange } from './image-markdown';
 import { withNoteStyle } from './serializer-options';
 import { lastSourceRecord, withoutSourceRecording } from './source-record';
 
-/** What can't be written gives its plain text, and its pictures below. */
+/** The Markdown of a range. If it can't be written, its plain text, with the pictures below. */
 export function rangeMarkdown(document: Node, from: number, to: number, serialize: Serializer): string {
   if (from >= to) return '';
   try {

@@ -131,7 +131,7 @@ function edgeText(text: string, [block, ...others]: readonly Node[], side: Side)
   return side === 'head' ? text.slice(0, cut).trimEnd() : text.slice(cut);
 }
 
-/** Of code only its fences meet a neighbour; of text and quotes the lines, or words, at the edge. */
+/** The edge of a text that its neighbour can change: the fences of code, otherwise the first or last lines or words. */
 function textEdge(text: string, side: Side): string {
   const fenced = /^(?:`{3}|~{3}).*\r?\n/.exec(text)?.[0];
   if (fenced) return fenced + text.slice(text.lastIndexOf('\n') + 1);

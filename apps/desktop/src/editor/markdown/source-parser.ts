@@ -125,7 +125,7 @@ function joinLineBreaks(node: SyntaxNode): void {
   node.children?.forEach(joinLineBreaks);
 }
 
-/** What the syntax node became. */
+/** Reads a syntax node and gives the document's nodes made of it. */
 function fillFrom(state: ParserState, child: SyntaxNode): readonly Node[] {
   const filled = state.top()?.content ?? [];
   const before = filled.length;

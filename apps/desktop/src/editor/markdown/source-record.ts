@@ -82,7 +82,7 @@ export function isRecordingSuppressed(): boolean {
   return suppressed > 0;
 }
 
-/** What is parsed or serialized in here neither reads nor leaves a trace of how the note was written. */
+/** Parses or serializes without reading or recording how the note was written. */
 export function withoutSourceRecording<T>(work: () => T): T {
   suppressed += 1;
   try {
@@ -249,7 +249,7 @@ export function rememberParts(whole: Node, before: Node, next: Node): void {
   parts.set(whole, [...(parts.get(before) ?? [before]), next]);
 }
 
-/** What was read of a long text, piece by piece. All but the first begin with the letter that made them go on. */
+/** The pieces in which a long text was read. All but the first begin with a letter that stands for the text before. */
 export function partsOf(text: Node): readonly Node[] | undefined {
   return parts.get(text);
 }

@@ -5,7 +5,7 @@
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { isNode } from '@/text/note-schema/note-types';
 
-/** What the source may be now, the likeliest first; nothing where more than plain words changed. */
+/** The texts that the source may be now, the likeliest first; none if more than plain words changed. */
 export function withTypedWords(old: Node, now: Node, source: string): string[] {
   const [before, after] = [withoutLineEnds(old), withoutLineEnds(now)];
   const [from, end] = [before.findDiffStart(after), before.findDiffEnd(after)];
@@ -78,7 +78,7 @@ function matchOf(pattern: RegExp, text: string): string {
   return pattern.exec(text)?.[0] ?? '';
 }
 
-/** What is no text (a line break, a picture, a footnote) takes one letter. */
+/** The text, with one letter for all that is none: a line break, a picture, a footnote. */
 function textOf(content: Fragment): string {
   return content.textBetween(0, content.size, '', '\uFFFC');
 }

@@ -85,7 +85,7 @@ function menuItems(request: BlockMenuRequest, t: Translate): ContextMenuItem[] {
   return isNode(node, 'transcription_block') ? items.filter(({ id }) => id !== 'duplicate') : items;
 }
 
-/** Not when the note changed while the menu was open: the command would meet another block. */
+/** Runs a command of the menu, unless the note changed meanwhile: the command would meet another block. */
 function runOnBlock(request: BlockMenuRequest, command: (view: EditorView, pos: number) => boolean): void {
   const { view, pos } = request;
   if (view.isDestroyed || !isStillThere(view, request)) return;

@@ -76,7 +76,7 @@ export function ImageFraming({ request, onClosed }: ImageFramingProps) {
 
 const ignoreReported = (): void => {};
 
-/** What the note shows can be drawn, even where its bytes can't be read. */
+/** Loads a picture for drawing. If its bytes can't be read, the element that the note shows will do. */
 function load(src: string): Promise<Loaded> {
   return loadImageSource(src).catch(() => loadImageElement(src));
 }

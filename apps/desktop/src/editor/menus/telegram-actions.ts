@@ -9,7 +9,7 @@ import type { EditorHandle } from '../handle/editor-handle';
 
 const { push } = useNotificationsStore.getState();
 
-/** As Markdown, or as a message's text with its entities, in JSON. */
+/** Copies the note for Telegram: as Markdown, or as a message's text with its entities, in JSON. */
 export async function runTelegramExport(mode: 'markdown' | 'entities', handle: EditorHandle | null): Promise<void> {
   if (!handle) return;
   let note: TelegramExport;

@@ -27,7 +27,7 @@ export function isButtonEvent({ target }: Event): boolean {
   return target instanceof HTMLButtonElement;
 }
 
-/** On a button that folds something away: says whether it is open, and what a press would do. */
+/** Says on a button that folds something away whether it is open, and what a press would do. */
 export function showExpanded(button: HTMLElement, isExpanded: boolean): void {
   button.ariaExpanded = String(isExpanded);
   keepTexts(button, () => {

@@ -174,7 +174,7 @@ export function applyAlign(siblings: readonly SyntaxNode[]): SyntaxNode[] {
   });
 }
 
-/** What an opening layout `div` names, or null when the tag is something else or has text in its line. */
+/** The layout that an opening `div` names; null when the tag is something else or has text in its line. */
 function layoutOfDiv({ name, attributes, rest }: HtmlTag): BlockLayout | null {
   if (name !== 'div' || rest !== '') return null;
   const style = attributes.get('style') ?? '';

@@ -68,7 +68,7 @@ function firstStyle({ attributes }: HtmlTag, property: string): string | null {
   return (name.trim().toLowerCase() === property && value.trim()) || null;
 }
 
-/** Nothing may end the attribute or the tag early. */
+/** Cleans a value, so that it can't end the attribute or the tag early. */
 function safeStyleValue(value: string | null | undefined): string {
   return (value ?? '')
     .replaceAll('"', "'")

@@ -17,7 +17,7 @@ export function withoutStrayTags(node: Node): Node {
   return sameObjects(children, node.children) ? node : node.copy(Fragment.from(children));
 }
 
-/** What a block, or a piece of its text, is in HTML alone. */
+/** The HTML of a block, or of a piece of its text, that is nothing else; empty for others. */
 function htmlOf(node: Node): string {
   if (isNode(node, 'html')) return String(attributesOf(node, 'html').value);
   return isNode(node, 'paragraph') && node.childCount === 1 ? htmlOf(node.child(0)) : '';

@@ -108,7 +108,7 @@ export function paragraphsOf(content: Fragment, schema: Schema): Fragment {
   return Fragment.from(paragraphs.length > 0 ? paragraphs : paragraph.create());
 }
 
-/** Their first and last one join the text around the place that they are put. */
+/** The content as paragraphs, the first and last of which join the text around the place where they are put. */
 export function asCellText(content: Fragment, schema: Schema): Slice {
   return new Slice(paragraphsOf(content, schema), 1, 1);
 }
@@ -138,7 +138,7 @@ function filledCells({ children = [] }: SyntaxNode): number {
   return 1 + children.findLastIndex((cell) => (cell.children?.length ?? 0) > 0);
 }
 
-/** Of the kind that the row holds. */
+/** An empty cell for this row: a header in the header row. */
 export function emptyCell(row: Node): Node {
   const { table_cell: cell, table_header: header, paragraph } = noteTypes(row.type);
   return (isNode(row, 'table_header_row') ? header : cell).create(null, paragraph.create());

@@ -214,7 +214,7 @@ export function NoteEditor({
   );
 }
 
-/** What the note still waits for shows in it again. */
+/** Shows running work again for which the note still waits. */
 function bringBackProcesses(view: EditorView, noteId: string | undefined): void {
   if (!noteId || useBackgroundProcessingStore.getState().entries.size === 0) return;
   void import('@/recordings/inline-processing/placement').then(({ restoreOwnedProcessingBlocks }) =>

@@ -71,7 +71,7 @@ export function takeGiven(
   }
 }
 
-/** Nobody has edited the note yet, nor asked for its text. */
+/** Whether the note was only just opened: nobody has edited it, or asked for its text. */
 function isFirstOpening({ handle, note }: SessionParts): boolean {
   return !handle && note.phase !== 'live';
 }

@@ -46,7 +46,7 @@ export function latePlugin(name: keyof LatePlugins): MilkdownPlugin {
   });
 }
 
-/** Nobody can edit before this is done. */
+/** Loads the plugins that come after the first sight of the note. Nobody can edit before this is done. */
 export async function fillLatePlugins(view: EditorView, plugins: LatePlugins): Promise<void> {
   const waiting = view.state.plugins.filter((plugin) => places.has(plugin));
   if (waiting.length === 0) return;

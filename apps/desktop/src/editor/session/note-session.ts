@@ -307,7 +307,7 @@ function isOtherSource(before: NoteSessionProps, now: NoteSessionProps): boolean
   );
 }
 
-/** What a screen reader says when somebody comes into the note. */
+/** Gives the editor its name for screen readers. */
 function nameForReaders(dom: HTMLElement): void {
   dom.ariaMultiLine = 'true';
   keepTexts(dom, () => (dom.ariaLabel = translateNow('editor.note')));

@@ -57,7 +57,7 @@ export function textOnlyPlugin(): Plugin {
   });
 }
 
-/** What comes from outside is the file's own text, and an undo brings back what was there. */
+/** Whether a change leaves a plain text file plain. Text from outside and undone changes always may come in. */
 function isAllowed(transaction: Transaction, { selection, storedMarks }: EditorState): boolean {
   const origin = originOf(transaction);
   if (origin.getMeta(EXTERNAL_SYNC_META) || origin.getMeta(TRANSIENT_ANCHOR_META)) return true;

@@ -152,7 +152,7 @@ function AllFormats({ state, isExpanded, onToggle }: AllFormatsProps) {
   );
 }
 
-/** At the end of the bar. */
+/** The buttons at the end of the bar. */
 function PageGroups({ readOnly, state, ...page }: PageActions & FormatsProps & { readonly readOnly: boolean }) {
   return (
     <div className="qv-bar-end">

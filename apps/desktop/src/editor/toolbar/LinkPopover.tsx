@@ -63,7 +63,7 @@ export function LinkPopover({ address, onAddress, anchorRef, onClose, canCancel 
   );
 }
 
-/** Whoever writes "example.com" means the web. */
+/** Completes an address: "example.com" means the web. */
 function completeAddress(given: string): string {
   const address = given.trim();
   return address === '' || /^(?:https?|mailto|tel|quenvarlis|obsidian):/i.test(address)
@@ -71,7 +71,7 @@ function completeAddress(given: string): string {
     : `https://${address}`;
 }
 
-/** What is typed next goes on behind the link. */
+/** Sets the link, and puts the caret behind it. */
 function setLinkAtSelection(handle: EditorHandle, href: string): void {
   const link = handle.getLinkContext();
   if (!link) return;

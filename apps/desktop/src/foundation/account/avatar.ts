@@ -12,12 +12,12 @@ const avatar = accountText({
   read: (stored) => (stored?.startsWith('data:image/') ? stored : null),
 });
 
-/** As a data URL. */
+/** The person's picture, as a data URL. */
 export function loadAvatar(): string | null {
   return avatar.get();
 }
 
-/** On this device alone; the cloud is told by `mirrorAvatar`. */
+/** Keeps the picture on this device alone; `mirrorAvatar` tells the cloud. */
 export function saveAvatar(dataUrl: string | null): void {
   avatar.set(dataUrl);
   window.dispatchEvent(new Event(AVATAR_CHANGED_EVENT));

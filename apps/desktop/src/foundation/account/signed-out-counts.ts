@@ -38,7 +38,7 @@ export function countSignedOutEvent(event: string): void {
   });
 }
 
-/** What was pending is gone even if the report fails: a count too few does less harm than one too many. */
+/** Reports the pending counts. They are dropped even if that fails: a count too few does less harm than one too many. */
 export function flushSignedOutCounts(): void {
   clearTimeout(flushTimer);
   flushTimer = undefined;

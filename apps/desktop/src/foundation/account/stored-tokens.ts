@@ -20,7 +20,7 @@ export function storeTokens({ token, refreshToken }: SignInTokens): void {
   localStorage.setItem(keyOf(REFRESH_TOKEN), refreshToken);
 }
 
-/** It may have run out since it was stored. */
+/** The token kept on this device; it may have run out. */
 export function storedToken(): string | null {
   return tryStorage(() => localStorage.getItem(keyOf(TOKEN))) ?? null;
 }

@@ -87,7 +87,7 @@ export function storedItems(stored: unknown): NotificationItem[] {
   return Array.isArray(items) ? items.filter(isItem) : [];
 }
 
-/** What this window shows once another one has written the record that they share: only what changed there changes here. */
+/** Takes over what another window changed in the shared record; this window's other notifications stay. */
 export function withChangesElsewhere(
   items: readonly NotificationItem[],
   before: readonly NotificationItem[],

@@ -184,7 +184,7 @@ export function registerNotificationActions(resolver: ActionResolver): () => voi
   return () => resolvers.delete(resolver);
 }
 
-/** What the button of a notification says and does. The first feature that knows the id answers. */
+/** The text and the action of a notification's button, from the first feature that knows the id. */
 export function notificationAction(actionId: string): NotificationAction | undefined {
   for (const resolver of resolvers) {
     const action = resolver(actionId);

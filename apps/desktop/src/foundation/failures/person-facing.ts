@@ -140,7 +140,7 @@ function codeOfStatus(status: number): string {
   return status >= 500 ? 'SERVER' : 'GENERIC';
 }
 
-/** No answer came, told by the client's own error or by the words of a browser or a host. */
+/** Whether no answer came, by the client's own error or the words of a browser or a host. */
 export function isNetworkFailure(failure: unknown): boolean {
   const text = plainText(failure);
   return hasNetworkError(failure) || NO_ANSWER.some((words) => words.test(text));

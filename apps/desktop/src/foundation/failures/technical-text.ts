@@ -12,7 +12,7 @@ export function describeError(failure: unknown): string {
   return plainText(failure).trim() || typeName(failure) || 'Unknown error';
 }
 
-/** What a thrown value says in words; the empty text when it says nothing. */
+/** The text of a thrown value; empty when it says nothing. */
 export function plainText(failure: unknown): string {
   if (failure instanceof Error) return failure.message;
   switch (typeof failure) {
@@ -127,7 +127,7 @@ const WINDOWS_PATH = /\b[a-z]:[\\/](?:[^\\/"'<>|:\r\n]+[\\/])*([^\\/"'<>|:\s]+)/
 const UNIX_PATH =
   /(?<![\w.:])\/(?:home|Users|root|tmp|var|private|mnt|media|run|opt)\/(?:[^\\/"'<>|:\r\n]*[^\\/"'<>|:\s]\/)*([^\\/"'<>|:\s]+)/g;
 
-/** Nothing for an object that says nothing in JSON, or that can't be written so. */
+/** An object as JSON; undefined when that is empty or fails. */
 function jsonText(value: object, indent?: number): string | undefined {
   try {
     const text: string | undefined = JSON.stringify(value, null, indent);

@@ -40,7 +40,7 @@ export function formatLocaleNumber(value: number, locale = 'es'): string {
 const MINUTE_MS = 60_000;
 const DAY_MS = 86_400_000;
 
-/** As short as it can be told: "3h ago", "Yesterday 18:20", "Mar 4, 9:05". Empty for a text that is no time. */
+/** A time in few words: "3h ago", "Yesterday 18:20", "Mar 4, 9:05". Empty for a text that is no time. */
 export function formatRelativeTime(isoText: string, uiLanguage: string, timeZone?: string, now = Date.now()): string {
   const time = Date.parse(isoText);
   if (Number.isNaN(time)) return '';

@@ -40,7 +40,7 @@ export function translateSettingsOf(settings: StoredOutputSettings): TranslateSe
 
 const BILINGUAL_RULE = `\n\n${'-'.repeat(40)}\n\n`;
 
-/** Whatever the mode, a missing half leaves the other one alone. */
+/** Joins a text and its translation as the mode wants. If one is missing, the other stands alone. */
 export function combineOutputText(original: string, translated: string, mode: OutputMode): string {
   const spoken = original.trim();
   const translation = translated.trim();

@@ -88,7 +88,7 @@ export function enabledModules(enabled: EnabledModules): readonly NavModule[] {
   return MODULE_REGISTRY.filter(({ id }) => isModuleEnabled(id, enabled));
 }
 
-/** Whoever opens a page in somebody's name asks here first. */
+/** Whether an enabled module has this page. Ask before opening one for the person. */
 export function isPageEnabled(page: string, enabled: EnabledModules): boolean {
   return enabledModules(enabled).some(({ pages }) => pages.some((own) => own === page));
 }

@@ -80,7 +80,7 @@ function storeRepairs(stored: StoredRecord, read: StoredSettings): void {
   if (fields.length > 0) persistSettings(Object.fromEntries(fields.map((field) => [field, read[field]])));
 }
 
-/** On the first run the host proposes a dictation key; a key that the person chooses comes before it. */
+/** Asks the host for a default dictation key on the first run; a key that the person chooses comes before it. */
 async function requestDictationKeyDefaults(settings: SettingsInUse): Promise<void> {
   try {
     const dictationKeyDefault = normalizeDictationKeyDefault(await desktopBridgeAtLoad?.dictationKeyDefaults?.());

@@ -34,7 +34,7 @@ export async function loadSecrets(settings: SettingsInUse, stored: StoredRecord)
   }
 }
 
-/** At a change of account nobody may see the keys of the one before. */
+/** Removes the keys of the last account from the settings in use. */
 export function forgetSecrets(settings: SettingsInUse): void {
   show(settings, secretsIn({}));
 }

@@ -48,7 +48,7 @@ function defaultBindingOf(id: ShortcutId): string {
   return shortcutCommand(id).defaultBinding;
 }
 
-/** On a Mac Ctrl+Space often belongs to the system, which switches the keyboard's language with it. */
+/** The keys that ask for a suggestion. On a Mac Ctrl+Space often switches the keyboard's language. */
 function autocompleteInvokeBindings(platform: ShortcutPlatform = shortcutPlatform()): string[] {
   return platform === 'mac' ? ['Alt+Space', 'Ctrl+Space'] : ['Ctrl+Space'];
 }
@@ -64,7 +64,7 @@ export function ownBinding(command: ShortcutCommand, hotkeys: Hotkeys): string |
   return typeof stored === 'string' ? stored : undefined;
 }
 
-/** What the host registers with the operating system, by preference key. */
+/** The keys that the host registers with the operating system, by preference key. */
 export function effectiveGlobalHotkeys(hotkeys: Hotkeys): Record<string, string> {
   return Object.fromEntries(
     GLOBAL_CONFIGURABLE_SHORTCUTS.map((command) => [

@@ -206,7 +206,7 @@ export function sanitizeInlineStyle(element: Element): string {
   return kept.cssText;
 }
 
-/** What the frame of each cropped image and the image itself must look like, so that it is cropped elsewhere too. */
+/** The attributes for each cropped image and its frame, so that other programs crop it, too. */
 function clipboardCropFrames(container: Element): ReadonlyMap<Element, Readonly<Record<string, string>>> {
   return new Map(
     all(container, 'img').flatMap((image) => {
@@ -218,7 +218,7 @@ function clipboardCropFrames(container: Element): ReadonlyMap<Element, Readonly<
   );
 }
 
-/** What stands for an image where none can be shown: its description, its title or its file. */
+/** The text in place of an image that can't be shown: its description, its title or its file. */
 export function imageTextLabel(image: Element): string {
   const source = valueOf(image, 'src');
   const [path = ''] = /^data:/i.test(source) ? [] : source.split(/[?#]/, 1);

@@ -61,7 +61,7 @@ function writeOutSheets({ ownerDocument: page }: Element): void {
   for (const sheet of page.querySelectorAll('style')) sheet.remove();
 }
 
-/** What can be folded away there can be so in a note. */
+/** Turns a `details` element into a foldable part of the note, or into a line if it hides nothing. */
 function makeToggle(details: HTMLDetailsElement): void {
   const [summary] = details.children;
   if (summary?.localName !== 'summary') return;
@@ -118,7 +118,7 @@ function keepFontAttributes(font: HTMLElement): void {
   style.fontFamily ||= font.getAttribute('face') ?? '';
 }
 
-/** What an element takes from around it, or has anyway, is no format of its text. */
+/** Removes styles that say nothing: inherited ones, and those that the element has anyway. */
 function dropMeaninglessStyles({ style, localName }: HTMLElement): void {
   for (const name of ['color', 'font-family', 'font-size']) {
     if (/^(?:inherit|initial|unset|revert|currentcolor|windowtext)$|var\(/i.test(style.getPropertyValue(name))) {
@@ -139,7 +139,7 @@ function nameLanguage(code: Element): void {
   code.parentElement?.setAttribute('data-language', language);
 }
 
-/** It ends the last line and begins no other one. */
+/** Removes the line break at the end of a code block, which begins no other line. */
 function dropLastBreak(code: Node): void {
   if (code.lastChild) dropLastBreak(code.lastChild);
   else if (code instanceof Text) code.data = code.data.replace(/\n$/, '');

@@ -39,7 +39,7 @@ function readCopy(stored: unknown): NamedCopy | null {
   return { id, copiedAt, json, text: textOrNull(fields['text']) ?? undefined };
 }
 
-/** What is too large for storage, or refused by it, this window alone has. */
+/** Stores a copy for the other windows. If storage has no room for it, only this window can paste it as blocks. */
 export function shareCopy(id: string, copy: CopiedSlice): void {
   lastCopy.set(null);
   tryStorage(() => {

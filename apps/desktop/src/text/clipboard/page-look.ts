@@ -33,7 +33,7 @@ export function dropPageLook(content: HTMLElement, isOffice: boolean): void {
   }
 }
 
-/** What most of the letters look like. */
+/** The font, size and color of most letters. */
 function usualLook(content: HTMLElement): Look {
   const letters = PROPERTIES.map(() => new Map<string, number>());
   const count = (node: Node, around: readonly string[]) => {

@@ -39,7 +39,7 @@ function addNoteSyntax(this: Processor): void {
   (data.fromMarkdownExtensions ??= []).push(wholeSyntax.build);
 }
 
-/** Of a tree from `readForHtml`. */
+/** The HTML of a node that `readForHtml` has read. */
 export function htmlOfNode(node: Nodes): string {
   switch (node.type) {
     case 'definition':

@@ -92,7 +92,7 @@ export function newFormatPreset(operations: readonly FormatOperation[] = []): Fo
   };
 }
 
-/** What an account has before it makes its own. */
+/** The presets that an account has before it makes its own. */
 export function starterFormatPresets(): FormatPreset[] {
   const valueOf = (colors: typeof NOTE_TEXT_COLORS, id: string) => colors.find((color) => color.id === id)?.value;
   const made = { createdAt: 1, updatedAt: 1 };
@@ -127,7 +127,7 @@ export function starterFormatPresets(): FormatPreset[] {
   ]);
 }
 
-/** In their order, numbered anew. Of two with one id the first stays. */
+/** The valid presets in their order, numbered anew. Of two with one id the first stays. */
 export function normalizeFormatPresets(value: unknown): FormatPreset[] {
   const presets = new Map<string, FormatPreset>();
   for (const entry of Array.isArray(value) ? value.slice(0, MOST_PRESETS) : []) {

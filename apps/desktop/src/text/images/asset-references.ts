@@ -29,7 +29,7 @@ export function forEachMarkdownAssetReference(markdown: string, report: OnAssetR
   }
 }
 
-/** Of a text that no parser takes: all that could be the address of a picture, also in code. */
+/** Reports all that could be the address of a picture, also in code, in a text that no parser takes. */
 function forEachWrittenAddress(markdown: string, report: OnAssetReference): void {
   for (const [, url = ''] of markdown.matchAll(/\](?:\(|:)\s*<?([^\s<>)]+)/g)) report(url, true);
   forEachHtmlAssetReference(markdown, report);
@@ -112,7 +112,7 @@ export function collectExternalAssetReferences(value: unknown): string[] {
   return [...found];
 }
 
-/** As a browser reads an address: line breaks inside it don't count, nor blanks and control characters around it. */
+/** An address as a browser reads it: without line breaks, and without blanks and control characters around it. */
 export function cleanAssetUrl(url: string): string {
   return url.replace(/[\t\r\n]/g, '').replace(/^[^!-\uffff]+|(?<![^!-\uffff])[^!-\uffff]+$/g, '');
 }

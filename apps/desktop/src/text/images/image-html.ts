@@ -51,7 +51,7 @@ export function imageHtml(shown: ShownImage): string {
   return frame ? `${openingTag('span', frame)}${element}</span>` : element;
 }
 
-/** What makes the frame and the image behind it. */
+/** The HTML attributes of a cropped image and of the frame around it. */
 export function cropFrameAttributes(geometry: ImageCropGeometry): Required<ImageAttributes> {
   const layout = imageCropLayout(geometry);
   const [width, height] = [layout.visibleWidth, layout.visibleHeight].map((side) => Math.max(1, Math.round(side)));
@@ -81,7 +81,7 @@ export function cropFrameAttributes(geometry: ImageCropGeometry): Required<Image
   };
 }
 
-/** What a frame of this shape says about the image in it; null for anything else. */
+/** The size and crop of an image, read from the frame around it; null without such a frame. */
 export function readCropFrame(image: Element): ImageCropGeometry | null {
   const frame = image.parentElement;
   if (frame?.localName !== 'span' || frame.getAttribute(IMAGE_CROP_FRAME_ATTR) !== 'true') return null;

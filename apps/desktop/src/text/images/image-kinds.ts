@@ -36,7 +36,7 @@ export function imageFilesFromTransfer(data: DataTransfer | null): File[] {
   });
 }
 
-/** What a picture is called in a note that knows nothing else of it. */
+/** The name of a picture by its file, without the ending. */
 export function imageBaseName(fileName: string): string {
   return fileName.replace(/\.[^./\\]*$/, '').trim() || 'image';
 }

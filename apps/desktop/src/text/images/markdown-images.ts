@@ -36,7 +36,7 @@ function readHtmlImage(html: string): Pick<ListedImage, 'src' | 'alt' | 'title'>
 const NEARBY_CHARS = 240;
 const MOST_NEARBY_CHARS = 400;
 
-/** What stands before and behind an image. */
+/** The text right before and behind an image, in one line. */
 export function imageNearbyText(text: string, start: number, length: number): string {
   const before = text.slice(Math.max(0, start - NEARBY_CHARS), start);
   const behind = text.slice(start + length, start + length + NEARBY_CHARS);

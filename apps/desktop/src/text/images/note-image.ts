@@ -77,7 +77,7 @@ export const UNCROPPED: Partial<NoteAttributes<'image'>> = {
   cropAspect: null,
 };
 
-/** What a node gets when the person resizes or crops its picture: whole pixels, and no framing any more. */
+/** The attributes of a picture that the person has resized or cropped: whole pixels, and no framing any more. */
 export function sizeAttrs({ width, height, crop: given }: ImageCropGeometry): Partial<NoteAttributes<'image'>> {
   const crop = normalizeImageCrop(given);
   const cropped = {
@@ -111,7 +111,7 @@ export function imageUrl(image: SizedAddress): string {
   return isPlain ? image.src : imageSrcWithSize({ ...image, framing: image });
 }
 
-/** On a page the address names only the framing, for nothing else there says it. */
+/** The address of a picture on a page. It names the framing, if there is any, because nothing else there does. */
 export function shownImageUrl(image: NoteImage): string {
   return framingOf(image) ? imageUrl(image) : image.src;
 }

@@ -17,7 +17,7 @@ interface FramedSource {
   readonly state: CropState;
 }
 
-/** As a data URL. What is transparent becomes white. */
+/** Draws the visible part as a JPEG, in a data URL. What is transparent becomes white. */
 export function renderCroppedJpeg({ source, image, frame, state }: FramedSource, target: ImageCropTarget): string {
   const { sx, sy, sw, sh } = cropSourceRect(image, frame, state, state.zoom);
   const canvas = Object.assign(document.createElement('canvas'), cropOutputSize(target));

@@ -62,7 +62,7 @@ const SIGNS = /[*`~<$@]|:\/\/|www\.|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/iu;
 /** Somebody who puts a web address into brackets wants to open it. */
 const ADDRESS = /^\[\[\s*(?:https?:\/\/|www\.)/i;
 
-/** As the parser compares the names of definitions. */
+/** The name of a definition as the parser compares it. */
 function identifierOf(name: string): string {
   return name.replace(/\s+/g, ' ').trim().toLowerCase().toUpperCase();
 }

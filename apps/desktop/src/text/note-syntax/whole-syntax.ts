@@ -46,7 +46,7 @@ function close(this: CompileContext, token: Token): void {
   this.exit(token);
 }
 
-/** In a table the backslash before a pipe belongs to the table, as it does in code. */
+/** Reads "\|" as a plain pipe, which is how a table writes one, also in code. */
 function withoutTableEscapes(written: string): string {
   return written.replace(/\\([\\|])/g, (pair, character) => (character === '|' ? character : pair));
 }

@@ -9,7 +9,7 @@ import { openingTag } from './html-code';
 import { parseHtml, stylesOf } from './parse-html';
 import { isEscapedAt, parseWikiLinkSource } from './wiki-links';
 
-/** What can't be converted stays as it is. */
+/** Converts HTML to Markdown; what can't be converted stays as it is. */
 export function htmlFragmentToMarkdown(html: string): string {
   if (isNestedTooDeep(html)) return html.trim();
   try {
@@ -133,7 +133,7 @@ function formatOf(node: Element) {
   return FORMATS.find(({ selector }) => node.matches(selector));
 }
 
-/** In code, delimiters and tags would be letters, and around whole blocks they mean nothing. */
+/** Puts the delimiters around a text; not in code, where they would be letters, nor around whole blocks. */
 function inFormat(content: string, node: Element, [opening, closing]: Delimiters): string {
   const isText = content.trim() !== '' && !content.includes('\n\n') && !node.closest('code, pre');
   return isText ? `${opening}${content}${closing}` : content;

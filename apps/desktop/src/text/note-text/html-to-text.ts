@@ -5,7 +5,7 @@ export function htmlToPlainText(html: string): string {
   return replaceTags(html, ' ').replace(/\s+/g, ' ').trim();
 }
 
-/** In lines, as they stand on the page, with a dash before each item of a list. */
+/** The text of HTML in lines, as on the page, with a dash before each item of a list. */
 export function htmlToLinedText(html: string): string {
   const lines = html
     .replace(/\r\n?/g, '\n')

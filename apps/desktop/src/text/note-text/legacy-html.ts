@@ -11,7 +11,7 @@ export function normalizeIncomingBody(text: string): string {
   return converted === text ? convertHtmlHead(text) : converted;
 }
 
-/** Nothing but line breaks, or one code block without code, is how an empty note was saved. */
+/** Whether a note was saved empty: as mere line breaks, or as one code block without code. */
 function isEmptyBody(text: string): boolean {
   return (!LINE_WITH_TEXT.test(text) && /<br/i.test(text)) || /^```[^`\r\n]*\r?\n\s*```$/.test(text.trim());
 }

@@ -29,7 +29,7 @@ function lostPassage(before: string, after: string): string | null {
   return null;
 }
 
-/** What a heading says of a passage isn't the passage. */
+/** Leaves out new headings: one with the words of a passage doesn't replace the passage. */
 function withoutNewHeadings(after: string, before: string): string {
   const lines = new Set(before.split('\n').map(wordsOfLine));
   return after
@@ -92,7 +92,7 @@ function lostAddress(before: string, after: string): string | null {
   return null;
 }
 
-/** Of its links, also those to notes, and of its pictures and recordings. */
+/** The addresses of links, also those to notes, and of pictures and recordings. */
 function addressesIn(markdown: string): string[] {
   const addresses = findWikiLinksOutsideOpaque(markdown).map(({ target }) => target);
   walkMarkdownTree(parseMarkdownTree(markdown), (node) => {

@@ -128,7 +128,7 @@ function missingCellCounter(): (line: string) => number {
 const ENDS_TABLE = /^[ \t>]*(?:$|#{1,6}[ \t]|[-*+][ \t]|\d{1,9}[.)][ \t]|<|`{3}|~{3})/;
 const COLUMN_RULE = /^[ \t]*:?-+:?[ \t]*$/;
 
-/** Of a row, which may stand in a quote or a list. */
+/** The texts of a table row's cells; the row may stand in a quote or a list. */
 function cellTexts(line: string): string[] {
   const row = line.replace(/\\./g, '  ').replace(/^(?:[ \t>]|[-*+][ \t]|\d{1,9}[.)][ \t])*/, '');
   return row

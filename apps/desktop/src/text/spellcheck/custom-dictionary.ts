@@ -14,7 +14,7 @@ let mirrorAdded: Mirror | undefined;
 let mirrorRemoved: Mirror | undefined;
 const listeners = new Set<() => void>();
 
-/** In the order in which they came. */
+/** The person's own words, in the order in which they were added. */
 export function getDictionaryWords(): readonly string[] {
   return dictionary.get();
 }

@@ -1,6 +1,6 @@
 /** What has to be known about a text before somebody else rewrites it: what must stay as it is, and whether it is private. */
 
-/** What a correction must keep letter by letter, kind by kind, as often as it stands there. */
+/** Links, addresses and numbers: a correction must keep each of them letter by letter, as often as it is there. */
 export function protectedTokens(text: string): string[] {
   const links = text.match(LINK_OR_ITS_START)?.filter((link) => link.endsWith(']]')) ?? [];
   return [...links, ...[WEB_ADDRESS, EMAIL, NUMBER].flatMap((kind) => text.match(kind) ?? [])];

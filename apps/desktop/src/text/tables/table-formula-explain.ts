@@ -47,7 +47,7 @@ export function explainCellFormula(
   return column.expr ? explainColumn(column, number, table, translate) : null;
 }
 
-/** On the header no row is meant, so no result can be missing. */
+/** Explains a column's formula for one row. On the header no result can be missing. */
 function explainColumn(
   { expr, tokens }: FormulaColumn,
   row: number,

@@ -128,7 +128,7 @@ function cellWords(text: string, description: Description): string {
   return `${text.toUpperCase()} (${name})`;
 }
 
-/** What a column formula names is a column by its name, and one that is typed. */
+/** The name of a column in a formula; notes an issue if it isn't there or is itself computed. */
 function columnWords(text: string, { table, issues, translate }: Description): string {
   const column = table.grid.colByName(text.toLowerCase());
   if (column < 0) {

@@ -68,7 +68,7 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** What remains once the person has closed the notice of an interruption. */
+/** The data of a recording once the person has closed the notice of its interruption. */
 export function clearMeetingInterruption(audio: MeetingAudioMetadata): MeetingAudioMetadata {
   const { interruptedAtMin: _minute, stoppedAt: _time, stopReason: _reason, audioSaved: _saved, ...rest } = audio;
   if (!rest.retryFailed) return rest;
@@ -100,7 +100,7 @@ function isId(value: unknown): value is string {
   return typeof value === 'string' && /^[\w-]{1,200}$/.test(value);
 }
 
-/** On the web, or a file that the desktop host keeps. */
+/** Whether this is the address of a recording: on the web, or a file that the desktop host keeps. */
 export function isAudioUrl(value: unknown): value is string {
   return typeof value === 'string' && (/^https?:\/\//i.test(value) || parseLocalMediaUrl(value) !== null);
 }

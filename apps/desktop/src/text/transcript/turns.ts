@@ -231,7 +231,7 @@ export function buildFileTranscriptTurns(
   return turns.map(({ texts, ...turn }) => ({ ...turn, text: texts.join(' ') }));
 }
 
-/** No turns when speakers weren't asked for, or none was told apart. */
+/** The turns of a file's transcript; none when speakers weren't asked for, or none was told apart. */
 export function diarizedTranscriptTurns(
   segments: readonly TranscriptSegment[] | null | undefined,
   isDiarized: boolean,

@@ -65,7 +65,7 @@ export const askOnCards: ApprovalPrompt = (signal, proposals) => {
   return Promise.all(answers);
 };
 
-/** What became of a change that a turn has waited for. */
+/** Shows on its card how a change went for which a turn was waiting. */
 export function tellCards(turn: AbortSignal, step: AgentStep): void {
   if (step.type !== 'action_decided' || step.phase === 'denied') return;
   const { callId, phase, code, facts, message } = step;

@@ -90,7 +90,7 @@ export function openDelivery(chatKey: string): () => readonly FileReference[] {
   };
 }
 
-/** Of the chat in which the next request is made. They are sent along as they are, and not only read with a tool. */
+/** The pictures of the chat in which the next request is made. They are sent along, not only read with a tool. */
 export async function attachedPictures(): Promise<readonly AttachmentMeta[]> {
   return (await listChatAttachments(currentChatKey())).filter(({ kind }) => kind === 'image');
 }

@@ -70,7 +70,7 @@ function showChat(chatId: string | null): void {
   });
 }
 
-/** What was said in the place that is open. */
+/** The messages of the open conversation, of the note or of the workspace. */
 export function useKeptMessages(): readonly AssistantMessage[] {
   const { state } = useNoteChat();
   const { chat } = useWorkspaceChat();

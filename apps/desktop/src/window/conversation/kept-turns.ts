@@ -28,7 +28,7 @@ export function keptTurns(messages: readonly AssistantMessage[], own: readonly S
   return [...shown, ...own.filter(({ id, isRunning, isKept }) => !known.has(id) && (isRunning || !isKept))];
 }
 
-/** What was said while a turn ran stands with it: its answer is the answer to that, too. */
+/** Joins a request made while a turn ran to that turn, whose answer is for both. */
 function withAdded(
   turns: readonly ShownTurn[],
   messages: readonly AssistantMessage[],

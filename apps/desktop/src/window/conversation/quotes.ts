@@ -14,7 +14,7 @@ import { translateNow } from '../translate';
 
 export const useQuotes = create<{ readonly quotes: readonly AssistantQuote[] }>(() => ({ quotes: [] }));
 
-/** What has no room is told. */
+/** Adds a quote for the next request, and says so if it was shortened or had no room. */
 export function quote(added: Omit<AssistantQuote, 'id'>): void {
   const text = added.text.trim();
   if (text === '') return;

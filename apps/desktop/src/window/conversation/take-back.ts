@@ -24,7 +24,7 @@ export async function takeBack(inverse: WriteInverse): Promise<AssistantActionRe
   return runAssistantRegistryAction(inverse.a, { id: inverse.id, ...set }, { guard });
 }
 
-/** What the person has just changed, and the cloud doesn't have yet. */
+/** The changes of a record that the cloud doesn't have yet. */
 function unsentFields(entity: string, id: string): UnknownRecord {
   const fields = withUnsent({}, unsentEdits(entity === 'flow_card' ? 'lead' : entity).get(id) ?? []);
   return toRecordFields(fields, Object.keys(fields));

@@ -35,7 +35,7 @@ export function closeInlineAiAnchor(view: EditorView): void {
   tell(view, { kind: 'close' });
 }
 
-/** What was selected when the element opened, wherever it stands now. */
+/** The text that was selected when the element opened, wherever it stands now. */
 export function inlineAiRange(state: EditorState): TextRange | null {
   return KEY.getState(state) ?? null;
 }

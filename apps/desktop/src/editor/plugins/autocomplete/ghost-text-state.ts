@@ -49,7 +49,7 @@ function ghostAfter(transaction: Transaction, ghost: Ghost): Ghost {
   return selectionSet && !isAtCaret ? null : ghost;
 }
 
-/** What is left of the suggestion once its next letters stand in the note. Anything else that happens takes it away. */
+/** The rest of a suggestion after its next letters were typed; null after any other change. */
 function afterTyping(transaction: Transaction, ghost: Suggestion): Ghost {
   const { before, doc, selection } = transaction;
   const [$old, $new] = [before.resolve(ghost.pos), selection.$head];

@@ -51,7 +51,7 @@ function follow(tr: Transaction, openings: ReadonlyMap<symbol, Opening>): Readon
   return next;
 }
 
-/** What the person writes right before or behind the pieces isn't a part of them. */
+/** Follows the places of a running paste. What the person writes right before or behind it isn't a part of it. */
 function moved({ from, gap, to, selectedTo }: Opening, { mapping }: Transaction): Opening {
   const start = mapping.map(from);
   const next = Math.max(start, mapping.map(gap, -1));

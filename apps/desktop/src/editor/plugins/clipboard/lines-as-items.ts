@@ -3,7 +3,7 @@ import { Fragment, type Node, type ResolvedPos, Slice } from '@milkdown/kit/pros
 import { isList, isNode, noteTypes } from '@/text/note-schema/note-types';
 import { isListItem } from '../../schema/lists';
 
-/** In a text from outside lines may be parted by mere breaks, and it knows nothing of the tasks here. */
+/** Turns pasted lines into items of the list at this place. A text from outside may part them by mere line breaks. */
 export function linesAsItems(slice: Slice, $place: ResolvedPos, isForeign: boolean): Slice {
   const around = $place.depth > 1 && $place.index(-1) === 0 ? $place.node(-1) : null;
   if (!around || !isListItem(around)) return slice;

@@ -10,7 +10,7 @@ const MOST_CHARS = 1_000_000;
 /** Most of a page are its styles. */
 const MOST_MARKUP = 10 * MOST_CHARS;
 
-/** What was copied in a note of this page is at hand as blocks, whatever its length. */
+/** Refuses a paste that is too large, and says so. A copy from a note of this page may have any length. */
 export function refusesPaste(data: DataTransfer): boolean {
   const [text, html] = [data.getData('text/plain'), data.getData('text/html')];
   if (!isTooLargeToPaste(text, html)) return false;

@@ -58,7 +58,7 @@ export const portableClipboardPlugin = $prose((ctx) => {
   });
 });
 
-/** What the clipboard refuses stays in the note. */
+/** Copies or cuts the selection in every form. If the clipboard refuses all of them, nothing is cut. */
 function writePortableClipboard(view: EditorView, event: ClipboardEvent): boolean {
   const { selection, tr } = view.state;
   const { clipboardData } = event;

@@ -143,7 +143,7 @@ export async function exportDrawingPng(scene: DrawingScene, reduce = false): Pro
   return png;
 }
 
-/** What must be the same after a scene was written and read. */
+/** The parts of a scene that must be the same after it was written and read. */
 function essence({ elements, background }: DrawingScene): string {
   // Reading drops what nobody can see, such as a stroke that never went anywhere.
   const read = restoreElements(whiteboardElements(elements), null, { repairBindings: true });

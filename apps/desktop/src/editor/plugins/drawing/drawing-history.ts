@@ -74,7 +74,7 @@ function isSameScene(one: DrawingScene, other: DrawingScene): boolean {
   );
 }
 
-/** Whatever changes in an element, it gets another version. */
+/** Whether an element is unchanged: every change gives it another version. */
 export function isSameElement(one: DrawingElement, other: DrawingElement | undefined): boolean {
   return one.id === other?.id && one.version === other.version && one.versionNonce === other.versionNonce;
 }

@@ -22,7 +22,7 @@ export async function publishDrawing(
   reduce = false,
 ): Promise<void> {
   const { view } = context;
-  /** Whatever was waited for, the note or the account may be another one afterwards. */
+  /** Waits for the work, and throws if the note or the account is another one by then. */
   const current = async <Result>(work: Promise<Result>): Promise<Result> => {
     const result = await work;
     assertCurrent(context, journal);
@@ -47,7 +47,7 @@ export async function publishDrawing(
   if (!note.includes(applied.source)) throw drawingError('confirmNote');
   await journal.queue({ ...applied, status: 'confirmed' });
 
-  /** What an earlier try left, as long as the drawing is still the same. */
+  /** The entry of an earlier try, if the drawing is still the same; otherwise a new one. */
   async function preparedEntry(): Promise<DrawingQueueEntry> {
     const before = journal.session.queue;
     const sceneHash = await current(drawingDigest(JSON.stringify(scene)));

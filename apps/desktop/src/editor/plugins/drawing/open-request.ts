@@ -29,7 +29,7 @@ export function requestInlineAiOpen(view: EditorView | null): boolean {
 
 const REQUEST = { bubbles: true, cancelable: true };
 
-/** Whoever takes a request cancels its event. */
+/** Whether somebody took the request: whoever does cancels its event. */
 function isTaken(view: EditorView, request: Event): boolean {
   return !view.dom.dispatchEvent(request);
 }

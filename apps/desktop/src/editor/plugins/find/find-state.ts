@@ -79,7 +79,7 @@ export function followPreview(view: EditorView): void {
   if ((preview && previewSearchHits(preview).length) !== previewed) setFindQuery(view, query);
 }
 
-/** Nothing where the note itself is shown: its matches go with the drawing. */
+/** Clears the matches in the preview of a review, if one is shown. */
 export function clearPreviewedMatches(view: EditorView): void {
   const preview = documentPreviewResult(view.dom);
   if (preview) searchDocumentPreview(preview, '');

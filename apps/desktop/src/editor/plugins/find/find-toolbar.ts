@@ -92,7 +92,7 @@ export function syncFindToolbar(toolbar: FindToolbar, state: FindState, canRepla
   if (count.textContent !== text) count.textContent = text;
 }
 
-/** At the top right of what is seen of the editor, below the bar with the formats. */
+/** Puts the bar at the top right of the visible part of the editor, below the bar with the formats. */
 export function positionFindToolbar({ element }: FindToolbar, view: EditorView): void {
   const editor = (view.dom.parentElement ?? view.dom).getBoundingClientRect();
   const pane = scrollPaneBox(view);

@@ -79,7 +79,7 @@ export function firstIndexFrom({ starts }: Matches, position: number): number {
   return low;
 }
 
-/** What differs, widened to whole textblocks of both documents: in positions of `before`, and by how much it grew. */
+/** The whole textblocks in which two documents differ: their positions in `before`, and by how much they grew. */
 function changedBlocks(before: Node, after: Node): TextRange & { readonly grown: number } {
   const start = before.content.findDiffStart(after.content);
   const ends = before.content.findDiffEnd(after.content);

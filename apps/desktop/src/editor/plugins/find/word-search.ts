@@ -90,7 +90,10 @@ export function wordSearchPlugin(): Plugin<FindState> {
   });
 }
 
-/** What can only be read has no caret: the key counts from everywhere but another note, or a layer above this one. */
+/**
+ * Whether a key is for this note. One that can only be read has no caret, so keys count from anywhere but another note
+ * or a layer above.
+ */
 function isMeantFor({ dom }: EditorView, { target }: KeyboardEvent): boolean {
   const place = target instanceof Element ? target.closest('.ProseMirror, [role="dialog"], [role="menu"]') : null;
   return place === null || place.contains(dom);

@@ -40,7 +40,7 @@ function hidesSelection(doc: Node, fold: FoldRange, selection: Selection): boole
   return isWhole ? foldHoldsLiveCapture(doc, fold) : selection instanceof TextSelection;
 }
 
-/** Who selects all text of a block means the block. */
+/** The range with all blocks whose whole text is selected. */
 function wholeBlocks({ $from, $to }: Selection): TextRange {
   let [from, to] = [$from.pos, $to.pos];
   for (let depth = $from.depth; depth > 0 && from === $from.start(depth); depth -= 1) from -= 1;

@@ -62,7 +62,7 @@ function liveCaptureBlocks(doc: Node): Map<string, TextRange> {
   return blocks;
 }
 
-/** What undo and redo bring back is left alone, unless it hides a running recording. */
+/** Opens folds that hide a running recording, after undo or redo; all others stay as these left them. */
 function showLiveCapture(tr: Transaction): void {
   for (const fold of foldedRanges(tr.doc)) if (foldHoldsLiveCapture(tr.doc, fold)) unfoldHeadingAt(tr, fold.pos);
 }

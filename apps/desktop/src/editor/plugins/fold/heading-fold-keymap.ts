@@ -155,7 +155,7 @@ function foldedBlockBefore($start: ResolvedPos): BlockBehindFold | null {
   };
 }
 
-/** Of the block only a paragraph joins the heading; before every other one the caret goes there and nothing changes. */
+/** Joins a paragraph to the folded heading before it. Any other block stays, and only the caret goes to the heading. */
 function joinIntoFoldedHeading(
   { doc, tr }: EditorState,
   { headingPos, blockPos, isText }: BlockBehindFold,

@@ -45,7 +45,9 @@ const openers = perView<LinkOpener>();
 /** With null the view's links go to the host again. */
 export const setLinkOpener = openers.set;
 
-/** Nobody may read the plain address of a recording that the server keeps: the host gets a signed one. */
+/**
+ * Opens a link outside the app. A recording on the server can only be read at a signed address, so the host gets one.
+ */
 export async function openExternalLink(href: string): Promise<void> {
   const host = getDesktopBridge();
   if (!host?.openExternal || !isExternalLink(href)) return;

@@ -92,7 +92,7 @@ function CropForm({
   }, [source, image, frame, state]);
 
   const moveTo = (next: CropState) => setState(clampCropPan(image, frame, next));
-  /** What is in the middle stays there. */
+  /** Zooms, and keeps the middle of the picture where it is. */
   const zoomTo = (wanted: number, { zoom: before, panX, panY } = state) => {
     const zoom = clamp(wanted, 1, maxZoom);
     const growth = zoom / before;

@@ -26,7 +26,7 @@ import { COMPOSING_KEY } from '../upkeep-plugin';
 
 export const besideImagePlugin = $prose(() => {
   let left: LeftFile | null = null;
-  /** What the key does is for the file, unless it writes. */
+  /** Selects the file again after a key that writes nothing. */
   const returnToFile = (view: EditorView, { cancelable, inputType }: InputEvent): false => {
     const isThere = left?.after.doc === view.state.doc && left.after.selection.eq(view.state.selection);
     if (left && isThere && cancelable && inputType !== 'insertText') view.dispatch(backTo(left.before, view.state));

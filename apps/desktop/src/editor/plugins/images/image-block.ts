@@ -77,7 +77,7 @@ function split(tr: Transaction, start: number, { children }: Node): void {
   }
 }
 
-/** Whoever writes right before a picture goes on behind the last letter, not beside the picture. */
+/** Keeps the caret behind the last letter when somebody writes right before a picture. */
 function keepCaretInText(tr: Transaction, { empty, $from }: Selection): void {
   if (!tr.docChanged || !empty || !$from.nodeBefore || isImage($from.nodeBefore)) return;
   tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map($from.pos, -1)));

@@ -128,7 +128,7 @@ export function gatherRuns(container: HTMLElement, rule = blocks): BlockRuns {
   };
 }
 
-/** What is in no run yet is drawn nowhere, so the browser doesn't lay out all of it first. */
+/** Hides the blocks until they are in runs, so that the browser doesn't lay out all of them first. */
 export function hideUntilGathered(container: HTMLElement): ShadowRoot {
   return container.attachShadow({ mode: 'open', slotAssignment: 'manual' });
 }

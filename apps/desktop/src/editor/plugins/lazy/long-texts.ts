@@ -56,7 +56,7 @@ function longBlockClass(block: Node): string {
 /** What a person types at once is too little for another border. */
 const SHORT_CHANGE = 200;
 
-/** In the texts that a change touched. */
+/** The new borders in a text, only where a change touched it. */
 function newBorders(texts: DecorationSet, block: Node, start: number, { from, to }: TextRange): Decoration[] {
   const isCode = block.type.spec.code === true;
   const isTyped = to - from < SHORT_CHANGE;

@@ -171,7 +171,7 @@ function reconnectingKey({ status, recoveringGaps, textDeferred }: LiveState, is
   return textDeferred ? 'liveOffline.deferred' : 'liveOffline.reconnecting';
 }
 
-/** What isn't said to its end, each side in a row of its own. */
+/** The words that aren't said to their end yet, each side in a row of its own. */
 function Listening() {
   const channels = useLiveStore(
     useShallow((live) => (reconnectingKey(live) ? [] : live.interims.map(({ channel }) => channel))),

@@ -83,7 +83,7 @@ function LevelMeter({ testId, icon, label, stream }: LevelMeterProps) {
   );
 }
 
-/** Nothing where the meeting would have no sound left. */
+/** The button that mutes the microphone; hidden where the meeting would have no sound left. */
 export function MuteButton({ isOn, isCall }: InputsProps) {
   const t = useT();
   const { micMuted, micAlone } = useMeetingInputHealthStore();

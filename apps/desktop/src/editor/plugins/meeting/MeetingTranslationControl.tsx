@@ -97,7 +97,7 @@ function statusKey(isEnabled: boolean, live: MeetingTranslation | null): TextKey
   return isEnabled ? 'editor.meeting.translationOn' : 'meetingTranslation.explain';
 }
 
-/** Whoever can't write a language finds it by its code. */
+/** The languages to choose from; searching finds them by their code, too. */
 function languageOptions(target: string, spoken: string, isSpoken: string) {
   const options = TRANSLATION_LANGUAGES.map(({ code, label }) => {
     const isOff = sameBaseLanguage(code, spoken);

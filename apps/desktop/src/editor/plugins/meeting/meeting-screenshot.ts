@@ -141,7 +141,10 @@ function meetingScreenshotFile(pngBase64: string, date: Date): File {
   return new File([bytes], `captura-reunion-${time}.png`, { type: 'image/png' });
 }
 
-/** In the meeting's own section, where there is one already. Otherwise below its block, which then stays where the person sees it. */
+/**
+ * The place for a screenshot: in the meeting's own section if there is one, otherwise below its block, which then stays
+ * where the person sees it.
+ */
 function meetingScreenshotPosition(view: EditorView, recordingId: string, atMs: number): number {
   const { doc, selection } = view.state;
   const blockId = makeTranscriptId(recordingId);

@@ -93,7 +93,7 @@ function anchorAt(doc: Node, pos: number): ProcessingAnchor | null {
   return node && id !== null ? { id, node, pos } : null;
 }
 
-/** What the block stands for; null for any other block. */
+/** The id of the work for which a block stands; null for any other block. */
 function workOf(node: Node): string | null {
   if (isNode(node, 'processing_block')) return String(node.attrs.processId);
   return isNode(node, 'meeting_recording_block') ? String(node.attrs.recordingId) : null;

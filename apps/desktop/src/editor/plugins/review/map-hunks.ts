@@ -42,7 +42,7 @@ function moved(hunk: ReviewHunk, by: number): ReviewHunk {
   return { ...shift(hunk), ...(hunk.innerChanges && { innerChanges: hunk.innerChanges.map(shift) }) };
 }
 
-/** Nothing when all that was to change in the passage is gone. */
+/** Follows a change of the review through an edit of the note; empty once nothing is left to change. */
 function mapHunk(hunk: ReviewHunk, { before, doc, mapping }: Transaction): ReviewHunk[] {
   const start = mapping.mapResult(hunk.from, 1);
   const end = mapping.mapResult(hunk.to, -1);

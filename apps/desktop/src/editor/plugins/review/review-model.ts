@@ -107,7 +107,7 @@ export type ReviewMeta =
 
 export const REVIEW_KEY = new PluginKey<AssistantDiffState>('qv-assistant-diff');
 
-/** Nothing in an editor without reviews, such as the phone's. */
+/** The state of the review; undefined in an editor without reviews, such as the phone's. */
 export function reviewStateOf(state: EditorState): AssistantDiffState | undefined {
   return REVIEW_KEY.getState(state);
 }

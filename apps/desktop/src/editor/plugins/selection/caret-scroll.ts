@@ -46,7 +46,7 @@ function changesSelectedOnly({ state }: EditorView, transaction: Transaction): b
   return docChanged && !selection.empty && state.selection.map(doc, mapping).eq(selection);
 }
 
-/** What to do once the transaction is applied. */
+/** Keeps the scroll position through a transaction: gives what to do once it is applied, or null. */
 function keeperFor(view: EditorView, transaction: Transaction): (() => void) | null {
   const isExternal = transaction.getMeta(EXTERNAL_SYNC_META) === true;
   const keepsOffset = transaction.getMeta(PRESERVE_SCROLL_META) === true;

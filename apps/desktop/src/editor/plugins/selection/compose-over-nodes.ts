@@ -89,7 +89,7 @@ function isCode({ parent }: ResolvedPos): boolean {
   return parent.type.spec.code === true;
 }
 
-/** What a typed letter would leave, without the letter: its place, and its formats for the word to come. */
+/** Deletes the selection as typing a letter would: the caret and the formats are ready for the word to come. */
 function clearSelection({ tr }: EditorState): Transaction {
   const { from: end } = tr.insertText('x').selection;
   const marks = tr.doc.nodeAt(end - 1)?.marks ?? [];

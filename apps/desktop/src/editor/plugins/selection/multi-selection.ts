@@ -45,7 +45,7 @@ function setMultiSelectionRanges(transaction: Transaction, ranges: readonly Text
   return transaction.setMeta(KEY, ranges).setMeta('addToHistory', false);
 }
 
-/** What is typed at the edge of a stretch doesn't belong to it. */
+/** Follows the selected stretches through a change. What is typed at their edges doesn't belong to them. */
 function follow(transaction: Transaction, ranges: readonly TextRange[]): readonly TextRange[] {
   const { doc, mapping, selection } = transaction;
   const given: readonly TextRange[] | undefined = transaction.getMeta(KEY);

@@ -150,7 +150,7 @@ function findResizeHandle(view: EditorView, { clientX, target }: PointerEvent, r
   return isAtStart ? { tableStart, column: first - 1, x: start, direction } : null;
 }
 
-/** Of all columns, as they are on the screen. */
+/** The widths of all columns on the screen. */
 function shownWidths(table: HTMLTableElement | null, columns: number): Map<number, number> {
   const boxes = Array.from(table?.querySelectorAll('col') ?? [], (column) => column.getBoundingClientRect().width);
   return new Map(boxes.slice(0, columns).map((width, column) => [column, Math.round(width)]));

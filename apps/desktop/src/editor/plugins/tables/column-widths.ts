@@ -20,7 +20,7 @@ type Table = Pick<TableRect, 'map' | 'table' | 'tableStart'>;
 /** By column; a column without an entry stays as it is. */
 export type ColumnWidths = ReadonlyMap<number, number>;
 
-/** As wide as their longest line, within reason. */
+/** Makes all columns as wide as their longest line, within reason. */
 export function fitAllColumns(view: EditorView): void {
   const cells = selectedCells(view.state);
   if (cells) applyColumnWidths(view, cells, fitWidths(view, cells, [...Array(cells.map.width).keys()]));
@@ -35,7 +35,7 @@ export function setUniformColumns(view: EditorView): void {
   applyColumnWidths(view, cells, new Map(Array.from({ length: width }, (_, column) => [column, share])));
 }
 
-/** Of the selected columns, their headers included. */
+/** Sets the width of the selected columns. */
 export function setSelectedWidths(view: EditorView, width: number): void {
   const cells = selectedCells(view.state);
   if (!cells) return;
@@ -127,7 +127,7 @@ function fitWidths(view: EditorView, { map, tableStart }: Table, columns: readon
   );
 }
 
-/** Of its longest paragraph, as if none was wrapped. */
+/** The width of a cell's longest paragraph, as if none was wrapped. */
 function lineWidth(cell: globalThis.Node | null): number {
   if (!cell) return 0;
   const texts = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT);

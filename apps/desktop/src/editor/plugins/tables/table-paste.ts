@@ -58,7 +58,7 @@ function pasteTable(view: EditorView, slice: Slice): boolean {
   return true;
 }
 
-/** Its text is what somebody copied, not a table. */
+/** Whether a single cell was copied, which is pasted as text and not as a table. */
 function isOneCell(cells: CellContents): boolean {
   return cells.flat().length === 1;
 }

@@ -29,7 +29,10 @@ export const tableView = $view(tableSchema.node, () => (node) => {
   };
 });
 
-/** Its columns stay as wide as the browser made them for the first rows; it would look at every cell after each key. */
+/**
+ * Draws the rows of a long table as boxes, so that the browser can skip those out of sight. The columns keep the widths
+ * that they have now.
+ */
 function drawRowsApart({ dom, table }: TableView, node: Node): void {
   const isApart = node.childCount >= LONG_TABLE_ROWS && table.style.width === '' && node.children.every(isPlainRow);
   if (isApart === dom.classList.contains('qv-table-long')) return;

@@ -62,7 +62,7 @@ function deleteText(tr: Transaction, { $from, $to, from, to }: TextSelection): v
   if (first) clearCells(tr, from, first.to);
 }
 
-/** What was in a cell's several paragraphs leaves one. */
+/** Clears the cells in a range. One with several paragraphs keeps a single one. */
 function clearCells(tr: Transaction, from: number, to: number): void {
   const texts: TextRange[] = [];
   tr.doc.nodesBetween(from, to, (node, position) => {

@@ -22,7 +22,7 @@ export function splitIntoOpenTask(split: Command): Command {
   };
 }
 
-/** Of the two items that the split left, beginning at `position`. */
+/** Reopens the empty ones of the two tasks that a split left, the first at `position`. */
 function reopenEmptyTasks(tr: Transaction, position: number): Transaction {
   const second = position + (tr.doc.nodeAt(position)?.nodeSize ?? 0);
   for (const at of [position, second]) {

@@ -144,7 +144,7 @@ function linksAfter(sections: Sections, before: SectionLinks, isEdit: boolean): 
   return links;
 }
 
-/** What was known of this section: at the place where it stood, or by its id after it was moved. */
+/** The earlier link of this section: from the place where it stood, or by its id after it was moved. */
 function previousLink(
   section: TranscriptSection,
   here: SectionLink | undefined,

@@ -145,7 +145,7 @@ function textsOf({ earlier, place, field }: Catch): readonly TypedText[] {
   return [...earlier, { place, text: field.value }];
 }
 
-/** What can be pressed is no text to write in, and words that were just selected stay selected. */
+/** Whether a press is meant for writing: not on a control, and not while it has selected words. */
 function isMeantForText({ target }: MouseEvent): boolean {
   const isControl = target instanceof Element && target.closest('a, button, input, label, img, [data-wikilink]');
   return !isControl && document.getSelection()?.isCollapsed !== false;
@@ -160,7 +160,7 @@ function placeOf(doc: TypingPlace['doc'], pos: number): TypingPlace | null {
   return doc.resolve(pos).parent.inlineContent ? { doc, pos } : null;
 }
 
-/** Its formats and files would be lost here, and the person can paste again in a moment. */
+/** Refuses a paste with formats or files, which would be lost here; the person can paste again in a moment. */
 function refuseRichPaste(event: ClipboardEvent): void {
   const types = event.clipboardData?.types ?? [];
   if (types.includes('Files') || types.includes('text/html')) event.preventDefault();

@@ -80,7 +80,7 @@ function hasJustRun({ state }: EditorView): boolean {
   return lettersOfRule(state) !== null;
 }
 
-/** What was typed for the rule that has just run; null once anything else has happened. */
+/** The letters typed for the rule that has just run; null once anything else has happened. */
 export function lettersOfRule(state: EditorState): string | null {
   return KEY.getState(state) ?? null;
 }
@@ -97,7 +97,7 @@ function leaveRule(view: EditorView, next: string): boolean {
   return false;
 }
 
-/** As many as it takes to judge a delimiter. */
+/** The letters before the caret, as many as it takes to judge a delimiter. */
 function lettersBefore({ parent, parentOffset }: ResolvedPos): string {
   return parent.textBetween(Math.max(0, parentOffset - 9), parentOffset, '', '\ufffc');
 }

@@ -94,7 +94,9 @@ function typeText(view: EditorView, text: string): string {
   return '';
 }
 
-/** Nobody saw a list that opened at the caret, as one does behind "[[", so Enter picks nothing of it. */
+/**
+ * Breaks the line. Escape comes first, so that Enter picks nothing from a list that opened unseen, such as behind "[[".
+ */
 function breakLine(view: EditorView): void {
   pressKey(view, 'Escape');
   pressKey(view, 'Enter');

@@ -98,7 +98,7 @@ function markedRanges(block: Node, start: number): TextRange[] {
   return mergeRanges(ranges);
 }
 
-/** What of `ranges` lies in none of `others`. Both are sorted and merged. */
+/** The parts of `ranges` that lie in none of `others`. Both are sorted and merged. */
 function subtractRanges(ranges: readonly TextRange[], others: readonly TextRange[]): TextRange[] {
   const left: TextRange[] = [];
   let next = 0;

@@ -44,7 +44,7 @@ export const emptyNotePlaceholderPlugin = $prose(
     }),
 );
 
-/** What a review shows stands where the hint would. */
+/** Whether the note shows nothing, and so has room for the hint: no content and no review. */
 function isEmptyNote(state: EditorState): boolean {
   return !noteHasContent(state.doc) && !reviewStateOf(state)?.hunks.length;
 }

@@ -46,7 +46,10 @@ interface Replacement {
   readonly node: Node;
 }
 
-/** In their order. `start` is where the block's content begins. */
+/**
+ * The links to rewrite in a block, in order: chips in code become text, and written links chips. `start` is where its
+ * content begins.
+ */
 function wrongForms(block: Node, start: number, state: EditorState): Replacement[] {
   const { wiki_link: type } = noteTypes(state);
   if (!block.type.contentMatch.matchType(type)) return [];

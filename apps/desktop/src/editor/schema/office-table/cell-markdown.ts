@@ -41,7 +41,7 @@ function paragraphsOf(nodes: SyntaxNode[]): SyntaxNode[][] {
   return paragraphs.map((paragraph) => withEmptyParagraph(withoutEdgeBlanks(paragraph)));
 }
 
-/** In a table of an office document a line may also break inside a paragraph. */
+/** Whether a new paragraph begins here. In an office document's table a line may also break inside a paragraph. */
 function isBorder({ type, officeInlineBreak }: SyntaxNode): boolean {
   return type === 'break' && officeInlineBreak !== true;
 }

@@ -36,7 +36,7 @@ const TRANSCRIPTION: CallLabel = {
   failed: 'errors.transcription.generic',
 };
 
-/** Nothing for calls that aren't logged. */
+/** The name of a call in the log; undefined for calls that aren't logged. */
 export function restCallLogLabel(method: string, path: string): CallLabel | undefined {
   if (method !== 'GET' && path.startsWith('/v1/transcribe/')) return TRANSCRIPTION;
   return LABELS.get(path);
@@ -84,7 +84,7 @@ function failureMessage({ context, failed }: CallLabel, failure: unknown): strin
  */
 const TELLS_ITSELF = /^\/v1\/(?:dictate|tts|transcribe\/jobs\/[^/]+\/speakers)\b/;
 
-/** What was cancelled, and failures that the feature gets over by trying again. */
+/** Whether the person needn't hear of a failure: a cancelled call, or one that the feature tries again. */
 function isQuiet(context: string, failure: unknown): boolean {
   if (isCancellation(failure)) return true;
   if (context !== TRANSCRIPTION.context) return false;

@@ -75,7 +75,7 @@ async function nextToken(used: Token, options: AuthRetryOptions): Promise<string
   return token;
 }
 
-/** What `begin` settles with, or null once the time is over. */
+/** Waits for what `begin` settles with, or gives null once the time is over. */
 function within<Value>(ms: number, begin: (settle: (value: Value | null) => void) => void): Promise<Value | null> {
   return new Promise((resolve) => {
     const timer = setTimeout(() => resolve(null), ms);

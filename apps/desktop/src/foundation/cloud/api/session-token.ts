@@ -51,7 +51,7 @@ export function setAdminToken(token: AdminToken): void {
   adminToken = token;
 }
 
-/** Nothing once it has expired or somebody else is signed in. */
+/** The admin's token; undefined once it has expired or somebody else is signed in. */
 export function currentAdminToken(now = Date.now()): string | undefined {
   const valid = adminToken && adminToken.owner === currentApiTokenOwner() && adminToken.expiresAt > now;
   return valid ? adminToken?.value : undefined;

@@ -51,7 +51,7 @@ async function readAll(body: ReadableStream<Uint8Array<ArrayBuffer>>, beforeEach
   }
 }
 
-/** What was called: "query documents:list". */
+/** The name of a call for messages: "query documents:list". */
 function labelOf(url: string, body: unknown): string {
   const { path = '' } = parseRecord(typeof body === 'string' ? body : '') ?? {};
   return `${url.slice(url.lastIndexOf('/api/') + '/api/'.length)} ${String(path)}`.trim();

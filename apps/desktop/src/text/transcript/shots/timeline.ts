@@ -56,7 +56,7 @@ export interface TimelineEntry {
   readonly ms: number;
 }
 
-/** What stands when, for each child of the section. A shot that somebody moved out of its order counts for nothing. */
+/** The time of each turn and shot in the section; null for other children and for shots moved out of their order. */
 export function transcriptChildTimeline(section: Node): (TimelineEntry | null)[] {
   const turnTimes = section.children.map((child) => (isNode(child, 'transcript_turn') ? turnStartMs(child) : null));
   const nextTurns = turnTimes.slice();
@@ -83,7 +83,7 @@ export function shotInsertPosition(section: Node, sectionPosition: number, ms: n
   return before.reduce((position, child) => position + child.nodeSize, sectionPosition + 1);
 }
 
-/** What was said, in one line. */
+/** All that was said in the section, in one line. */
 export function transcriptTurnsText(section: Node): string {
   return section.children
     .filter((child) => isNode(child, 'transcript_turn'))

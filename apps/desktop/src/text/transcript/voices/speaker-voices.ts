@@ -126,7 +126,7 @@ function timesOf({ start, end }: { readonly start: number | null; readonly end: 
   return { start: start ?? 0, end, time: formatMsClock((start ?? 0) * 1000) };
 }
 
-/** What a turn says of its speaker once it has a voice. The name that it had with the same voice stays. */
+/** The attributes of a turn whose voice is known. With the same voice as before it keeps its name. */
 function placedIn({ speakerWord, source }: Voices, turn: Node, voice: number, isSameVoice: boolean): TurnChange {
   const { name, audioSource, speakerId } = attributesOf(turn, 'transcript_turn');
   return {

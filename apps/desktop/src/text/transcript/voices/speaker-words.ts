@@ -34,7 +34,7 @@ export class SpeakersUncertainError extends PersonFacingError {
   }
 }
 
-/** In the order in which they were said. Throws `SpeakersUncertainError`. */
+/** The words in the order in which they were said. Throws `SpeakersUncertainError`. */
 export function speakerWordsFromSegments(segments: readonly SpeakerSegment[]): SpeakerWord[] {
   const words = segments.flatMap(wordsOfSegment).sort((a, b) => a.start - b.start || a.end - b.end);
   const hasOverlap = words.some(({ start }, index) => start < (words[index - 1]?.end ?? 0));

@@ -135,7 +135,7 @@ function isStepDone({ editingTextElement, newElement, resizingElement, cursorBut
   return !editingTextElement && !newElement && !resizingElement && cursorButton === 'up';
 }
 
-/** It names most languages with their country. */
+/** The whiteboard's code for a language; it names most with their country. */
 function whiteboardLanguage(locale: string): string {
   const tag = intlLocale(locale);
   return languages.find(({ code }) => code === tag || code.startsWith(`${tag}-`))?.code ?? 'en';

@@ -91,7 +91,7 @@ export function DrawingFooter({ api, disabled, palette }: DrawingFooterProps) {
   );
 }
 
-/** At its own size, or smaller where the paper is. */
+/** Shows the whole drawing at its own size, or smaller if it doesn't fit. */
 function showAll(api: ExcalidrawImperativeAPI): void {
   if (api.getSceneElements().length > 0) api.scrollToContent(undefined, { fitToContent: true });
   else api.updateScene({ appState: { zoom: { value: 1 as NormalizedZoomValue }, scrollX: 0, scrollY: 0 } });

@@ -63,7 +63,7 @@ function refused(view: EditorView, before: Transaction['doc'], ids: readonly str
   return isOpen ? failed('readonly', 'hunk transaction was filtered') : { status: 'already_applied' };
 }
 
-/** What speaks against the transaction, or null. */
+/** Checks the transaction against the proposal; null when all is right. */
 function faultIn(
   tr: Transaction,
   written: readonly WrittenHunk[],

@@ -15,7 +15,7 @@ export interface ReviewMarkdown {
   readonly writeMarkdown: (document: Node) => string;
 }
 
-/** What the plugin was made with. */
+/** The reader and writer of Markdown with which the review was set up. */
 export function reviewMarkdownOf(state: EditorState): ReviewMarkdown | undefined {
   return REVIEW_KEY.get(state)?.spec['markdown'] as ReviewMarkdown | undefined;
 }
@@ -57,7 +57,7 @@ export function proposedDocument(editor: EditorState, review: ReviewProposal | n
   return document;
 }
 
-/** Of a plain text each line is a paragraph; Markdown is read as it is. */
+/** Reads a note's text as a document. In a plain text each line is a paragraph. */
 export function readNoteText(parse: ParseMarkdown, markdown: string | undefined, text: string): Node | null {
   const source = (markdown ?? text).replace(/\r\n?/g, '\n');
   const document = readMarkdown(parse, source);

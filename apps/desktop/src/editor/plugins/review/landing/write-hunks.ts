@@ -182,7 +182,7 @@ function placeOfBlocks($from: ResolvedPos, $to: ResolvedPos): TextRange {
   return { from: $from.pos, to: $to.pos };
 }
 
-/** In a block of their own before or behind the one at this place. */
+/** Inserts a text as blocks of its own, before or behind the block at this place. */
 function insertBlocks(
   tr: Transaction,
   place: number,

@@ -5,7 +5,7 @@ import { htmlToPlainText } from '@/text/note-text/html-to-text';
 const SHORTEST_PART = 4;
 const LONGEST_PART = 48;
 
-/** What to look for, the surest first. */
+/** The texts to look for, the surest first. */
 export function needlesOf(text: string): string[] {
   const written = collapse(text);
   const plain = withoutTags(written);

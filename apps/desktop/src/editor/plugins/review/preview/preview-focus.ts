@@ -117,7 +117,7 @@ interface Unit {
   readonly text: ComparedText;
 }
 
-/** What can be meant by a block: a whole item of a list, never a heading. */
+/** The blocks that can be meant: whole items of lists, but no headings. */
 function unitsOf(result: Element): Unit[] {
   const elements = new Set([...result.querySelectorAll(BLOCKS)].map((block) => block.closest('li') ?? block));
   return [...elements]

@@ -13,7 +13,7 @@ export function registerDocumentPreview(element: Element): void {
   previews.add({ element: new WeakRef(element), wasShown: element.isConnected });
 }
 
-/** What the first preview on the page proposes. */
+/** The element in which the first preview on the page shows its result. */
 export function firstConnectedDocumentPreview(): Element | null {
   const shown: Element[] = [];
   for (const registered of previews) {

@@ -162,7 +162,7 @@ function keepPicture(picture: Element): void {
   if (block && isImageOnly(block)) block.classList.add(KEPT_CLASS);
 }
 
-/** Of a picture, or of what holds one: the element that is marked as kept. */
+/** The element that is marked as kept, for a picture or for what holds one. */
 function keptElementOf(element: Element): Element {
   const own = element.closest('.qv-image-wrapper') ?? (element.matches('img') ? element : null);
   return own ?? element.querySelector('.qv-image-wrapper, img') ?? element;

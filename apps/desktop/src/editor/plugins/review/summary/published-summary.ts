@@ -12,7 +12,7 @@ export const viewSummaryChanged = reviewEvent<{ readonly view: EditorView; reado
 const summaries = new Map<EditorView, ReviewSummary>();
 let published = NO_REVIEW_SUMMARY;
 
-/** Of one editor. */
+/** The summary of an editor's review. */
 export function summaryOf(view: EditorView | null): ReviewSummary {
   return (view && summaries.get(view)) ?? NO_REVIEW_SUMMARY;
 }

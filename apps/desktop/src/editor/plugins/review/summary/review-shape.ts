@@ -74,7 +74,7 @@ export function excerptOf(markdown: string): string {
   return shortened(text);
 }
 
-/** In one line. */
+/** The words in one line, cut if they are long. */
 export function shortened(words: string): string {
   const text = words.slice(0, LONGEST_READ).replace(/\s+/g, ' ').trim();
   return text.length <= LONGEST_EXCERPT ? text : `${wholeCharacters(text.slice(0, LONGEST_EXCERPT - 1)).trimEnd()}…`;

@@ -34,7 +34,7 @@ export function renderInLine(view: EditorView, text: string): DocumentFragment |
   return rendered;
 }
 
-/** Its letters alone, without the signs of Markdown. */
+/** A proposed text without the signs of Markdown. */
 export function plainTextOf(view: EditorView, text: string): string {
   const read = readOnce(view, text);
   return read ? read.textBetween(0, read.content.size, '\n') : text;
@@ -98,7 +98,7 @@ function picturesOf(doc: DocumentNode): ReadonlySet<string> {
   return pictures;
 }
 
-/** Nobody is told what stands there: the size of a picture, and how it is cropped. */
+/** The address without the size and crop of the picture, which stand behind the "#". */
 function withoutFragment(address: string): string {
   return address.split('#', 1)[0] ?? '';
 }

@@ -73,17 +73,17 @@ export function showReview(view: EditorView): ShownReview {
   };
 }
 
-/** In lists, tables and code the key has another meaning. */
+/** Whether the caret is in a plain line: in lists, tables and code Tab has another meaning. */
 function isInPlainLine({ selection: { $from } }: EditorState): boolean {
   return $from.depth === 1 && !$from.parent.type.spec.code;
 }
 
-/** What is typed would change a text that nobody sees. */
+/** Moves the focus to the preview, because typing would change the note that it hides. */
 function leaveHiddenNote(view: EditorView): void {
   if (view.hasFocus()) previewIn(view)?.focus({ preventScroll: true });
 }
 
-/** It stands before everything else. */
+/** The preview of a review, which always stands first in the editor. */
 function previewIn({ dom }: EditorView): HTMLElement | null {
   const first = dom.firstElementChild;
   return first instanceof HTMLElement && first.matches('.qv-diff-document-preview') ? first : null;

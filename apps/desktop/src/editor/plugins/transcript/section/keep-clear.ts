@@ -23,7 +23,7 @@ export function keepClearOf(player: HTMLElement, editor: EditorView): () => void
 
 const NOWHERE = { top: -Infinity, bottom: -Infinity };
 
-/** Of the page: the editor hears of an arrow key a little later. */
+/** The caret's place by the page's own selection: the editor hears of an arrow key a little later. */
 function caretBox(): Pick<DOMRect, 'top' | 'bottom'> {
   const { focusNode, focusOffset = 0 } = getSelection() ?? {};
   if (!focusNode) return NOWHERE;

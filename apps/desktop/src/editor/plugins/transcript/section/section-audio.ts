@@ -36,7 +36,7 @@ export function deletableServerAudio(editor: EditorView, section: SectionNode): 
   return url && isServerAudioUrl(url) ? url : null;
 }
 
-/** What can be played. Null without a recording, or when another account signed in meanwhile. */
+/** Finds a section's recording to play; null without one, or when another account signed in meanwhile. */
 export async function resolveBlockAudio(editor: EditorView, section: SectionNode): Promise<TranscriptAudio | null> {
   const audio = meetingAudioOf(section);
   const sessions = audio?.sessions ?? [];
