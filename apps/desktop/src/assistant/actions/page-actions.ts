@@ -37,7 +37,7 @@ export interface PageAction {
 
 const actions = new Map<string, PageAction>();
 
-/** By the handler keys of the catalog. */
+/** Registers actions that run in this page, by the handler keys of the catalog. */
 export function registerPageActions(registered: Readonly<Record<string, PageAction>>): void {
   for (const [handlerKey, action] of Object.entries(registered)) actions.set(handlerKey, action);
 }

@@ -96,7 +96,10 @@ function unwrapParagraphs(html: string): string {
   return isAllInParagraphs && texts.length > 0 ? texts.join('\n\n') : html.trim() && html;
 }
 
-/** Of each tag that opens a transcript or a turn, and of the one that closes it. All other text stays, byte for byte. */
+/**
+ * Restores escaped tags of transcripts and turns, each with the one that closes it. All other text stays, byte for
+ * byte.
+ */
 function unescapeTranscriptionTags(text: string): string {
   const tags = escapedTagsOf(text);
   const replacements = new Map<EscapedTag, string>();
@@ -131,7 +134,7 @@ function closingTagOf(text: string, tags: readonly EscapedTag[], opening: number
   return closing;
 }
 
-/** In a paragraph or a line of its own. */
+/** Whether the tag stands in a paragraph or a line of its own. */
 function standsAlone(text: string, { start, end }: EscapedTag): boolean {
   const isParagraph =
     /<p\b[^>]*>\s*$/i.test(text.slice(Math.max(0, start - 24), start)) && /^\s*<\/p>/i.test(text.slice(end, end + 12));

@@ -25,7 +25,7 @@ type WriteOutcomeLabel = 'verified' | 'unverified' | 'failed';
 
 // What the model reads
 
-/** What ran, and how far it got, before what it answered. */
+/** The answer to the model: what ran and how far it got, then what the action answered. */
 export function writeOutcomeText(outcome: ActionOutcome): string {
   const { risk, confirmation, title, actionId, payloadText, structuredContent } = outcome;
   if (!writeNeedsReceipt(risk, confirmation)) return payloadText;

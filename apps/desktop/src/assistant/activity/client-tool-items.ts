@@ -122,7 +122,7 @@ function appActionFrom(item: UnknownRecord, draftLength: number): AppAction | un
   }
 }
 
-/** What a list of buttons holds once. */
+/** The key by which a list of buttons holds each action once. */
 function appActionKey(action: AppAction): string {
   if (action.kind === 'retry_process') return `r:${action.processId}`;
   return action.kind === 'export' ? `x:${action.target}:${action.id}:${action.format}` : action.kind;

@@ -117,7 +117,7 @@ function runAccepted(proposal: ProposedAction, aiTurnId: string): Promise<Publis
   });
 }
 
-/** It leaves what undoes it. */
+/** Runs the change like one that the person makes, so that it can be undone. */
 async function runAsEntityAction(request: EntityActionRequest): Promise<PublishedResult> {
   const { published: result, error } = await runEntityAction(request);
   if (!result) throw error ?? new Error(`registry action ${request.action} failed`);

@@ -149,7 +149,7 @@ function applied(proposal: ProposedAction, result: AcceptedResult): Ending {
   };
 }
 
-/** Nothing where it can't be told: the change is made all the same. */
+/** What the turn's record says of a change; undefined when it can't be told: the change is made all the same. */
 export function registryDecisionFacts(
   { actionId, input, names }: ProposedAction,
   { structuredContent, text, undoBefore }: AcceptedResult,

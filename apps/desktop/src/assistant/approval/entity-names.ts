@@ -78,7 +78,7 @@ export function isNamedKind(kind: string): kind is NamedKind {
   return Object.hasOwn(SOURCES, kind);
 }
 
-/** As the lists have it. */
+/** The name of a thing, if the loaded lists have it. */
 export function knownName(kind: NamedKind, id: unknown): string | null {
   const thing = SOURCES[kind].known().find((one) => one.id === id);
   return thing ? nameOf(thing) : null;

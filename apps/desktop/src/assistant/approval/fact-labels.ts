@@ -18,7 +18,7 @@ export function factNames(facts: TurnFacts): Names {
   return new Map(targets.flatMap(({ id, label }) => (label ? [[id, label]] : [])));
 }
 
-/** What has no name keeps its id alone. It never fails. */
+/** Adds names to the facts' targets. One without a name keeps its id alone. Never throws. */
 export function resolveTurnFactLabels(facts: TurnFacts, names: Names = new Map()): TurnFacts {
   const { targets = [] } = facts;
   if (targets.every(({ label, container }) => label && (!container || container.label))) return facts;

@@ -223,7 +223,7 @@ function withRequestId(
   return { ...input, request_id: requestId };
 }
 
-/** What the person's device knows better than the model. */
+/** Adds what the person's device knows better than the model, such as their time zone. */
 function withDefaults(actionId: string, input: UnknownRecord): UnknownRecord {
   switch (actionId) {
     case 'notes.combine':

@@ -71,7 +71,7 @@ function toldOutcome(outcome: GatewayRunOutcome, callId?: string, callRequestId?
   }
 }
 
-/** What the code of a model, or an outside tool, answers is the model's to read, also when it is a failure. */
+/** Whether the code of a model, or an outside tool, answered with a failure, which the model is to read. */
 function saysItFailed(structuredContent: unknown): boolean {
   const { ok, isError } = fieldsOf(fieldsOf(structuredContent)['data']);
   return ok === false || isError === true;

@@ -103,7 +103,7 @@ function targetsOf(action: FactAction, input: UnknownRecord, data: unknown, ids:
   return target(kind, idOf(row) || input['id'], { label, container: containerOf(kind, input, row), row });
 }
 
-/** No target without an id. */
+/** The target of a call, as a list: empty without an id. */
 function target(
   kind: string,
   id: unknown,
@@ -210,7 +210,7 @@ const COUNTED = [
   'read_notes',
 ];
 
-/** Of what a tool answered, as text. */
+/** What a tool has read or found, taken from its answer. */
 export function localToolFacts(toolName: string, args: UnknownRecord, resultText: string): CallFacts {
   const result = unwrapToolResult(resultText) ?? parseJson(resultText);
   const answer = fieldsOf(result);

@@ -88,7 +88,7 @@ export async function listChatAttachments(chatKey: string): Promise<AttachmentMe
   return (await currentAttachmentStore.listMeta(chatKeyNow(key))).filter(isOurs);
 }
 
-/** What another account attached on this device isn't there. */
+/** Whether this account attached the file; what others attached on this device isn't shown. */
 function isOurs({ ownerId }: Pick<AttachmentRecord, 'ownerId'>): boolean {
   return ownerId === undefined || ownerId === getOwnerInUse();
 }

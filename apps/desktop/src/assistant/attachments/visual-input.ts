@@ -3,7 +3,7 @@
 /** By chat. */
 const shown = new Map<string, ReadonlySet<string>>();
 
-/** In place of those of the chat's turn before. */
+/** Notes which pictures the model sees in this turn of the chat, in place of those of the turn before. */
 export function registerVisualInput(chatKey: string, attachmentIds: readonly string[]): void {
   shown.set(chatKey, new Set(attachmentIds));
 }

@@ -7,7 +7,10 @@ const IN_LIST = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)*/.source;
 const FENCE = new RegExp(`${IN_LIST}(\`{3,}(?=[^\`]*$)|~{3,})`);
 const QUOTE = new RegExp(`${IN_LIST}>`);
 
-/** In order. With `isUnfinished` a code span that isn't closed yet goes on to the end of its paragraph. */
+/**
+ * The places of code, in order. With `isUnfinished` a code span that isn't closed yet reaches to the end of its
+ * paragraph.
+ */
 export function findMarkdownCodeRanges(text: string, isUnfinished: boolean): TextRange[] {
   const ranges: TextRange[] = [];
   let fence: { readonly from: number; readonly closing: RegExp } | null = null;

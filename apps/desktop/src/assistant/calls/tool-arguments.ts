@@ -29,7 +29,7 @@ function readArguments(raw: unknown): UnknownRecord | undefined {
   return isRecord(raw) ? raw : undefined;
 }
 
-/** What a schema says of one property. A model may send any name, "constructor" too. */
+/** The schema of one property. A model may send any name, even "constructor". */
 export function propertyOf(schema: JsonSchema | undefined, name: string): JsonSchema | undefined {
   const properties = schema?.properties ?? {};
   return Object.hasOwn(properties, name) ? properties[name] : undefined;

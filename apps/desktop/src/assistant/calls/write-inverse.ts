@@ -218,7 +218,7 @@ function creationInverse({ actionId, input, row }: LandedWrite): WriteInverse | 
   return { kind: 'trash', a: archive, id, h: titleHash(made) };
 }
 
-/** Of the title or name of a thing, so that a record needn't hold it. */
+/** A hash of a thing's title or name, so that a record needn't hold the words. */
 export function titleHash({ title, name }: UnknownRecord): string {
   const text = textOrNull(title) ?? textOrNull(name) ?? '';
   return `${text.length.toString(36)}.${hashText36(text)}`;

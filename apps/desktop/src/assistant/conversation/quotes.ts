@@ -30,7 +30,7 @@ const MOST_CHARACTERS = 40_000;
 const MOST_BYTES = 256_000;
 const LONGEST_ID = 200;
 
-/** What was stored, or came from another device, as far as it can be used. */
+/** The usable ones among quotes that were stored, or came from another device. */
 export function normalizeAssistantQuotes(value: unknown): AssistantQuote[] {
   const { quotes } = mergeAssistantQuotes([], listOf(value).flatMap(quoteFrom));
   while (quotes.length > 0 && utf8Bytes(JSON.stringify(quotes)) > MOST_BYTES) quotes.pop();
@@ -98,7 +98,7 @@ function cut(text: string, length: number): string {
   return wholeCharacters(text.slice(0, length)).trimEnd();
 }
 
-/** Of a folder on the person's computer, the cloud gets the first line alone, and not what lies in it. */
+/** Leaves only the first line of a mentioned folder of this computer: the cloud doesn't get what lies in it. */
 export function trimLocalFolderMention(quote: AssistantQuote): AssistantQuote {
   if (quote.mentionKind !== 'localFolder') return quote;
   return { ...quote, text: quote.text.split(/\r?\n/, 1)[0] ?? '' };
@@ -117,7 +117,7 @@ function quoteSourceLabel({ source, role, noteTitle = '', noteId, openNote }: As
   return `Nota «${title}»${noteId === undefined ? '' : ` [id ${noteId}]`}`;
 }
 
-/** As many excerpts as the characters allow, none longer than `longest`. `used` is how many of them the texts took. */
+/** Writes as many excerpts as the characters allow, none longer than `longest`. `used` is how many the texts took. */
 export function formatQuoteBlock(
   quotes: readonly AssistantQuote[],
   characters: number,

@@ -54,7 +54,7 @@ export function surfaceChat(state: SpacesState, key: string | null): SurfaceChat
   return (key !== null && state.bySurface.get(key)) || NO_CHAT;
 }
 
-/** Of a note, a folder, a task and so on. */
+/** The key for the conversations about a note, a folder, a task and so on. */
 export function entitySurfaceKey(kind: string, id: string): string {
   return JSON.stringify([kind, id]);
 }

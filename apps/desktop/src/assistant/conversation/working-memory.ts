@@ -7,7 +7,7 @@ import { formatFoundList, mergeFoundEntities } from './found-entities';
 const MOST_ENTITIES = 64;
 const MOST_BYTES = 3_500;
 
-/** Of the turns of a conversation, from the oldest on. Empty when they found nothing. */
+/** What the turns of a conversation have found, oldest first, for the model. Empty when they found nothing. */
 export function workingMemoryText(turns: readonly { readonly found?: readonly FoundEntity[] }[]): string {
   const merge = (known: readonly FoundEntity[], { found = [] }: (typeof turns)[number]) =>
     mergeFoundEntities(known, found, MOST_ENTITIES, MOST_BYTES);
@@ -19,7 +19,7 @@ export function workingMemoryText(turns: readonly { readonly found?: readonly Fo
   ].join('\n');
 }
 
-/** Of a turn that ended before its answer. Whoever asks for the same again would have it twice. */
+/** The changes of a turn that ended before its answer, so that the model doesn't make them twice. */
 export function unfinishedWorkText({ actions }: Pick<TurnRecord, 'actions'>): string {
   const writes = actions.flatMap(({ actionId, tool, risk, phase, code, targets: [target], receipt }) => {
     const isUncertain = phase === 'failed' && code === NOT_VERIFIED_CODE;
@@ -34,7 +34,7 @@ export function unfinishedWorkText({ actions }: Pick<TurnRecord, 'actions'>): st
   ].join('\n');
 }
 
-/** Of the turn that runs. Empty as long as it has done nothing. */
+/** What the running turn has found and changed, for the model. Empty as long as that is nothing. */
 export function turnWorkLog(found: readonly FoundEntity[], writes: readonly TurnWriteReceipt[]): string {
   if (found.length === 0 && writes.length === 0) return '';
   return [

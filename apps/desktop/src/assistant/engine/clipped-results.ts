@@ -60,7 +60,7 @@ interface KeptResult {
   readonly offset: number;
 }
 
-/** As much as fits: some characters take more room in JSON. */
+/** The part of a long result from `offset` on, as much as fits: some characters take more room in JSON. */
 function windowOf({ id, whole, offset }: KeptResult, limit: number): object {
   const piece = whole.slice(offset, offset + limit);
   const text = wholeCharacters(piece) || piece;

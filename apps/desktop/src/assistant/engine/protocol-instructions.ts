@@ -41,7 +41,7 @@ export function markerCorrectionMessage(token: string): string {
 export const ANSWER_NOW =
   'No tool can be called any more. Answer the original request now in plain prose, with what you have. Do not claim any change that no result confirms.';
 
-/** What the engine reads of a call that ran. */
+/** The lines by which the engine learns of a call and its result. */
 export function toolCallRecord(call: object, result: string): readonly string[] {
   return [
     `ASSISTANT WORKSPACE TOOL CALL\n${JSON.stringify(call)}`,

@@ -66,7 +66,7 @@ export function linksIn(markdown: string): readonly string[] {
   return links.flatMap((link) => openedHref(cleanAssetUrl(link)) ?? []).filter((href) => /^https?:/.test(href));
 }
 
-/** What two spellings of one address share. */
+/** The part that all spellings of one address share. */
 export function addressKey(href: string): string {
   return href
     .replace(/^https?:\/\/(?:www\.)?/, '')
@@ -74,7 +74,7 @@ export function addressKey(href: string): string {
     .replace(/\/$/, '');
 }
 
-/** As it will be opened, in letters that look like no others. Undefined for what can't be opened. */
+/** The address as it will be opened, in letters that look like no others; undefined for what can't be opened. */
 export function openedHref(address: string): string | undefined {
   return URL.canParse(address.trim()) ? new URL(address.trim()).href : undefined;
 }

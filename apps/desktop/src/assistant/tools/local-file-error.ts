@@ -63,7 +63,7 @@ export class LocalFileError extends ToldByModelError {
   }
 }
 
-/** What the desktop app said, if it was about files. */
+/** The desktop app's code for why a file stays closed; undefined for other failures. */
 export function localFileCause(failure: unknown): string | undefined {
   const message = messageOf(failure);
   return /local-files:([a-z-]+)/.exec(message)?.[1];

@@ -102,7 +102,7 @@ function pathOf(input: UnknownRecord, action: 'search' | 'read'): string {
   return path;
 }
 
-/** What is no number is left to the desktop app. */
+/** The numbers among these inputs, without fractions. Anything else is left to the desktop app. */
 function numbersOf(input: UnknownRecord, ...names: readonly string[]): Readonly<Record<string, number>> {
   return Object.fromEntries(
     names.flatMap((name) => {

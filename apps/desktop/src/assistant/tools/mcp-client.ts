@@ -99,7 +99,7 @@ function asJson(value: unknown): string {
   }
 }
 
-/** What a call is asked with, checked. */
+/** Reads and checks the input of a call to an outside tool. */
 export function readMcpCall(input: UnknownRecord) {
   const [serverId, name] = [trimmedText(input['server_id']), trimmedText(input['name'])];
   if (serverId === '') throw new Error('mcp.call needs a non-empty server_id (see mcp.servers).');

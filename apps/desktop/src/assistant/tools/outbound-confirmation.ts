@@ -56,7 +56,7 @@ export async function confirmPage(scope: string | undefined, address: string, tu
   given.allowed(address);
 }
 
-/** As it will be opened, so that nothing in it is hidden or looks like something else. */
+/** The address as it will be opened, so that nothing in it is hidden or looks like something else. */
 function shownAddress(address: string): string {
   return openedHref(address) ?? onOneLine(address);
 }
@@ -97,7 +97,9 @@ export function madeUpAddresses(turn: AbortSignal, { id }: Action, input: Unknow
   return { opened, linked };
 }
 
-/** Of all texts in a value, as they are written and as they are read: there the marks and tags in an address are gone. */
+/**
+ * The addresses in all texts of a value, as written and as read: there the marks and tags inside an address are gone.
+ */
 function linkedAddresses(input: UnknownRecord): readonly string[] {
   const texts = textsIn(input);
   const read = texts.map((text) => htmlToLinedText(text).replace(/[*`~]+|\\(?=[!-/:-@[-`{-~])/g, ''));
@@ -113,7 +115,10 @@ function openedAddress(actionId: string, input: UnknownRecord): string | null {
   return OPENING_ACTIONS.has(actionId) && input['source'] !== 'file' ? textOrNull(input['url']) : null;
 }
 
-/** Of pictures and other files, which are loaded as soon as somebody looks at what was written. A file that is made asks for none. */
+/**
+ * The addresses of pictures and other files, which load as soon as somebody looks at what was written. A new file loads
+ * none.
+ */
 function loadedAddresses(actionId: string, input: unknown): readonly string[] {
   if (actionId === 'files.create') return [];
   return [...new Set([...collectExternalAssetReferences(input), ...shownAddresses(input)])];

@@ -22,7 +22,7 @@ interface ReadableNote {
   readonly give: (range: TextRange) => string;
 }
 
-/** What a note says: the text that is stored has markup, and what the note keeps about itself. */
+/** The text of a note as a person reads it, without markup and without what the note keeps about itself. */
 function assistantReadableNoteText(content: string): string {
   return htmlToLinedText(documentBodyText(content));
 }

@@ -27,7 +27,7 @@ function valueOf(head: string, key: string): string {
   return /^(["'])([^]*)\1$/.exec(value)?.[2]?.trim() ?? value;
 }
 
-/** By path, in the order of the build. */
+/** Reads the skills from their files, by name, with the errors of those that can't be read. */
 function readSkills(files: Readonly<Record<string, string>>) {
   const skills = new Map<string, Skill>();
   const errors: string[] = [];

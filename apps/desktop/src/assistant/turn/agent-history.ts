@@ -12,7 +12,7 @@ import type { CallReceipt } from '../calls/turn-types';
 
 export const RESULT_NOT_SAVED_CODE = 'result_not_saved';
 
-/** In the order of the history. */
+/** The writes in a history that may not have been saved, in their order. */
 export function unsavedWritesFromHistory(history: readonly AgentMessage[]): readonly UnsavedWrite[] {
   const writes = new Map<string, UnsavedWrite>();
   const unsaved: UnsavedWrite[] = [];
@@ -40,7 +40,7 @@ export function registryWriteOfCall(
   return { actionId, target: named.find((text) => text.trim() !== '') ?? '' };
 }
 
-/** Of the writes that an earlier turn, or an earlier attempt at this one, made. */
+/** The receipts of writes that an earlier turn, or an earlier attempt at this one, made. */
 export function receiptsFromHistory(history: readonly AgentMessage[]): readonly CallReceipt[] {
   const calls = new Map(history.flatMap(callsOf).map((call) => [call.id, call]));
   return history.flatMap((message) => {

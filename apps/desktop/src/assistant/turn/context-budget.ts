@@ -35,7 +35,7 @@ export function estimateRequestBytes(
   );
 }
 
-/** Of a message or a tool. */
+/** The size of a message or a tool as JSON, without pictures. */
 export function jsonBytes(part: object): number {
   const known = knownBytes.get(part) ?? utf8Bytes(JSON.stringify(part, withoutPictures));
   knownBytes.set(part, known);

@@ -38,7 +38,7 @@ export function endAnswer(turn: Turn, round: AnswerRound): string | undefined {
   return isMended ? undefined : round.content;
 }
 
-/** What the person reads, once the answer has ended. */
+/** The whole answer that the person reads, with this end. */
 export function wholeAnswer({ answered }: Pick<Turn, 'answered'>, end: string): string {
   return [...answered, end].join('');
 }

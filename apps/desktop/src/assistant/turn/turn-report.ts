@@ -145,7 +145,7 @@ function reasonOf(ending: TurnEnding, lastReason: string | null): object {
   };
 }
 
-/** What failed, without the part of the answer that travels with it. */
+/** The failure itself, without the part of the answer that travels with it. */
 function rootError(failure: unknown): unknown {
   return failure instanceof PartialAnswerError && failure.cause !== undefined ? rootError(failure.cause) : failure;
 }

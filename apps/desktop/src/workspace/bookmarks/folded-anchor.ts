@@ -100,7 +100,7 @@ function edgesOf(text: string): { first: number; last: number } {
   return { first: text.search(/\S/), last: text.trimEnd().length };
 }
 
-/** On how many of its sides the passage stands where the quote stood. Without any neighbours every place will do. */
+/** On how many of its two sides the passage still has its neighbours. If none are known, any place will do. */
 function neighboursHeld(text: string, { start, end }: Passage, { before, after }: Neighbours): number {
   if (before === '' && after === '') return 1;
   const { first, last } = edgesOf(text);

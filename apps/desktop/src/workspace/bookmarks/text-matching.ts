@@ -132,7 +132,9 @@ export function neighbours(before: string, after: string, width: number): Neighb
   };
 }
 
-/** On how many of its two sides the passage has these neighbours. No neighbour is one, too: the start or the end of the note. */
+/**
+ * On how many of its two sides the passage has these neighbours. An empty one means the start or the end of the note.
+ */
 export function countNeighbours(text: string, { start, end }: Passage, wanted: Neighbours, width: number): number {
   const found = neighbours(text.slice(Math.max(0, start - width), start), text.slice(end, end + width), width);
   const isBefore = wanted.before === '' ? found.before === '' : found.before.endsWith(wanted.before);

@@ -97,7 +97,7 @@ function clipboardActions(ports: ClipboardPorts) {
     }
   };
 
-  /** Nothing may be written over a list that wasn't read yet. */
+  /** The history, loaded first if need be: nothing may be written over a list that wasn't read yet. */
   const loaded = (): ClipboardFields => {
     hydrate();
     return get();

@@ -39,7 +39,7 @@ function pauseRecording({ set }: ClipboardPorts): void {
   }
 }
 
-/** What lies on the clipboard now was copied during the pause, and isn't recorded. */
+/** Starts recording again. What lies on the clipboard now was copied during the pause, and isn't recorded. */
 export function resumeRecording({ set }: ClipboardPorts, textNow: string): void {
   set({ recordingEnabled: true, resumePending: false, lastSystemText: textNow });
   tryStorage(() => localStorage.setItem(CLIPBOARD_RECORDING_KEY, 'active'));

@@ -55,7 +55,7 @@ export function clipboardDeviceId(): string {
   return id;
 }
 
-/** What somebody chose counts for their account alone. For any other, sharing is off until the cloud says that they want it. */
+/** Whether this account has chosen to share its clipboard. Another account's choice on this device doesn't count. */
 export function isSyncStored(): boolean {
   const [choice, chosenBy] = [CLIPBOARD_SYNC_KEY, CHOSEN_BY_KEY].map((key) =>
     tryStorage(() => localStorage.getItem(key)),

@@ -61,7 +61,7 @@ export function toCrmWriteResult(value: unknown): CrmWriteResult {
   };
 }
 
-/** Their cards may be in stages that a change of the flow has taken away. */
+/** Reads changed rows. Their cards may be in stages that a change of the flow has taken away. */
 function toChangedRows(value: unknown): CrmChangedRows {
   const rows = fieldsOf(value);
   return {

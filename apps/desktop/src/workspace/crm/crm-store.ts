@@ -28,7 +28,7 @@ const ports = cloudCrm({
   subscribe: (listener) => useCrmStore.subscribe(listener),
 });
 
-/** As the person sees it. */
+/** A card as the person sees it, with changes that aren't sent yet. */
 const shown = (cardId: string): CrmLead | undefined => {
   const { leads, archivedLeads }: CrmFields = useCrmStore.getState();
   return findCard(cardId, leads, archivedLeads);

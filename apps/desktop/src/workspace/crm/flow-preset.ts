@@ -198,7 +198,7 @@ export function flowHasProbability(flow: FlowKind): boolean {
   return metaOf(flow).hasProbability;
 }
 
-/** What a person calls a card of the flow. For its screens. */
+/** The name for a card of this flow on screens, such as "Lead". */
 export function flowEntityLabel(flow: FlowKind, translate?: Translate): string {
   const { entityLabel, entityLabelKey } = metaOf(flow);
   return translate?.(entityLabelKey) || entityLabel;

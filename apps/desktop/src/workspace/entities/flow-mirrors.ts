@@ -10,7 +10,7 @@ export function registerFlowMirror(reload: Reload): void {
   mirrors.add(reload);
 }
 
-/** Nobody waits for it. */
+/** Reloads the copies of the flows without waiting for them. */
 export function reloadFlowMirrors(): void {
   Promise.all(Array.from(mirrors, async (reload) => reload())).catch((failure: unknown) =>
     reportError('crm.reloadFlowMirrors', failure),

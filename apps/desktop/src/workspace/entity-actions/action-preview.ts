@@ -119,7 +119,7 @@ function anyAction(action: Action, input: UnknownRecord, names: ActionNames): Ac
 
 // What people call what the catalog has names of its own for
 
-/** Of an action that only this page has, its own title. */
+/** The title of an action in the person's language; one that only this page has brings its own. */
 export const actionTitle = ({ id, title }: Pick<Action, 'id' | 'title'>) => wordFor(`actionTitle.${id}`, title);
 
 const domainName = (domain: string) => wordFor(`actionDomain.${domain}`, domain);

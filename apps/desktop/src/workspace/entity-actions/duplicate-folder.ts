@@ -95,7 +95,7 @@ export async function copyFolderTree(
 
 type TakeBack = () => unknown;
 
-/** What was made later lies in what was made before, so the latest goes first. Gives what couldn't be taken back. */
+/** Takes back what was made, the latest first, because it lies in what was made before. Gives the failures. */
 async function takeBackAll(made: readonly TakeBack[]): Promise<readonly unknown[]> {
   const failures: unknown[] = [];
   for (const takeBack of made.toReversed()) {

@@ -88,7 +88,7 @@ function noteServices(execution: TransferExecution) {
   };
 }
 
-/** What was typed last may still wait on this device. */
+/** The note with the words typed last, which may still wait on this device. */
 async function withLatestWords(id: string): Promise<DocumentRow> {
   const sending = isVaultId(id) ? undefined : syncEntityDraft({ type: 'note', id });
   // The person has been told why it can't be sent, and the copy has what the cloud has.

@@ -81,7 +81,7 @@ export function listEntityActionAudit(): readonly EntityActionAuditEntry[] {
   return auditEntries;
 }
 
-/** It never throws: what goes wrong is in the result. */
+/** Runs an action on a thing, or proposes it. Never throws: what goes wrong is in the result. */
 export async function runEntityAction(request: EntityActionRequest): Promise<EntityActionResult> {
   const { entityKind, context, origin, approved, identity, notify = true } = request;
   const { resolved, preview } = previewEntityAction(request);

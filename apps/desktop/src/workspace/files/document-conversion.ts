@@ -4,7 +4,7 @@ import { importTxtFile, isTxtFile } from './txt-import/txt-import';
 
 type ConversionOptions = Parameters<typeof api.documentJobs.convert>[1];
 
-/** Nothing is charged, and nothing is stored but a text that is too large for a note. */
+/** Estimates a conversion. Nothing is charged, and only a text that is too large for a note is stored. */
 export async function estimateDocumentConversion(file: File, options?: ConversionOptions): Promise<unknown> {
   if (isTxtFile(file)) return importTxtFile(file, 'estimate');
   return api.documentJobs.convert({ mode: 'estimate', file, filename: file.name, rereadOldScan: true }, options);

@@ -21,7 +21,7 @@ export async function detectIncomingFileKind(file: File): Promise<IncomingFileKi
   return kind;
 }
 
-/** What is known of a file right now: its name and its type, unless its bytes were read before. */
+/** The kind of a file without waiting: by its name and type, or by its bytes if they were read before. */
 export function incomingFileKindSync(file: File): IncomingFileKind {
   return known.get(file) ?? incomingFileKindFromName(file);
 }

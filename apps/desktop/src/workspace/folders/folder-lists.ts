@@ -51,7 +51,7 @@ export function folderLists(ports: FoldersPorts) {
     set({ folders: keepStableRows(folders, shown), ...(!isKept && { selectedFolderId: null }) });
   };
 
-  /** It never fails. */
+  /** Loads the folders. Never throws. */
   const fetchFolders = async (): Promise<void> => {
     if (isScreensMode()) set({ hydrated: true });
     else await runAccountAction('folders.fetch', listFolders, set).catch(() => undefined);

@@ -39,7 +39,7 @@ export function folderChanged(): void {
   bumpDocumentsRevision();
 }
 
-/** What this device knows of the account of now. */
+/** The state at the start: what this device remembers of the account that is signed in. */
 export function recalledFolders(): FoldersFields {
   return {
     folders: [],

@@ -162,7 +162,7 @@ export function archivedNotes(ports: DocumentsPorts, refreshLists: () => Promise
   };
 }
 
-/** Nobody writes on into a note that is gone. */
+/** Deletes a note for good. Its open editors can't be written in meanwhile. */
 async function deleteForGood(id: string, remove: (id: string) => Promise<void>): Promise<void> {
   const target = noteTarget(id);
   // On a slow line a note stays in sight for seconds after somebody deleted it. A vault looks after its editors itself.

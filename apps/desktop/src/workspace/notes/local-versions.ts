@@ -13,7 +13,7 @@ const STORAGE_KEY = 'quenvarlis-document-versions-fallback-v1';
 /** By note. What isn't an object is damaged. */
 const record = accountRecord<unknown>({ key: STORAGE_KEY, read: (stored = {}) => stored });
 
-/** In the form of the backend's records. */
+/** The versions of a note on this device, in the form of the backend's records. */
 export function localVersionsOf(documentId: string): UnknownRecord[] {
   const versions = record.get();
   if (!isRecord(versions)) setAside(versions);

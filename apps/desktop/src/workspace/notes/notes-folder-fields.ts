@@ -19,7 +19,7 @@ export interface NotesFolderFieldsPrefs {
 
 type FolderId = string | null | undefined;
 
-/** What the list of notes shows until somebody chooses. */
+/** The fields that the list of notes shows until somebody chooses others. */
 export function defaultNotesFolderFieldsPrefs(): NotesFolderFieldsPrefs {
   return { version: 1, global: { ...DEFAULT_EXTRA_FIELDS }, folders: {} };
 }

@@ -63,7 +63,7 @@ export function isReviewCheckpoint(value: unknown): value is StoredCheckpoint {
 
 const KEY = 'quenvarlis-editorial-checkpoint-v1';
 
-/** Of the account that is here now. */
+/** Loads the state of a review, if it belongs to the account that is signed in. */
 export function loadReviewCheckpoint(entityId: string): ReviewCheckpoint | null {
   const stored = tryStorage<unknown>(() => JSON.parse(localStorage.getItem(keyOf(entityId)) ?? 'null'));
   if (!isReviewCheckpoint(stored)) return null;

@@ -126,7 +126,7 @@ interface Run {
   readonly length: number;
 }
 
-/** Of the neighbours that all reach `least`, those that weigh most. */
+/** The heaviest run of neighbours that all reach `least`. */
 function heaviestRun(
   counts: readonly number[],
   least: number,

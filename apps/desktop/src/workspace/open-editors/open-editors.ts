@@ -149,7 +149,7 @@ interface EditorHold {
   readonly leave: () => void;
 }
 
-/** Nobody writes in these editors until they are let go, nor in those that are opened for the targets meanwhile. */
+/** Makes these editors read-only until they are let go, and also those that are opened for the targets meanwhile. */
 export function holdEditors(
   editors: readonly OpenEditorAdapter[],
   held: readonly EntityTarget[] = [],

@@ -159,7 +159,7 @@ function resolveEntityOrigin(
   return originOf('lead', title, [translateNow('nav.crm'), lead.flowName ?? '']);
 }
 
-/** What was stored as "Untitled" in one language reads so in every language. */
+/** The title to show. "Untitled", stored in one language, is shown in the person's own. */
 function displayTitle(stored: string): string {
   const title = stored.trim();
   return /^(?:untitled|sin t[ií]tulo)$/i.test(title.normalize('NFC')) ? translateNow('editor.untitled') : title;

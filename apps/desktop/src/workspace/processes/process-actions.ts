@@ -75,7 +75,10 @@ export function withActions(known: ActionsById, id: string, actions: ProcessActi
   return Object.keys(own).length > 0 || known.has(id) ? new Map(known).set(id, own) : known;
 }
 
-/** Of ended work only the way to its result is left, and another try. The same record comes back when it holds no more. */
+/**
+ * The actions left after work has ended: the way to its result, and another try. Gives the same record when it holds no
+ * others.
+ */
 export function actionsAfterEnd(actions: ProcessActions): ProcessActions {
   const { retry, retryInNote, dismiss, navigate, ...live } = actions;
   return Object.keys(live).length === 0 ? actions : withoutGaps({ retry, retryInNote, dismiss, navigate });

@@ -185,7 +185,7 @@ function readProcesses(): Processes {
   return kept;
 }
 
-/** By id. */
+/** Reads stored processes, by id. */
 function processesFrom(rows: readonly unknown[], now: string): ReadonlyMap<string, LocalProcess> {
   const read = rows.flatMap((row) => migrateV1ProcessRow(row, now) ?? []);
   return new Map(read.map((process) => [process.id, materializeLocalProcess(process)]));

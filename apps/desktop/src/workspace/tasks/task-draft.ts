@@ -26,7 +26,10 @@ interface MetadataChange {
   readonly metadataRemove?: readonly string[];
 }
 
-/** What an edit wants. Whole metadata, and a whole list of added fields, also say what is to go. A title of blanks is none. */
+/**
+ * The fields that an edit wants. Whole metadata, and a whole list of added fields, also name those to be removed. A
+ * blank title is left out.
+ */
 export function wantedFields(
   shown: TaskRow | undefined,
   { title, body, ...patch }: TaskPatch,

@@ -140,7 +140,7 @@ function withRecurrenceZone(patch: TaskPatch, base: TaskRow): TaskPatch {
   return { ...patch, metadata: { ...metadata, recurrenceTimeZone: deviceTimeZone() } };
 }
 
-/** What it takes to make the one metadata of the other, for whoever edits a whole object. */
+/** The change that turns one metadata into the other, for callers that edit a whole object. */
 export function diffTaskMetadata(
   before: UnknownRecord,
   after: UnknownRecord,

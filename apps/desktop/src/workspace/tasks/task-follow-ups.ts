@@ -7,7 +7,7 @@ import type { TaskEventRow } from './task-rows';
 import { tasksBackend } from './tasks-backend';
 import { putTask, findTask, type TasksPorts } from './tasks-state';
 
-/** It never fails. */
+/** Loads the tasks that rules have made after these events, and the tasks that follow those. Never throws. */
 export async function pullRuleFollowUpTasks(ports: TasksPorts, events: readonly TaskEventRow[]): Promise<void> {
   const isOurs = followAccount();
   const pull = async (from: readonly TaskEventRow[]): Promise<void> => {

@@ -4,7 +4,7 @@ import { systemTimeZone } from '../crm/time-zone';
 import type { TaskRow } from './task-rows';
 import type { TaskPatch } from './tasks-backend';
 
-/** Of a task that is edited, or made. Nothing where its reminder stays as it is. */
+/** The new reminder of a task that is edited or made; empty when it stays as it is. */
 export function reminderOf({ due_at: dueAt, metadata }: TaskPatch, base?: TaskRow): Pick<TaskPatch, 'remind_at'> {
   const before = base && { dueAt: base.due_at === null ? null : Date.parse(base.due_at), metadata: base.metadata };
   const remindAt = reminderAfterEdit({ dueAt, metadata }, before);

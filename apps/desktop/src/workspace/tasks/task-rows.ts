@@ -150,7 +150,7 @@ export function sortRows<Row extends Ordered>(rows: readonly Row[]): readonly Ro
   return rows.toSorted((a, b) => a.order_index - b.order_index || a.created_at.localeCompare(b.created_at));
 }
 
-/** In the place of the one with its id, or as a new one. */
+/** Puts a row in place of the one with its id, or adds it. */
 export function upsertRow<Row extends Ordered>(rows: readonly Row[], row: Row): readonly Row[] {
   return sortRows([...rows.filter(({ id }) => id !== row.id), row]);
 }

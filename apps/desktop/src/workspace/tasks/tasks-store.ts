@@ -50,7 +50,7 @@ export const useTasksStore = create<TasksState>()((set, get) => {
 function tasksActions(store: TasksPorts) {
   const ports = cloudTasks(store);
   const { get, set } = ports;
-  /** As the person sees it. */
+  /** A task as the person sees it, with changes that aren't sent yet. */
   const shownTask = (id: string) => findTask(store, id);
   const lists = taskLists(ports);
   const sessions = taskSessions(ports);

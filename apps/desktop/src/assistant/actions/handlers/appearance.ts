@@ -53,7 +53,7 @@ function oneOfThese<const Value>(values: readonly Value[], set: (value: Value) =
   };
 }
 
-/** What wasn't taken shows in `verified`. */
+/** Changes the appearance as asked. `verified` says whether all of it was taken. */
 export function applyAssistantAppearance(input: UnknownRecord) {
   const names = NAMES.filter((name) => input[name] != null);
   if (names.length === 0) throw new Error(`preferences.set_appearance needs at least one of: ${NAMES.join(', ')}.`);

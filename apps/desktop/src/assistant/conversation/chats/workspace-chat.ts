@@ -94,7 +94,7 @@ function withMessages(
   return [...put, ...added.filter(({ id }) => !known.has(id))];
 }
 
-/** What the person decided about a reply. The message is sent once more. */
+/** Changes a stored message, such as when the person has decided about a reply, and sends it once more. */
 export async function changeChatMessage(
   messageId: string,
   change: (message: AssistantMessage) => AssistantMessage,
@@ -116,7 +116,7 @@ interface ChatReply extends ComingReply {
 
 const replies = new Set<ChatReply>();
 
-/** In this window or another one of this browser. */
+/** Whether a reply is being written in the chat, in this window or another one of this browser. */
 async function isReplying(chatId: string): Promise<boolean> {
   return [...replies].some((reply) => reply.chatId === chatId) || isReplyLocked(chatId);
 }

@@ -12,7 +12,7 @@ const TOO_LONG = [
   'token limit',
 ];
 
-/** In the words of any service. */
+/** Whether a request was too long for the model, in the words of any service. */
 export function isContextLengthError(failure: unknown): boolean {
   const message = messageOf(failure).toLowerCase();
   return TOO_LONG.some((words) => message.includes(words));

@@ -119,7 +119,7 @@ function buildHistoryPass(options: HistoryOptions, rooms: Rooms): { history: His
 const isRequest = ({ role }: SaidMessage) => role === 'user';
 const wholeLine = (message: SaidMessage) => `${speakerLabel(message)}: ${message.text}`;
 
-/** What the newest messages quote, as far as there is room for it. */
+/** The quotes of the messages, from the newest on, as far as there is room. */
 function quoteBlocks(messages: readonly HistoryMessage[], except: string | undefined): Map<HistoryMessage, string> {
   const blocks = new Map<HistoryMessage, string>();
   let room = QUOTE_CHARS;

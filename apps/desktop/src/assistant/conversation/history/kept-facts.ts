@@ -21,7 +21,7 @@ export function splitKeptFacts(memory: string): { readonly body: string; readonl
   };
 }
 
-/** As many as fit, the figures first. Empty when none does. */
+/** One line with as many facts as fit, the figures first. Empty when none does. */
 export function keptFactsLine(older: readonly string[], newer: readonly string[], budget: number): string {
   const facts = new Map<string, string>();
   for (const fact of [...older, ...newer]) {
@@ -52,7 +52,7 @@ function packWithin(items: readonly string[], most: number, budget: number): str
   return packed;
 }
 
-/** What the dropped texts say and the kept one doesn't: the longest figures first, then names. */
+/** The facts that only the dropped texts hold: the longest figures first, then names. */
 export function extractKeptFacts(
   dropped: readonly string[],
   kept: string,

@@ -186,7 +186,7 @@ export function createAssistantMessage(input: NewMessage): AssistantMessage {
 
 // Sessions
 
-/** Its session names none that is gone. */
+/** Makes sure that the active session exists, if need be with a new one. */
 export function ensureActiveSession(state: AssistantState): AssistantState {
   if (state.sessions.some(({ id }) => id === state.activeSessionId)) return state;
   const [first = newSession()] = state.sessions;
@@ -274,7 +274,7 @@ export function updateAssistantMessage(
   }));
 }
 
-/** It was continued. */
+/** Takes the mark of an unfinished reply away after it was continued. */
 export function clearMessageIncomplete(state: AssistantState, sessionId: string, messageId: string): AssistantState {
   const whole = (message: AssistantMessage): AssistantMessage => {
     const { incomplete: _, ...rest } = message;

@@ -62,7 +62,7 @@ export function saveAssistantState(state: AssistantState): AssistantState {
   return merged;
 }
 
-/** What local storage has lost with the browser, or never had room for. Null when that is nothing. */
+/** The chat of a note from its second copy, when local storage has lost some of it; null when nothing is lost. */
 export async function recoverAssistantState(noteId: string): Promise<AssistantState | null> {
   const account = getAssistantStorageUserId();
   const key = storageKey(noteId, account);
@@ -80,7 +80,10 @@ export async function recoverAssistantState(noteId: string): Promise<AssistantSt
 
 // Several copies on one device
 
-/** Of a message that both have, the one that was changed since `before` holds. */
+/**
+ * Joins the chat of this window with the stored one. If both have a message, the one that changed since `before`
+ * counts.
+ */
 function mergeWindows(ours: AssistantState, stored: AssistantState, before: AssistantState): AssistantState {
   const known = messagesById(before);
   return mergeCopies(ours, stored, (message, other) =>

@@ -28,7 +28,7 @@ export function endedReply(
   return { ...message, id };
 }
 
-/** In place of a reply that never came. What the turn did stays with it. */
+/** The notice in place of a reply that never came. What the turn did stays with it. */
 export function failureNotice(message: string, { actions }: Pick<TurnRecord, 'actions'>) {
   const writesVerified = actions.filter(({ receipt }) => receipt?.verified).length;
   const writesPending = actions.filter(({ phase }) => phase === 'awaiting').length;

@@ -143,7 +143,7 @@ function withoutForgotten(memory: Memory, { forgotten }: Merge): Memory {
   return { ...memory, memory: lines.join('\n') };
 }
 
-/** What a runtime of the person's own remembers goes with it. */
+/** The memory of a session. The session of the person's own runtime belongs to it. */
 function memoryOf({ memory, memoryDepth, overflowed, clears, runtimeSessionId }: AssistantSession): Memory {
   return {
     memory,

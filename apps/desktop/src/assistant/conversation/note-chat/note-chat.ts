@@ -138,7 +138,10 @@ export function deleteNoteMessage(noteId: string, messageId: string): void {
 
 const replies = new Set<ComingReply>();
 
-/** In the session that is active now. A reply whose request is cleared or taken away meanwhile, wherever that is, goes with it. */
+/**
+ * Begins a reply in the session that is active now. If its request is taken away meanwhile, in any window, the reply
+ * goes, too.
+ */
 export function beginNoteReply(noteId: string, speaker: string, requestId?: string): ComingReply {
   const { note, stop } = followNote(noteId);
   const sessionId = getActiveSession(stateOf(noteId)).id;

@@ -42,7 +42,7 @@ function moveNoteChat(oldId: string, newId: string): void {
   }
 }
 
-/** What stands at the new place already stays. */
+/** Moves what is stored for a note to its new id. What is stored there already stays. */
 function moveItem(
   from: string,
   to: string,
@@ -64,7 +64,7 @@ function moveItem(
   }
 }
 
-/** What talks to the cloud about chats comes when there is one. */
+/** Moves a chat in the cloud to the note's new id. The backend is loaded only when there is such a chat. */
 async function rebindChat(...chat: [chatId: string, oldId: string, newId: string, title: string]): Promise<void> {
   const { assistantChatsBackend } = await import('../chats/assistant-chats-backend');
   await assistantChatsBackend.rebindChatOrigin(...chat);

@@ -23,7 +23,7 @@ export const storageKey = keyOf('quenvarlis-note-debate-v1');
 export const syncGuardKey = keyOf('quenvarlis-assistant-sync-guard-v1');
 export const liveReplyFloorKey = keyOf('quenvarlis-assistant-live-floor-v1');
 
-/** Of a message that the person hasn't sent yet. */
+/** The key for a message that the person hasn't sent yet. */
 export function assistantDraftKey(draftId: string, userId = storageUserId): string {
   return `quenvarlis-assistant-draft-v1:${userId ?? 'local'}:${draftId}`;
 }

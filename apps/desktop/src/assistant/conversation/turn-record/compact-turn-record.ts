@@ -90,7 +90,7 @@ export function fitsTurnRecord(encoded: CompactTurnRecord): boolean {
 
 const isReadOnly = ({ risk }: TurnAction) => risk === null || risk === 'read';
 
-/** What runs stays, and what only read goes first. */
+/** Drops calls until the record is within its limit: first those that only read, and none that still run. */
 function capTurnActions(record: TurnRecord): TurnRecord {
   let left = record;
   while (left.actions.length > LIMITS.actions) {

@@ -32,7 +32,7 @@ import {
 
 const LIMITS = TURN_RECORD_LIMITS;
 
-/** What a message holds, in either form. Nothing for what is no turn, or one of a later version. */
+/** Reads the turn in a message, in either form; undefined for what is no turn, or one of a later version. */
 export function readMessageTurn(value: unknown): TurnRecord | undefined {
   return readStoredTurnRecord(isWhole(value) ? compactOrNothing(value) : value);
 }

@@ -49,7 +49,7 @@ export function recordTurnStep(turn: TurnRecord, step: AgentStep, now = Date.now
   }
 }
 
-/** What still ran when the turn ended has failed as far as anybody knows. A change may be there all the same. */
+/** Ends the record of a turn. What still ran counts as failed, and a change as one that may have been made. */
 export function endTurnRecord(
   turn: TurnRecord,
   status: Exclude<TurnRecord['status'], 'running'>,

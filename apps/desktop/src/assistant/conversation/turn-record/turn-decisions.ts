@@ -24,7 +24,7 @@ export interface TurnDecision {
   readonly code?: string;
 }
 
-/** In the form in which the record came. The same record when nothing is new. */
+/** Writes a decision into the record, in the form in which that came. Gives the same record when nothing is new. */
 export function applyTurnDecision<Form extends AnyForm>(
   record: Form,
   seq: number,

@@ -54,7 +54,7 @@ async function runCode({ code, files, limits }: CodeRun, output: Output, deadlin
   runtime.setMaxStackSize(STACK_BYTES);
   runtime.setInterruptHandler(() => (isLate ||= performance.now() > deadline));
   const box = runtime.newContext();
-  /** What went wrong first counts, also when the code went on from there. */
+  /** Throws what went wrong first, also when the code went on from there. */
   const check = () => {
     if (isLate) throw new Refusal('timeout', `code.run execution exceeded its ${limits.timeoutMs} ms budget.`);
     const fault = output.fault();

@@ -115,7 +115,7 @@ function metaOf(page: Document, name: string, ...attributes: readonly string[]):
   return page.querySelector(selector)?.getAttribute('content') ?? '';
 }
 
-/** Such pictures only count readers. */
+/** Whether a picture is a mere point, as pages use to count readers. */
 function isPoint(image: Element): boolean {
   return ['width', 'height'].some((side) => {
     const written = image.getAttribute(side)?.trim();

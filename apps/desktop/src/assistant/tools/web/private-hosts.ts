@@ -42,7 +42,7 @@ function isPrivateIpv4([a, b, c]: Bytes4): boolean {
   );
 }
 
-/** Its eight groups, or null for what is no such address. */
+/** The eight groups of an IPv6 address, or null for any other text. */
 function parseIpv6(text: string): readonly number[] | null {
   const lastPart = text.slice(text.lastIndexOf(':') + 1);
   if (lastPart.includes('.')) {

@@ -28,7 +28,7 @@ function plain({ why: _why, request_id: _request, ...asked }: UnknownRecord): Un
   return asked;
 }
 
-/** What is searched for; empty for no search. */
+/** The words that a call searches for; empty for no search. */
 export function queryOf({ args }: AskedCall): string {
   const words = trimmedText(args['query']) || trimmedText(fieldsOf(args['input'])['query']);
   return words.replace(/\s+/g, ' ').toLowerCase();

@@ -50,7 +50,7 @@ export function createWorkPace(): WorkPace {
 
 export type ProgressKind = 'work' | 'explore' | 'none';
 
-/** Of a whole round. */
+/** The kind of a whole round: its most useful call decides. */
 export function progressKind(kinds: readonly ProgressKind[]): ProgressKind {
   return (['work', 'explore'] as const).find((kind) => kinds.includes(kind)) ?? 'none';
 }

@@ -18,7 +18,10 @@ export function compactSavedCrmViewsState(raw: unknown, now = Date.now()): Saved
   return { ...state, views, activeByScope: Object.fromEntries(active) };
 }
 
-/** Of each view the later version counts. Throws where either side, or both together, are more than is kept. */
+/**
+ * Joins two lists of views; of each view the later version counts. Throws if either side, or the result, is over the
+ * limits.
+ */
 export function mergeSavedCrmViewsStates(first: unknown, second: unknown, now = Date.now()): SavedCrmViewsState {
   const one = compactSavedCrmViewsState(first, now);
   const other = compactSavedCrmViewsState(second, now);

@@ -65,7 +65,7 @@ function requireBounded(text: string, max: number, label: Label): void {
   refuse('crm.views.boundedString', { label: translateNow(`crm.views.label.${label}`), max });
 }
 
-/** No earlier item of the list has the id of the one at this place. */
+/** Refuses an item whose id an earlier one of the list has. */
 function requireNew(list: readonly { readonly id: string }[], place: number, key: TextKey): void {
   if (list.findIndex(({ id }) => id === list[place]?.id) < place) refuse(key);
 }

@@ -14,7 +14,7 @@ const uploaded = accountText({ key: 'quenvarlis.crm.saved-views.uploaded', read:
 
 type Mutate = (name: string, args: Readonly<Record<string, unknown>>) => Promise<unknown>;
 
-/** It never fails. */
+/** Uploads the account's old saved views, unless they were uploaded before. Never throws. */
 export async function uploadLegacySavedCrmViews(userId: string, mutate: Mutate): Promise<void> {
   try {
     const savedCrmViews = compactSavedCrmViewsState(readLegacySavedCrmViews(userId));
@@ -30,7 +30,7 @@ export async function uploadLegacySavedCrmViews(userId: string, mutate: Mutate):
   }
 }
 
-/** What can't be read counts as nothing. */
+/** Reads the old saved views; empty when they can't be read. */
 export function readLegacySavedCrmViews(userId: string): SavedCrmViewsState {
   const user = userId.trim();
   const ownKey = `${SAVED_CRM_VIEWS_STORAGE_KEY}:${encodeURIComponent(user || 'anonymous')}`;

@@ -57,7 +57,7 @@ function answered(events: readonly CrmCardEvent[], { notify = true }: AnswerOpti
   return { snapshotRevision: revision };
 }
 
-/** Of an event that several lists hold, the last one counts. */
+/** Joins lists of events, the latest first. If several hold an event, the last list counts. */
 export function mergeEvents(...lists: readonly (readonly CrmCardEvent[])[]): readonly CrmCardEvent[] {
   return [...new Map(lists.flat().map((event) => [event.id, event])).values()].toSorted(byLatestEvent);
 }

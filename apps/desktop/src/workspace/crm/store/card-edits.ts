@@ -108,7 +108,10 @@ function snapshotOf(card: CrmLead | undefined): EntitySnapshot {
   return { fields: { ...card }, revision: card ? Date.parse(card.updatedAt) : null };
 }
 
-/** As the card will come back: any other form would look like a change by somebody else. A name of blanks is none. */
+/**
+ * The changed fields as the card will come back: any other form would look like somebody else's change. A blank name is
+ * left out.
+ */
 function storedForm(patch: EntityFields, card: CrmLead | undefined): EntityFields {
   const stored: EntityFields = { ...normalizeCrmLead({ ...card, ...patch }, { allowBlankName: true }) };
   const names = Object.keys(patch).filter((name) => name !== 'name' || stored['name'] !== '');

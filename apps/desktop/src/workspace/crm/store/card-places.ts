@@ -34,7 +34,7 @@ interface ColumnOrder {
   readonly column: string;
 }
 
-/** What waits of them, by the ids of cards. */
+/** The new places of cards in edits that aren't sent yet, by the cards' ids. */
 export function placesOf(edits: readonly Pick<UnsentEdit, 'desired'>[]): ReadonlyMap<string, Partial<CardPlace>> {
   const places = new Map<string, Partial<CardPlace>>();
   const put = (id: string, place: Partial<CardPlace>) => places.set(id, { ...places.get(id), ...place });

@@ -84,7 +84,7 @@ export function isCrmBusy({ saving, loading, archivingLeadIds, restoringFlowIds 
   return saving || loading || archivingLeadIds.length > 0 || restoringFlowIds.length > 0;
 }
 
-/** In the first of the lists that has it. */
+/** Finds a card in the first of the lists that has it. */
 export function findCard(cardId: string, ...lists: readonly (readonly CrmLead[])[]): CrmLead | undefined {
   return lists.flat().find(({ id }) => id === cardId);
 }

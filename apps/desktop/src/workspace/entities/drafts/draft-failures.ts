@@ -24,7 +24,7 @@ export class EntityConflictError extends Error {
   }
 }
 
-/** What is chosen in a custom field is stored by ids that nobody knows. */
+/** Replaces the ids of a custom field's choices by their names, which people know. */
 function withLabels(value: unknown, [operation]: readonly unknown[]): unknown {
   const options = listOf(fieldsOf(fieldsOf(operation)['definition'])['options']).map(fieldsOf);
   const labelOf = (id: unknown) => options.find((option) => option['id'] === id)?.['label'] ?? id;

@@ -107,7 +107,10 @@ export async function keepGoneEdits(entity: EntityRef, key: string, current: Ent
   } else if (!isDeletedHere) push({ message: translateNow('entityEdits.goneDropped', { title }), context }, 'info');
 }
 
-/** What people wanted, by channel, without what they deleted themselves. */
+/**
+ * The fields that are lost with a deleted entity, by channel. If it was deleted here, what this window wrote went on
+ * purpose.
+ */
 function lostEdits({ channels }: EntityDraftRecord, isDeletedHere: boolean): ReadonlyMap<string, EntityFields> {
   return new Map(
     Object.entries(channels).map(([name, channel]) => {
@@ -145,7 +148,7 @@ function writtenTexts(
   );
 }
 
-/** What several sittings wrote into one field stands there once, with the words of all. */
+/** Adds a text to the parts that are kept. If several sittings wrote into one field, it holds the words of all. */
 function withText(parts: KeptParts, { name, field, base, text }: WrittenText): KeptParts {
   const kept = parts.get(name) ?? text;
   const { desired, conflicts } = mergeEntityDraft({ [field]: base }, { [field]: kept }, { [field]: text });

@@ -31,7 +31,7 @@ export function mergeEntityDraft(base: EntityFields, server: EntityFields, desir
   };
 }
 
-/** Of two texts at which people write for long, the changes of both hold. Of any other value only one can. */
+/** Merges one field. In long texts the changes of both sides hold; of any other value only one can. */
 function mergeField(field: string, base: unknown, server: unknown, desired: unknown): Merged {
   const merged = mergeDraftValue(base, server, desired);
   const texts = [base ?? '', server ?? '', desired ?? ''];
@@ -88,7 +88,10 @@ function mergeRecords(base: UnknownRecord, server: UnknownRecord, desired: Unkno
 
 type Members = ReadonlyMap<string, unknown>;
 
-/** What one side added stays. What one side removed goes, unless the other one changed it: then the person decides. */
+/**
+ * Merges members by key. What one side added stays; what one side removed goes, unless the other changed it: then the
+ * person decides.
+ */
 function mergeMembers(before: Members, theirs: Members, ours: Members, order: readonly string[]) {
   const merged = [...new Set(order)].flatMap((key): readonly (readonly [string, Merged])[] => {
     if (theirs.has(key) && ours.has(key)) {
@@ -112,7 +115,7 @@ function byIdentity(list: readonly unknown[]): Members {
   return new Map(list.map((element) => [elementIdentityKey(element), element]));
 }
 
-/** By which an element of a list is known again after its other members changed. */
+/** The key by which an element of a list is known again after its other members changed. */
 export function elementIdentityKey(element: unknown): string {
   if (!isRecord(element)) return JSON.stringify(element ?? null);
   if (Object.hasOwn(element, 'id')) return JSON.stringify([element['id'], element['type'] ?? null]);

@@ -64,7 +64,7 @@ export function registerPendingReader(reader: typeof hearPending): void {
   hearPending = reader;
 }
 
-/** What isn't on disk yet, in the order in which it came. */
+/** The edits that aren't on disk yet, in the order in which they came. */
 export function pendingEdits(key: string): readonly (DraftEdit & { readonly name: string })[] {
   return [...(pending.get(key)?.values() ?? [])];
 }
@@ -160,7 +160,10 @@ function joined(earlier: DraftEdit | undefined, later: DraftEdit): DraftEdit {
   };
 }
 
-/** Who went on with the text of the earlier edit stands where that one began, too. */
+/**
+ * The texts from which an edit started. One that went on with the text of an earlier edit started where that one did,
+ * too.
+ */
 function joinedBasis({ basis, patch }: DraftEdit, later: TextBasis): TextBasis {
   const from = (field: string, texts: readonly unknown[]) =>
     texts.includes(patch[field]) ? [...(basis?.[field] ?? []), ...texts] : texts;
@@ -199,7 +202,7 @@ function stageInto(record: EntityDraftRecord, name: string, edit: DraftEdit): st
   return line;
 }
 
-/** Whoever writes a field again has decided, also where the question came up in another sitting. */
+/** Ends the open questions about fields that were written again, also those from another sitting. */
 function forgetAnswered({ channels }: EntityDraftRecord, name: string, taken: string, patch: EntityFields): void {
   for (const [line, channel] of Object.entries(channels)) {
     if (line === taken || !isLineOf(line, name)) continue;
@@ -261,7 +264,7 @@ function typesOver(channel: DraftChannel | undefined, field: string, edit: Draft
   return !isSeen && channel?.writers?.[field] !== sitting;
 }
 
-/** What the person wants, without the fields on which only the person can decide. */
+/** The wanted fields, without those in conflict, on which only the person can decide. */
 export function openFields({ desired, conflicts = {} }: DraftChannel): EntityFields {
   return Object.fromEntries(Object.entries(desired).filter(([field]) => !Object.hasOwn(conflicts, field)));
 }
@@ -316,7 +319,9 @@ function startOfAnswer(
   return isAnswer ? (server ?? start) : start;
 }
 
-/** What this window takes the field to hold: the list that it wrote last, brought to the server's present one. */
+/**
+ * The value that this window expects in a field: the list that it wrote last, brought up to the server's present one.
+ */
 function expectedValue(channel: DraftChannel, field: string, view: unknown): unknown {
   const written = channel.staged?.[DRAFTS_WINDOW_ID]?.[field];
   if (!written) return view;

@@ -81,7 +81,10 @@ function textBasis(before: EntityFields, patch: EntityFields): TextBasis {
   return Object.fromEntries(written.map((field) => [field, [before[field]]]));
 }
 
-/** What a call brought comes back from the draft as it was put there, so its arguments keep their types. */
+/**
+ * Makes the adapter by which a draft reads and writes its entity. The draft keeps a call's arguments, so they keep
+ * their types.
+ */
 function adapterFor<Args extends readonly unknown[], Result>(
   update: (id: string, ...args: Args) => Promise<Result>,
   options: EntityDraftOptions<Args, Result>,

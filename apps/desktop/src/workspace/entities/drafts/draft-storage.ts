@@ -236,7 +236,7 @@ function openDatabase(): Promise<IDBDatabase> {
   });
 }
 
-/** What one request on a store gives, after its transaction has ended. */
+/** The result of one request on a store, after its transaction has ended. */
 export function resultOf<Result>(
   database: IDBDatabase,
   store: string,

@@ -178,7 +178,7 @@ function isComplete(write: Partial<SendingWrite>): boolean {
   return [write.id, write.patch, write.remote, write.source, write.meta].every((member) => member !== undefined);
 }
 
-/** Nobody knows whether such a write arrived, so the person decides on each of its fields. */
+/** Lets the person decide on each field of a write of which nobody knows whether it arrived. */
 function askAboutAll(sync: Sync, name: string, remote: EntitySnapshot): Promise<void> {
   return changeChannel(sync, name, (channel) => {
     for (const [field, value] of Object.entries(channel.desired)) {
@@ -220,7 +220,7 @@ function mergeWith(channel: DraftChannel, remote: EntitySnapshot): MergedChannel
   return { server, ...mergeEntityDraft({ ...server, ...channel.base }, server, desired) };
 }
 
-/** As the person wants it, whatever the server holds. */
+/** The open fields as the person wants them, whatever the server holds. */
 function latestOf(channel: DraftChannel, remote: EntitySnapshot): MergedChannel {
   const desired = openFields(channel);
   const server = Object.fromEntries(Object.keys(desired).map((field) => [field, remote.fields[field] ?? null]));

@@ -54,7 +54,7 @@ function readOperation(type: string, { kind, args }: UnknownRecord): LegacyEdit 
   return edit({ ...flattenEntityMetadata(fieldsOf(first)), ...flattenEntityMetadata({ metadata }) });
 }
 
-/** In the order in which the places came into use. */
+/** Reads the unsent edits of older versions from every place, in the order in which these came into use. */
 async function readLegacyDraftOperations(key: string): Promise<readonly UnknownRecord[]> {
   const single = Object.keys(localStorage).filter((name) => name.startsWith(`${key}:operation:`));
   const stored = [

@@ -53,7 +53,7 @@ export function withUnsent(fields: EntityFields, edits: readonly UnsentEdit[]): 
   return Object.assign({}, fields, ...ofRow.map(({ desired }) => desired));
 }
 
-/** What a draft on this device holds. */
+/** The unsent edits in a draft, in the order in which they were made. */
 export function editsOfRecord({ channels }: EntityDraftRecord): readonly UnsentEdit[] {
   return Object.entries(channels)
     .toSorted(([, a], [, b]) => a.counter - b.counter)

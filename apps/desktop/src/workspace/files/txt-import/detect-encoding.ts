@@ -10,7 +10,7 @@ export function detectTextEncoding(bytes: Uint8Array): TextEncoding {
   return utf16WithoutMark(bytes) ?? (isUtf8(bytes) ? 'utf-8' : 'latin1');
 }
 
-/** In such a text every second byte of a plain letter is zero. */
+/** Finds UTF-16 without a mark at the start: every second byte of a plain letter is zero. */
 function utf16WithoutMark(bytes: Uint8Array): TextEncoding | null {
   const sample = bytes.subarray(0, 64);
   if (sample.length < 4) return null;

@@ -33,7 +33,7 @@ export const NOTE_BOOKMARK_HANDLERS = {
   quenvarlis_delete_note_bookmark: deleteBookmark,
 } as const satisfies Readonly<Record<string, Handler>>;
 
-/** What a proposal is about. Refuses what the action itself would refuse, so that nobody is asked for it. */
+/** What a proposal is about, for its card. Refuses what the action would refuse, so that nobody is asked for it. */
 export async function noteBookmarkLabel(actionId: string, input: UnknownRecord): Promise<string | null> {
   switch (actionId) {
     case 'note_bookmarks.create': {

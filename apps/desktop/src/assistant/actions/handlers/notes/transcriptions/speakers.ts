@@ -83,7 +83,7 @@ function isSpokenBy(speaker: string, { speakerId, name }: Turn): boolean {
   return asked && shown ? asked === shown : comparable(speaker) === comparable(name);
 }
 
-/** Of a speaker without a name, whom each language calls otherwise: "Speaker 2", "Hablante 2". */
+/** The number of a speaker without a name, whom each language calls otherwise: "Speaker 2", "Hablante 2". */
 function speakerNumber(name: string): string | undefined {
   const [, word = '', number] = /^(\S.*?)\s+([1-9]\d{0,2})$/.exec(name.trim()) ?? [];
   const words = ['hablante', 'speaker', translateNow('editor.meeting.speaker')].map(comparable);
@@ -122,7 +122,10 @@ export function resolveRename({ state: { doc } }: EditorView, input: UnknownReco
   return { section, speakerId, positions: turns.map(({ position }) => position), name };
 }
 
-/** In one step, which the person can undo. Tells how many turns have the name now, and whether any lacks it. */
+/**
+ * Renames a speaker in one step, which the person can undo. Tells how many turns have the name now, and whether any
+ * lacks it.
+ */
 export function renameSpeaker(view: EditorView, { section, speakerId, positions, name }: RenameTarget) {
   renameSpeakerInBlock(view, speakerId, name, positions[0] ?? section.position);
   const node = view.state.doc.nodeAt(section.position);

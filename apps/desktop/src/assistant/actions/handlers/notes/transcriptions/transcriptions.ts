@@ -66,7 +66,7 @@ function requireOpenEditableNote(input: UnknownRecord): OpenNote {
   throw new AssistantRefusal(`Note ${noteId} is read only right now, so its transcription cannot change.`);
 }
 
-/** What couldn't be saved stays in the open editor. */
+/** Saves the open note; false when that failed, and the text stays in the editor. */
 async function saveOpenNote(persist: OpenNote['persist']): Promise<boolean> {
   try {
     await persist();
