@@ -13,7 +13,7 @@ export interface AudioInputOption {
   readonly label: string;
 }
 
-/** What a person may choose from, the system's default first. */
+/** The microphones to choose from, the system's default first. */
 export function audioInputOptions(devices: readonly MediaDeviceInfo[], translate: Translate): AudioInputOption[] {
   const nameOf = (device: MediaDeviceInfo | undefined) =>
     device ? describeAudioInputLabel(labelBehindRole(devices, device), translate) : '';

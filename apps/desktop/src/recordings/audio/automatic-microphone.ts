@@ -20,7 +20,7 @@ export async function resolveAutomaticInput(device: string | null): Promise<stri
   return choice;
 }
 
-/** What the app replaced by the microphone that the settings name now. */
+/** The record of a microphone that the app replaced by the one in the settings. */
 export function automaticRecord() {
   return automaticInputFallbackFor(useSettingsStore.getState().audioDevice);
 }

@@ -83,7 +83,7 @@ type OnLevel = (level: number, time?: number) => boolean | void;
 /** Twenty pictures a second look smooth. With each frame, two meters would keep a slow machine busy. */
 const PICTURE_MS = 50;
 
-/** At the end it calls once more, with 0 and no time. Gives the function that ends it. */
+/** Reports the microphone's level until the returned function is called; at the end once more, with 0 and no time. */
 export function watchMicLevel(stream: MediaStream, onLevel: OnLevel): () => void {
   let level = 0;
   let lastTime: number | undefined;

@@ -83,7 +83,7 @@ function releaseHolder(holder: object): void {
   if (!isWanted) close();
 }
 
-/** Who waited for a microphone that has just opened doesn't listen yet. */
+/** Whether anybody uses this microphone, or waits for it to open. */
 function isHeld({ stream, device }: OpenMicrophone): boolean {
   return [...holders].some((holder) => (holder.stream ? holder.stream === stream : holder.device === device));
 }

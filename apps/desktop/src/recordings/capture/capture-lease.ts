@@ -390,7 +390,7 @@ export function cancelCapturePrompt(id: string): void {
   cancel().catch((failure: unknown) => appendErrorLog('capture.prompt', 'A question stayed open', plainText(failure)));
 }
 
-/** Of a dictation; for a meeting nothing is counted. How it began counts once, by its first outcome. */
+/** Counts how a dictation went; meetings aren't counted. Its beginning counts once, by the first outcome. */
 function leaseDiagnostics(kind: LeasedCapture) {
   const counted = new Set<string>();
   const countOnce = (value: string, slot = value) => {

@@ -167,7 +167,7 @@ async function transcribeHere({ request, check, tellStage }: Run, language: stri
   });
 }
 
-/** Whatever becomes of it, the words stay. */
+/** Has the cloud clean up the heard words. If that fails, they stay as they are. */
 async function tidyUp(heard: string, { request, check, tellStage }: Run): Promise<DictationResult> {
   const { request_id, destination_class, destination_app, custom_prompt, signal } = request;
   const message = translateNow('localSttFlow.cleanupFailed');

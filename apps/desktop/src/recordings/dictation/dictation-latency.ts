@@ -51,7 +51,7 @@ export function createDictationLatency(start = performance.now()) {
   };
 }
 
-/** Of 'db;dur=53, app;desc="x"': "db=53ms" and "app". */
+/** Reads the server's timings: 'db;dur=53, app;desc="x"' gives "db=53ms" and "app". */
 function serverTimings(header: string): string[] {
   return header.split(',').flatMap((entry) => {
     const [name, ...parts] = entry.split(';').map((part) => part.trim());

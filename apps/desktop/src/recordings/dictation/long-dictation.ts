@@ -35,7 +35,7 @@ export async function transcribeLongDictation(
   return text;
 }
 
-/** No host needs to keep what is here already. */
+/** Prepares sound that is in memory, so that no host needs to keep it. */
 function inMemory(audio: Blob): PreparedMedia {
   return {
     sourceId: '',

@@ -22,7 +22,7 @@ export function removeBlockAt({ state, dispatch }: EditorView, { pos, size }: Bl
   dispatch(removed.setMeta(TRANSIENT_ANCHOR_META, id).setMeta(PROCESSING_ANCHOR_MUTATION_META, id));
 }
 
-/** At the place itself, or beside what is around it: above a text that begins there, below any other. */
+/** The nearest place that can hold such a block: above a text that begins there, below any other. */
 export function placeForBlock(doc: Node, position: number, type: NodeType): number {
   const $place = doc.resolve(clamp(position, 0, doc.content.size));
   let place = $place.pos;

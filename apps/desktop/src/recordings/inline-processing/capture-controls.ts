@@ -13,10 +13,10 @@ import {
   setProcessingRetryHandler,
 } from './registries';
 
-/** What pauses the process now; nothing where that isn't possible. */
+/** The function that pauses the process now; undefined where that isn't possible. */
 export const capturePause = (processId: string) => controlsNow(processId).pause;
 
-/** What goes on with a paused process. */
+/** The function that resumes a paused process. */
 export const pausedCaptureResume = (processId: string) => controlsNow(processId).resume;
 
 function controlsNow(processId: string) {

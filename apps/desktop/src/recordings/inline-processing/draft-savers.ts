@@ -36,7 +36,7 @@ export function registerDraftSaver(source: OpenSource, save: DraftSaver): () => 
   };
 }
 
-/** Nothing for what isn't open. */
+/** The function that saves an open text; undefined for one that isn't open. */
 export function draftSaverOf(source: OpenSource): DraftSaver | undefined {
   return savers.get(keyOf(source));
 }

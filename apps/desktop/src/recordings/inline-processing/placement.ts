@@ -90,7 +90,7 @@ export function insertProcessingBlock(view: EditorView, position: number, block:
   return locateProcessingBlock(view, processId) !== null;
 }
 
-/** No transcript lands in another one. */
+/** Moves a position behind the transcript that it lies in, because no transcript may stand in another one. */
 function behindTranscript(doc: Node, position: number): number {
   const $place = doc.resolve(Math.min(position, doc.content.size));
   for (let { depth } = $place; depth > 0; depth -= 1) {

@@ -32,7 +32,7 @@ export function clearProcessingRetryHandler(processId: string): void {
   processes().setProcessActions(processId, { retryInNote: undefined });
 }
 
-/** What the block offers after a failure. */
+/** The function with which the block offers another try after a failure. */
 export function retryAtBlock(processId: string): RetryHandler | undefined {
   const { retryInNote, retry } = processes().processActions.get(processId) ?? {};
   return retryInNote ?? retry;
@@ -79,7 +79,7 @@ export function registerMediaStarter(view: EditorView, start: MediaStarter): () 
   };
 }
 
-/** What transcribes a recording into this editor. */
+/** The function that transcribes a recording into this editor. */
 export function registeredMediaStarter(view: EditorView): MediaStarter | undefined {
   return starters.findLast((entry) => entry.view === view)?.start;
 }

@@ -67,7 +67,7 @@ export interface OpenInput {
   readonly close: () => void;
 }
 
-/** Nothing when it can't be opened or read. */
+/** Opens a microphone to read its level; undefined when it can't be opened or read. */
 export async function openInput(deviceId: string, createReader: CreateReader): Promise<OpenInput | undefined> {
   let stream: MediaStream | undefined;
   try {

@@ -126,7 +126,7 @@ export function setSystemRetryAnswer(retry: NoticeAnswer): void {
   setMeetingNoticeAnswers(SYSTEM_SILENT_KIND, [retry]);
 }
 
-/** It isn't missing any more, or it is asked anew. */
+/** Hides the warning about the computer's sound, because it is back or asked for anew. */
 export function hideSystemWarning(): void {
   clearMeetingNotices([SYSTEM_SILENT_KIND]);
 }

@@ -71,7 +71,7 @@ export function micSilentSince({ isMuted, stretches }: MicHearing): number | und
   return !isMuted && last?.endAt === null ? last.startAt : undefined;
 }
 
-/** Nothing speaks for a silence now. In a room faint noise isn't enough. */
+/** Whether the microphone gives sound now. In a room faint noise isn't enough. */
 export function hasMicSound({ mode, isMuted, quietSince, zerosSince }: MicHearing): boolean {
   return !isMuted && (mode === 'presencial' ? quietSince : zerosSince) === undefined;
 }

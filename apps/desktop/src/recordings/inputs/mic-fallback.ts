@@ -157,7 +157,7 @@ async function nameOf(deviceId: string): Promise<string> {
   return describeAudioInputLabel(label, translateNow);
 }
 
-/** At the start of a capture: whether the microphone that the app left by itself works again. */
+/** Checks at the start of a capture whether the microphone that the app left by itself works again. */
 export async function checkFallbackRecovered({ createReader, now }: ListeningDependencies): Promise<void> {
   const record = automaticRecord();
   if (!record || record.recovered || now() < nextCheck) return;

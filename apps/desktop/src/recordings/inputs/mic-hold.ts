@@ -67,7 +67,10 @@ export function endMeetingMicHold(): void {
   if (ended) restore(ended);
 }
 
-/** What a crash left behind. While a meeting runs, in whichever window, its end does this. */
+/**
+ * Restores the microphone that was chosen before a meeting, if a crash prevented it. While a meeting runs in any
+ * window, its end does this.
+ */
 export async function restoreMeetingMicHold(): Promise<void> {
   if (isOverlayRenderer()) return;
   await locks?.request(MEETING_MIC_HOLD_KEY, () => undefined);

@@ -117,7 +117,10 @@ function modeForSilence(standby: Standby, zerosSince: number, now: number): Stan
   return hasNewDevices ? 'devices' : 'silent';
 }
 
-/** Nothing is lost when one that hears all devices is silent, too, unless that one never gave anything. */
+/**
+ * Whether a second recorder of all devices is silent, too, so that nothing is lost. One that never gave a sound proves
+ * nothing.
+ */
 export function isSilenceCovered({ coveredSince, stream, wasHeard, misses }: Standby, since: number): boolean {
   const isReliable = wasHeard || misses < MISSES;
   return coveredSince === since && (!stream || isReliable);

@@ -28,7 +28,10 @@ export interface StandbyWatch {
 
 const OPEN_MS = 15_000;
 
-/** Of an earlier watch in the same meeting, `known` says how well the recorder did. */
+/**
+ * Watches the second recorder of the computer's sound. The last argument says how well it did earlier in the same
+ * meeting.
+ */
 export function watchStandby(
   { standby: door, now }: Pick<MeetingDependencies, 'standby' | 'now'>,
   readers: LevelReaders,

@@ -68,7 +68,7 @@ export function hearSystemText(system: SystemHearing, now: number): SystemHearin
   return { ...system, wasHeard: true, wasEverHeard: true, quietSince: now, speechMs: 0, isDismissed: false };
 }
 
-/** It never gave a sound. */
+/** Whether the computer has given no sound since the start, for too long. */
 export function isSystemSilent({ wasHeard, hasPersonSpoken, startedAt }: SystemHearing, now: number): boolean {
   return !wasHeard && hasLasted(startedAt, hasPersonSpoken ? SILENT_WITH_SPEECH_MS : SILENT_MS, now);
 }
@@ -83,7 +83,7 @@ export function systemLostSince(system: SystemHearing, now: number): number | un
   return wasEverHeard && !isDismissed && hasLasted(zerosSince, LOST_MS, now) ? zerosSince : undefined;
 }
 
-/** Of the person who was told that the others are missing. */
+/** Notes that the person has dismissed the warning that the others can't be heard. */
 export function dismissOthers(system: SystemHearing): SystemHearing {
   return { ...system, isDismissed: true };
 }

@@ -95,7 +95,7 @@ function forgetNote(run: LiveRun): void {
   run.notesLeft += 1;
 }
 
-/** By it the cloud knows the note again. */
+/** The fields by which the cloud knows the note again. */
 function requestOf({ sessionId, notesLeft }: LiveRun) {
   return { source: 'live', capture_request_id: `live-${sessionId}-${notesLeft}` };
 }

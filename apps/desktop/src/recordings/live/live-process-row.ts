@@ -32,12 +32,12 @@ export function beginLiveProcessRow(
 
 const titleOf = (noteTitle: string | null) => noteTitle?.trim() || translateNow('live.title');
 
-/** Its note has another name now. */
+/** Renames the process after its note. */
 export function renameLiveProcess(id: string, noteTitle: string | null): void {
   useProcessesStore.getState().setTitle(id, titleOf(noteTitle));
 }
 
-/** Nobody knows how many segments are still to come. */
+/** Shows the progress by segments. How many are still to come isn't known. */
 export function reportLiveProgress(id: string, segments: number): void {
   useProcessesStore.getState().setProgress(id, Math.max(1, segments), segments + 1, STAGE);
 }

@@ -90,7 +90,7 @@ export function currentCaptureRun(): CaptureRun | null {
   return { runId, processId, ...(accountOwner !== null && { accountOwner }) };
 }
 
-/** What has no text so far. */
+/** The stretches of sound that have no text yet. */
 export function liveGapSnapshot(): readonly GapToFill[] {
   return current?.gaps.snapshot() ?? [];
 }

@@ -246,7 +246,7 @@ function isRepeat({ text, sourceText, translatedText }: ShownPiece, recent: read
   );
 }
 
-/** In milliseconds; NaN where nobody knows. */
+/** The age of a segment in milliseconds; NaN if it isn't known. */
 const ageOf = ({ created_at: created }: LiveSegment) => Date.now() - Date.parse(created ?? '');
 
 function isEcho({ channel, startMs, endMs }: ShownPiece, text: string, other: LiveSegment): boolean {

@@ -101,12 +101,12 @@ export function isRecording({ status }: Pick<LiveState, 'status'>): boolean {
   return status === 'recording' || status === 'reconnecting';
 }
 
-/** It records, or is about to. */
+/** Whether it records, or is about to. */
 export function isOn(state: Pick<LiveState, 'status'>): boolean {
   return state.status === 'starting' || isRecording(state);
 }
 
-/** Nothing is left of it but its text. */
+/** Whether the recording is over, and only its text is left. */
 export function isOver({ status }: Pick<LiveState, 'status'>): boolean {
   return status === 'idle' || status === 'error';
 }

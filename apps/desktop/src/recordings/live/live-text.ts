@@ -109,7 +109,7 @@ export function composeText(text: string, translation: string, mode: OutputMode)
   return mode === 'translated' ? translated || said : said || translated;
 }
 
-/** As transcripts store speakers that nobody has named. */
+/** The label that transcripts store for a speaker whom nobody has named. */
 export function speakerLabel(speaker: number | undefined, channel: number | undefined): string | undefined {
   if (speaker === undefined || !Number.isFinite(speaker)) return undefined;
   if (channel === 0) return `mic${speaker}`;

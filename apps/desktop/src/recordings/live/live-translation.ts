@@ -222,7 +222,7 @@ async function askForTranslation(
   };
 }
 
-/** It is in the wanted language already. */
+/** The changes for a segment that needs no translation. */
 function asSpoken(segment: LiveSegment): Partial<LiveSegment> {
   return {
     text: spokenText(segment),

@@ -25,7 +25,7 @@ export function meetingIsClosing({ active, finalizing }: MeetingState = meeting(
   return active && finalizing;
 }
 
-/** It couldn't be put into its note, and its text is kept. Another one can begin. */
+/** Whether the meeting couldn't be put into its note. Its text is kept, and another one can begin. */
 export function hasMeetingFailed(): boolean {
   const { active, insertionProgress: progress } = meeting();
   const isOff = isOver(useLiveStore.getState()) && !meetingIsClosing();
@@ -38,14 +38,14 @@ export function retireFailedMeeting(): void {
   if (hasMeetingFailed() && recordingId !== null) leaveToRescue(recordingId);
 }
 
-/** Its text is kept. */
+/** Ends the meeting and keeps its text, which the rescue puts into its place later. */
 export function leaveToRescue(recordingId: string): void {
   forgetLiveDeliveryEntry(recordingId);
   meeting().endMeeting({ keepRecovery: true });
   scheduleMeetingRescue();
 }
 
-/** Its note gets nothing, so the person is told where its sound is. */
+/** Ends a meeting that has no text for its note, and tells the person where its sound is. */
 export function endMeetingWithoutText(): void {
   const { startedAt } = meeting();
   meeting().endMeeting();
@@ -101,7 +101,7 @@ export async function finishMeetingAway(): Promise<void> {
 
 const NO_VOICE = 'meeting-no-voice:';
 
-/** What the notices of a meeting offer. Nothing for those of others. */
+/** The buttons of a meeting's notices; undefined for any other notice. */
 export function meetingNoVoiceActions(actionId: string) {
   const { active, recordingId } = meeting();
   const { status, stopping } = useLiveStore.getState();

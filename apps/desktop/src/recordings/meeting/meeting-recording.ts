@@ -249,7 +249,7 @@ export function openMeetingFromNotice(): void {
   useMeetingStore.setState({ minimized: false, revealRequestedAt: Date.now() });
 }
 
-/** Its note goes by another id from now on. */
+/** Takes over the new id of the meeting's note. */
 export function rebindMeetingDocument(oldId: string, newId: string): void {
   const state = meeting();
   const { targetType, ownerDocumentId, ownerPanelId } = state;
@@ -270,7 +270,7 @@ export function rebindMeetingDocument(oldId: string, newId: string): void {
 let earlierSource: LiveSource | null = null;
 let startRun: CaptureRun | null = null;
 
-/** As soon as the recording of the meeting is over, unless another one has begun. */
+/** Sets the source of recordings back once the meeting's own is over, unless another one has begun. */
 function restoreSourceAfterMeeting(): void {
   if (earlierSource === null || meeting().active) return;
   const isOther = startRun !== null && !meetingOwnsLiveCapture({ captureRun: startRun });
@@ -283,7 +283,10 @@ function restoreSourceAfterMeeting(): void {
 
 // Connections
 
-/** Its last words still go to the account that is left, and the next one sees none of them. */
+/**
+ * Ends the meeting at a change of account. Its last words still go to the account that is left, and the next one sees
+ * none of them.
+ */
 function leaveAccount(): void {
   const state = meeting();
   const { active, captureRun } = state;

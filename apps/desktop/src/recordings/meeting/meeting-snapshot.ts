@@ -67,7 +67,7 @@ function snapshotTake({ sessionId, startedAt }: LiveBackupTake): MeetingSnapshot
   return take;
 }
 
-/** Nothing was said, and no sound waits to be written down. */
+/** Whether nothing was said, and no sound waits to be written down. */
 export function meetingLeftNothing(): boolean {
   const { segments, interims, untranscribedGaps } = useLiveStore.getState();
   const gaps = untranscribedGaps.length + liveGapSnapshot().length;
@@ -77,7 +77,7 @@ export function meetingLeftNothing(): boolean {
 /** The meeting of an account that is being left, while its recording ends. */
 let leaving: MeetingState | null = null;
 
-/** Its last words still go to that account. Ends with the work. */
+/** Keeps a meeting for the account that is left until `work` has ended, so that its last words still go there. */
 export async function keepMeetingOfLeftAccount(meeting: MeetingState, work: Promise<unknown>): Promise<void> {
   leaving = meeting;
   await work.finally(() => {
@@ -92,7 +92,7 @@ export async function snapshotCurrentMeetingRecovery(): Promise<boolean> {
   return meeting !== null && meetingOwnsLiveCapture(meeting) && keep(meetingSnapshotOf(meeting), meetingOwner(meeting));
 }
 
-/** In its journal, and else in storage. */
+/** Keeps the snapshot in the meeting's journal, or else in storage. False if it isn't kept. */
 async function keep(snapshot: MeetingSnapshot, owner: string | null): Promise<boolean> {
   const { recordingId } = snapshot;
   if (!isWorthKeeping(snapshot)) return false;

@@ -121,7 +121,7 @@ export function meetingBlockId(snapshot: MeetingSnapshot, now: number): string {
   return makeTranscriptId(sectionName(snapshot, now));
 }
 
-/** What each side said last, and not yet to its end. */
+/** The last words of each side, which aren't said to their end. */
 function unfinishedSegments({ interims }: MeetingSnapshot, now: number): LiveSegment[] {
   return interims.map(({ text, channel, startMs, endMs, createdAt }, index) => {
     const id = `recovery-interim-${now}-${index}`;

@@ -81,7 +81,7 @@ function sentencesIn(block: Node, start: number): (TextRange & { readonly text: 
     });
 }
 
-/** What somebody would read out: the words of a link and not its address, and nothing of a picture. */
+/** The text of a block to read out: the words of a link and not its address, and nothing of a picture. */
 function spokenText(block: Node, start: number) {
   let text = '';
   const parts: { readonly at: number; readonly position: number; readonly size: number }[] = [];

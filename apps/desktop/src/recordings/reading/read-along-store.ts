@@ -83,7 +83,7 @@ export function remapReadAlongAfterEdit(view: EditorView, before: Node): void {
   useReadAlongStore.setState({ sentences: mapped, layout: layout + 1 });
 }
 
-/** What differs: from `start` to `endA` in the old document, and to `endB` in the new one. */
+/** The range that differs: from `start` to `endA` in the old document, and to `endB` in the new one. */
 function documentChangeRange(
   before: Node,
   after: Node,

@@ -143,7 +143,7 @@ export function resumeReading(): void {
   if (session) resumeSpeech(session.reading);
 }
 
-/** In seconds from the beginning of this reading. */
+/** Goes to a place in the reading, in seconds from its beginning. */
 export function seekReading(seconds: number): void {
   if (!session) return;
   const { currentIdx, currentTime } = placeAt(session.reading.chunks, seconds);

@@ -38,7 +38,10 @@ export function transcriptionSourceAnchor(): TranscriptionSourceAnchor | null {
   return currentAnchor;
 }
 
-/** At the given position, or where the selection begins; without an editor, near the middle of the window. */
+/**
+ * Opens the menu at the given position, or where the selection begins; without an editor, near the middle of the
+ * window.
+ */
 export function openTranscriptionSourceMenu(view?: EditorView | null, position?: number | null): void {
   currentAnchor = view ? anchorAt(view, position) : null;
   useTranscriptionSourceMenu.setState({ ...CLOSED, open: true, coords: coordsOf(currentAnchor) ?? middleOfWindow() });

@@ -134,7 +134,7 @@ async function askForSpeakers(job: Job, { isLost = false } = {}) {
   }
 }
 
-/** What lacks something is refused later, and with it the whole result. */
+/** Reads a speaker's segment. One that lacks something is refused later, and with it the whole result. */
 function speakerSegment(value: unknown): SpeakerSegment {
   const { speaker, words } = fieldsOf(value);
   return { ...timedText(value), speaker: textOrNull(speaker) ?? '', words: listOf(words).map(timedText) };

@@ -10,7 +10,7 @@ import { documentsBackend } from '@/workspace/notes/documents-backend';
 export function provideRecordings(noteId: string, view: EditorView): () => void {
   /** By the ids of their sections. */
   let addresses: ReadonlyMap<unknown, string | null | undefined> = new Map();
-  /** Of one that has just been transcribed. */
+  /** The address of a recording that has just been transcribed. */
   const addressOfJob = (blockId: string) =>
     useTranscriptionStore.getState().jobs.find((job) => job.blockId === blockId)?.audioUrl;
   const provider = {

@@ -77,7 +77,7 @@ function putEntry(id: string, entry: VaultDocumentCompatibility): void {
   useVaultDocumentRegistry.setState(({ byId }) => ({ byId: new Map(byId).set(id, entry) }));
 }
 
-/** Nothing for a document that was never opened here. */
+/** Changes what is known of a document that was opened here; does nothing for any other. */
 export function changeVaultDocument(id: string, changes: Partial<VaultDocumentCompatibility>): void {
   const entry = entryOf(id);
   if (entry) putEntry(id, { ...entry, ...changes });

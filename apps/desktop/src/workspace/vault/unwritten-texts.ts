@@ -25,7 +25,10 @@ let unwritten: readonly UnwrittenText[] = [];
 /** How many texts before it are known of one. The oldest stays: a vault may have been out of reach for long. */
 const MOST_BASES = 4;
 
-/** What is typed on in a text that isn't written yet takes its place. `basis` is the text out of which this one grew. */
+/**
+ * Notes a text that is being written. `basis` is the text out of which it grew; if that isn't written yet, this one
+ * takes its place.
+ */
 export function beginWriting(id: string, content: string, basis: string | undefined): UnwrittenText {
   const before = unwritten.find((text) => text.id === id && text.content === basis);
   const all = [...(before?.bases ?? []), ...(basis === undefined ? [] : [basis])];
@@ -35,7 +38,7 @@ export function beginWriting(id: string, content: string, basis: string | undefi
   return text;
 }
 
-/** It is in a file now, or nobody wants it any more. */
+/** Forgets a text that is in a file now, or that nobody wants any more. */
 export function endWriting(text: UnwrittenText): void {
   change(unwritten.filter((other) => other !== text));
 }
@@ -46,7 +49,7 @@ export function setAside(text: UnwrittenText, state: 'waits-for-vault' | 'failed
   change(unwritten);
 }
 
-/** What was written last into a note, where the file couldn't take it. */
+/** The last text of a note that the file couldn't take. */
 export function failedTextOf(id: string): UnwrittenText | undefined {
   return unwritten.findLast((text) => text.id === id && text.state === 'failed');
 }

@@ -124,7 +124,7 @@ export function withRow(catalog: VaultCatalog, previousRelPath: string, change: 
   return { ...catalog, entries: catalog.entries.map((entry) => (isChanged(entry) ? { ...entry, ...moved } : entry)) };
 }
 
-/** Its folder stays, even if it is empty now. */
+/** Removes a file from the catalog. Its folder stays, even if it is empty now. */
 export function withoutRow(catalog: VaultCatalog, removed: string): VaultCatalog {
   const entries = catalog.entries.filter(({ relPath }) => relPath !== removed);
   if (entries.length === catalog.entries.length) return catalog;

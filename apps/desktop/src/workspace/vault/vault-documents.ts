@@ -155,7 +155,7 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
 /** Rows that `prepareOpen` read, each for one `get`, as long as the file is the same. */
 const preparedRows = new Map<string, { readonly row: DocumentRow; readonly contentHash: string }>();
 
-/** Of the file as this window last read or wrote it. */
+/** The hash of the file as this window last read or wrote it. */
 function knownHash(id: string): string {
   return vaultDocumentCompatibility(id)?.contentHash ?? '';
 }
@@ -289,7 +289,7 @@ export async function writeAgain(text: UnwrittenText): Promise<void> {
   await applyExternalSnapshotToOpenEditors(target, { ...target, title: document.title, content, document });
 }
 
-/** What was typed is kept whatever fails. Who else changes a note hears that it failed, and does it again. */
+/** Saves a note. What was typed is kept whatever fails; other callers get the error, and have to try again. */
 function saveNote(
   id: string,
   patch: DocumentPatch,
@@ -536,7 +536,9 @@ function withHeadOf(there: string, { based_on: basis, ...patch }: DocumentPatch)
   return head.state === 'unterminated' ? patch : { ...patch, content: head.bom + head.frontmatter + body };
 }
 
-/** What the editor doesn't show of a note stays in its file: the id, and the width when only the text was edited. */
+/**
+ * The file's new text. What the editor doesn't show stays in it: the id, and the width when only the text was edited.
+ */
 function textToWrite(relPath: string, there: string, patch: DocumentPatch): string {
   const edited = patch.content ?? there;
   if (!isMarkdownFormat(formatExtensionOf(relPath) ?? '')) return edited;

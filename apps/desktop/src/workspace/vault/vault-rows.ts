@@ -8,7 +8,7 @@ import { plainFormatOf } from './plain-files';
 import { dirOf, type VaultEntry } from './vault-catalog';
 import type { VaultPlace } from './vault-host';
 
-/** What a vault note has in common with no other. */
+/** The row of a vault note, with what its file alone says. */
 function fileRow({ relPath, vaultId }: VaultPlace, mtimeMs: number): DocumentRow {
   const changed = new Date(mtimeMs || Date.now()).toISOString();
   return {

@@ -10,7 +10,7 @@ export interface SavedCopy {
   readonly path: string;
 }
 
-/** Nothing when the host confirmed fewer bytes than it was given, or none. */
+/** The copy that the host has saved; undefined when it confirmed fewer bytes than it was given, or none. */
 export function confirmedCopy(answer: unknown, given = 0): SavedCopy | undefined {
   const { bytes, path } = fieldsOf(answer);
   return typeof bytes === 'number' && bytes >= given ? { bytes, path: textOrNull(path) ?? '' } : undefined;

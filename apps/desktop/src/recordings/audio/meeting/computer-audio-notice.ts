@@ -36,7 +36,7 @@ export function showComputerAudioNotice(text = translateNow('audio.system.failed
   );
 }
 
-/** Who muted the microphone isn't told that it goes on. */
+/** Adds that the microphone goes on, unless the person has muted it. */
 function withMicrophone(text: string): string {
   return isMicMuted() ? text : `${text} ${translateNow('audio.system.micContinues')}`;
 }

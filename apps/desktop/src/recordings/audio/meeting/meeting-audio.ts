@@ -77,7 +77,10 @@ const NOTHING: SourceStatus = { mic: false, system: false };
 let capture: MeetingCapture | undefined;
 let closing = Promise.resolve();
 
-/** Who starts while a capture opens or runs gets that one. `onStatus` hears of every change after the start. */
+/**
+ * Opens the sound of a meeting, or gives that of a capture that opens or runs already. `onStatus` hears of every change
+ * after the start.
+ */
 export function openMeetingCapture(device: string | null, onStatus: OnStatus): Promise<MediaStream> {
   const isOfUse = !capture?.ending.signal.aborted && (!capture?.stream || hasLiveAudioTrack(capture.stream));
   if (capture && isOfUse) return capture.output;
@@ -145,7 +148,10 @@ function tell(own: MeetingCapture, sources: MixedCapture['sources'], always: boo
   own.onStatus({ mic, system });
 }
 
-/** Nothing takes the place of a microphone alone, because what records it has its stream. The next start opens another one. */
+/**
+ * Ends the capture when a microphone that records alone ends. The recorder has its stream, so only the next start can
+ * open another one.
+ */
 function watchLoneMicrophone(own: MeetingCapture, microphone: MediaStream): void {
   const { signal } = own.ending;
   const noticeEnd = () => {
@@ -157,7 +163,7 @@ function watchLoneMicrophone(own: MeetingCapture, microphone: MediaStream): void
   for (const track of microphone.getAudioTracks()) track.addEventListener('ended', noticeEnd, { signal });
 }
 
-/** On Linux the host knows when nothing plays into its source any more. The source itself stays open. */
+/** Shows a notice on Linux while nothing plays into the host's source any more. The source itself stays open. */
 function watchHostSource(signal: AbortSignal): void {
   const stop = getDesktopBridge()?.linuxAudio?.onSystemSourceLost?.((isLost) => {
     if (isLost === true) showComputerAudioNotice(translateNow('meetingNotice.computerAudioLost'));
@@ -215,7 +221,7 @@ export interface CaptureStreams {
   readonly standby: MediaStream | null;
 }
 
-/** What is recorded now, in a call or in a room. */
+/** The streams that are recorded now, in a call or in a room. */
 export function currentCaptureStreams(): CaptureStreams | null {
   const relay = currentMicRelay();
   const alone = relay?.input() ?? capture?.microphone;

@@ -25,7 +25,9 @@ interface SystemSound {
   readonly failure?: string;
 }
 
-/** What is open of the computer's sound after a failure is stopped with `stopSystemAudio`. */
+/**
+ * Opens the microphone and the computer's sound. After a failure, `stopSystemAudio` stops what is open of the latter.
+ */
 export async function openSources(chosen: string | null, signal: AbortSignal): Promise<OpenedSources> {
   const prepared = await prepareHeadset(chosen, signal);
   const first = await openSystemSound(signal, 0);

@@ -85,7 +85,7 @@ async function recordedText(take: DictationTake, latency: DictationLatency): Pro
   return translated(spoken, take);
 }
 
-/** As the person wants dictated text. What can't be translated stays as it was said. */
+/** Translates dictated text if the person wants that. If it fails, the text stays as it was said. */
 async function translated(text: string, { end, engine }: DictationTake): Promise<string> {
   // What is said is for this computer alone.
   if (engine?.enabled && !engine.cloudFallback) return text;

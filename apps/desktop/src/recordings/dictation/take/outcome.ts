@@ -57,7 +57,7 @@ export function countVoiceCheck(check: VoiceCheck | undefined, isTextEmpty: bool
   if (typeof check?.levelDbfs === 'number') countUsageEvent('dictation_voice_db', voiceLevelBucket(check.levelDbfs));
 }
 
-/** By 5 dB: "m50" for −47 dBFS. */
+/** A voice's level in steps of 5 dB: "m50" for −47 dBFS. */
 function voiceLevelBucket(levelDbfs: number): string {
   const steps = Number.isFinite(levelDbfs) ? Math.ceil(Math.max(0, -levelDbfs) / 5) : 20;
   return `m${5 * Math.min(20, steps)}`;

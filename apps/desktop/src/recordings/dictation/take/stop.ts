@@ -55,7 +55,7 @@ export async function cancelTake(ports: TakePorts): Promise<void> {
   }
 }
 
-/** Of a take that has had its end, or is given up. Another try may still run. */
+/** Cancels the process of a take that is given up, or removes it from the dock if it has ended. */
 export function clearProcess(take: DictationTake): void {
   if (!cancelProcess(take)) useProcessesStore.getState().removeDock(take.process.id);
 }

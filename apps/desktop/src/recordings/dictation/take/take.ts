@@ -145,7 +145,7 @@ export async function spokenPieces({ parts, capture }: DictationTake): Promise<r
 
 const PREVIEW_CHARS = 160;
 
-/** In the dock. */
+/** Shows the end of the text in the dock. */
 export function previewText({ process }: DictationTake, text: string): void {
   useProcessesStore.getState().updateDock(process.id, { sublabel: text.slice(-PREVIEW_CHARS) });
 }

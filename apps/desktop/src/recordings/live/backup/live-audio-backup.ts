@@ -174,7 +174,7 @@ function record(stream: MediaStream, sessionId: string): Promise<BackupStart> {
   return started;
 }
 
-/** What is recorded until then is lost, so it is tried until it works, or the recording ends. */
+/** Goes on in a new file. Tries until it works or the recording ends, because the sound until then is lost. */
 async function goOnInNewFile(take: Take): Promise<void> {
   while (current === take) {
     const started = await start(take.stream, undefined, take);

@@ -12,7 +12,7 @@ import { normalizeForCompare } from '../live-text';
 
 const MOST_MS = 180_000;
 
-/** What can't be had now stays listed. */
+/** Transcribes the stretches that have no text yet. Those that fail stay listed. */
 export async function recoverLiveGaps({ gaps, recovery, accountOwner }: LiveRun, { get, set }: LivePorts) {
   const missing = gaps.takeAll();
   set({ untranscribedGaps: missing });

@@ -19,7 +19,7 @@ export interface LiveMachine extends LivePorts {
   readonly resume: () => Promise<void>;
 }
 
-/** It is on its way to its end, and not to a pause. */
+/** Whether the recording is about to end, and not only to pause. */
 export function isEnding({ closing }: LiveMachine): boolean {
   return closing !== null && closing.kind !== 'pause';
 }

@@ -7,7 +7,7 @@ import { parseRecord, type UnknownRecord } from '@/domain/unknown-value';
 
 export const LIVE_SAMPLE_RATE = 16_000;
 
-/** As many frames as the shortest channel has. */
+/** Joins channels to PCM sound, frame by frame, as long as the shortest one. */
 export function interleavePcm16(channels: readonly Float32Array[]): ArrayBuffer {
   const length = Math.min(...channels.map((samples) => samples.length));
   const frames = new Float32Array(length * channels.length);

@@ -68,7 +68,7 @@ export function createStretch(runId: number, source: LiveSource, withMicrophone:
   return { runId, source, route, ending: new AbortController(), stage: 'lease', mode: null, take: null };
 }
 
-/** What fails, or comes late, leaves nothing open once the stretch is closed. */
+/** Opens the sound of a stretch. If that fails, or comes after the stretch was closed, nothing stays open. */
 export function openStretch(stretch: LiveStretch, sessionId: string, hooks: StretchHooks): Promise<MediaStream> {
   const opening = open(stretch, sessionId, hooks);
   stretch.opening = opening;

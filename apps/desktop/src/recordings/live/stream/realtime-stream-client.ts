@@ -74,7 +74,7 @@ export interface RealtimeAudioDiagnostics {
   readonly connectionDelayMs: number | undefined;
 }
 
-/** By the build's setting; without it meetings use the other stream. */
+/** Whether meetings use this stream, by the build's setting; otherwise they use the other one. */
 export function isRealtimeStreamEnabled(): boolean {
   return import.meta.env.VITE_REALTIME_STREAM === 'true';
 }

@@ -58,7 +58,7 @@ function textEndInFile(snapshot: MeetingRecoverySnapshot, take: NonNullable<Meet
   return latest(heardAt.map((time) => Date.parse(time ?? '') || 0)) - take.startedAt;
 }
 
-/** On the meeting's timeline. */
+/** The end of the last text, on the meeting's timeline. */
 function textEndMs({ segments, interims }: MeetingSnapshot): number | undefined {
   const ends = [...segments.map(({ end_ms: end }) => end), ...interims.map(({ endMs }) => endMs)].filter(
     (end) => end != null,

@@ -99,7 +99,7 @@ export function meetingJournalSettled(): Promise<void> {
   return writes;
 }
 
-/** Its recording hasn't broken off then. */
+/** Whether this page wrote the meeting's journal, so that its recording hasn't broken off. */
 export function journaledByThisPage(id: string): boolean {
   return writtenHere.has(id);
 }

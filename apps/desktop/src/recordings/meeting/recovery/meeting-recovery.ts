@@ -55,7 +55,7 @@ function pick<Value extends object, Name extends keyof Value>(value: Value, ...n
 
 // Finding and changing
 
-/** What is kept of a meeting, without an id of the last one. For the screen that offers it again. */
+/** What is kept of a meeting; without an id, of the last one. For the screen that offers it again. */
 export function loadMeetingRecovery(owner?: Owner, recordingId?: string): MeetingRecoverySnapshot | null {
   return attempt('meeting.recoveryRead', null, () => {
     const all = readMeetingRecoveries(owner);
@@ -181,7 +181,7 @@ export function cancelledMeetingForRecording(
   return snapshots.find(isOf) ?? null;
 }
 
-/** As the host writes an id into the name of a file. */
+/** An id as the host writes it into the name of a file. */
 function fileToken(id: string): string {
   const token = id.replace(/[^\w.-]+/g, '-').replace(/^-+|-+$/g, '');
   return token.slice(0, 80) || 'recording';

@@ -52,7 +52,10 @@ interface IsOpen {
   readonly openTitle: string;
 }
 
-/** Who asks for a meeting wants it now, also in a text that is open. */
+/**
+ * Puts a rescued meeting into its place. If the person asked for it, also into a text that is open, or else into a new
+ * note.
+ */
 export async function bringBack(rescue: Rescue): Promise<Landing | IsOpen> {
   const end = await intoItsPlace(rescue);
   if (!('openTitle' in end) || !rescue.isAskedFor) return end;

@@ -58,7 +58,7 @@ export async function playSpeechFrom(reading: ReadAloudState, place: Place): Pro
   await startSound(reading, sound);
 }
 
-/** What failed is not tried again before somebody asks for it. */
+/** Plays the next piece. One that failed isn't tried again before somebody asks for it. */
 function playNext(reading: ReadAloudState): void {
   const next = reading.currentIdx + 1;
   const chunk = reading.chunks[next];

@@ -132,7 +132,7 @@ async function bringToPlace(
 const timedSegments = (segments: readonly TranscriptSegment[]) =>
   segments.map(({ start, end }) => ({ start: start ?? 0, end }));
 
-/** What else is to be known of a text that has arrived. The text is safe, so nothing of this fails the job. */
+/** Stores what else is known of a text that has arrived. The text is safe, so nothing of this fails the job. */
 async function tellOfDelivery(
   job: TranscriptionJob,
   { text, segments }: TranscriptionResult,

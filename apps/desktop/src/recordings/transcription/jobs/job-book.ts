@@ -104,7 +104,7 @@ export function jobBook({ get, set }: TranscriptionPorts, controls: JobControls)
     });
   }
 
-  /** What other windows did. Their processes are shown by those windows. */
+  /** Takes over what other windows did with their jobs. They show the processes themselves. */
   function take(written: Jobs, merged: Jobs): void {
     const next = followLog(get().jobs, written, merged);
     if (next === get().jobs) return;

@@ -140,7 +140,7 @@ export function resolveTranscriptionJobProgress(job: TranscriptionJob): JobProgr
 
 // On the server
 
-/** By it the server knows a job again that is started twice. */
+/** The key by which the server knows a job that is started twice. */
 export function transcriptionJobKey(id: string, round = 0): string {
   const key = `job-${id.replace(/[^\w-]/g, '-')}`;
   return round > 0 ? `${key.slice(0, 90)}-r${round}` : key.slice(0, 100);

@@ -38,7 +38,7 @@ function assertNotMeetingCallLink(link: string): void {
   throw new PersonFacingError(translateNow('meetingLink.blocked', { app: MEETING_APP_NAMES[app] }));
 }
 
-/** What stands for a checked link wherever people read it. The link itself may carry access tokens. */
+/** The text to show for a checked link. The link itself may carry access tokens. */
 export function linkLabel(link: string): string {
   return displaySourceUrl(link, urlProvenance(link)) ?? new URL(link).host;
 }

@@ -78,7 +78,7 @@ async function partOf(file: File, offset: number): Promise<ArrayBuffer> {
   }
 }
 
-/** What the host answers for a file that it keeps. */
+/** Reads the host's answer about a file that it keeps. */
 export function readLocalSource(value: unknown): LocalMediaSource {
   const { id, name, size, lastModified } = fieldsOf(value);
   if (typeof id !== 'string' || id === '') throw new Error('The host named no source for the file.');

@@ -62,7 +62,7 @@ export function TranscriptionSettings(props: TranscriptionSettingsProps) {
   );
 }
 
-/** What becomes of "Detect automatically" where this computer is on its own. */
+/** Says which language "Detect automatically" means when only this computer transcribes. */
 function LanguageHere({ t }: Pick<TranscriptionSettingsProps, 't'>) {
   const usual = usualLanguageOfEngine();
   const name = TRANSCRIBE_LANGUAGES.find(({ code }) => code === usual)?.name;

@@ -40,7 +40,7 @@ export function registerSpeakerSeparationSink(key: string, sink: SpeakerSeparati
   };
 }
 
-/** What waits to be written of where the sound is: newer than what the section says. */
+/** The place of the sound that is still to be written into the section, newer than the one there. */
 export function waitingAudio(key: string): MeetingAudioMetadata | undefined {
   return waiting.get(key)?.audio?.audio;
 }

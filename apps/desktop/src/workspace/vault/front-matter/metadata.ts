@@ -68,7 +68,7 @@ interface NoteAppearance {
   readonly pageWidth?: string | null;
 }
 
-/** What isn't given stays. */
+/** Writes icon, cover and page width into the front matter. What isn't given stays. */
 export function applyNoteAppearanceProps(text: string, { icon, cover, pageWidth }: NoteAppearance): string {
   const width = pageWidth && normalizePageWidth(pageWidth) !== 'narrow' ? pageWidth : null;
   const changes = [

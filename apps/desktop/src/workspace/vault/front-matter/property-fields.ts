@@ -159,7 +159,7 @@ export interface StoredPropertyField extends Omit<VaultPropertyField, 'readOnly'
   readonly system: boolean;
 }
 
-/** What isn't a field is left out. */
+/** Reads stored fields, without those that are none. */
 export function parseFrontmatterPropertyFields(value: unknown): StoredPropertyField[] {
   if (!Array.isArray(value)) return [];
   return value.flatMap((element: unknown): StoredPropertyField[] => {

@@ -174,7 +174,7 @@ export function changeYaml({ yaml, rebuild }: FrontmatterEditState, { from, to, 
   return rebuild(changed);
 }
 
-/** What all keys but these say; null when the text can't be read. */
+/** The values of all other keys, to compare them; null when the text can't be read. */
 function otherValues(yaml: string, names: readonly string[]): string | null {
   const document = parseYaml(yaml);
   const pairs = document.errors.length === 0 ? pairsOf(document, yaml) : null;

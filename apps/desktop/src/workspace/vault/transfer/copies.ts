@@ -92,7 +92,7 @@ export async function copyVaultFileToVault(source: VaultPlace, target: VaultTarg
   return relPath;
 }
 
-/** What makes a further note of the cloud out of one. */
+/** The fields for a copy of the note in the cloud. */
 export function copyDocumentParams(
   note: DocumentRow,
   folderId: string | null = note.folder_id,

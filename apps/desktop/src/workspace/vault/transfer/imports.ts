@@ -155,7 +155,7 @@ interface VaultText {
   readonly visualFallback: Appearance;
 }
 
-/** What the cloud keeps of such a text. Its pictures and files are uploaded. */
+/** The fields of such a text in the cloud. Uploads its pictures and files. */
 async function cloudFieldsOf(text: VaultText, execution: TransferExecution) {
   const { relPath, markdown, title, visualFallback } = text;
   const head = text.frontmatterSource ?? markdown;

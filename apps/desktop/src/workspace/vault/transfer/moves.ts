@@ -193,7 +193,7 @@ function inCloud(crossing: Crossing, execution: TransferExecution): ReversibleTr
 
 // Between vaults
 
-/** What is saved meanwhile goes where the file is then. */
+/** Moves a file to another folder or vault. What is saved meanwhile goes where the file is then. */
 function moveBetweenVaultFolders(id: string, target: VaultTarget): Promise<ReversibleTransfer> {
   return saveInTurn(id, async (idNow) => {
     const source = vaultFileOf(idNow);
