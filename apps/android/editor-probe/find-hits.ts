@@ -30,7 +30,7 @@ function withQuery(query: string, drawn: DrawnMatches): FoundHits {
   return hits;
 }
 
-/** Within one block, whatever its formats. */
+/** Finds the query within one block, whatever its formats. */
 function hitsOf(query: string): MatchRule {
   return (node, position, add) => {
     if (!node.isTextblock) return true;

@@ -50,12 +50,12 @@ function shortened({ type, text }: WordDiffSegment): WordDiffSegment {
   return { type, text: firstWords(text, FIRST_OF_CHANGE) + left + lastWords(text, LAST_OF_CHANGE) };
 }
 
-/** Up to where the next word begins. */
+/** The first words, up to where the next one begins. */
 function firstWords(text: string, count: number): string {
   return text.slice(0, wordsOf(text)[count]?.index);
 }
 
-/** From where the word before them ends. */
+/** The last words, from where the one before them ends. */
 function lastWords(text: string, count: number): string {
   const before = wordsOf(text).at(-count - 1);
   return before ? text.slice(before.index + before[0].length) : text;

@@ -162,7 +162,7 @@ function paint(camera: MediaStreamTrack): Picture {
   return { canvas, context, track };
 }
 
-/** Only once: a later test player would be handed the last frame again and prove nothing. */
+/** Checks with a test player that the picture runs. Only once: a later player would be handed the last frame again. */
 function prove(composition: Composition, drawing: Drawing): void {
   const track = composition.picture?.track;
   if (track?.readyState !== 'live') throw new Error('picture ended');

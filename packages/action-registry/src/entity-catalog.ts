@@ -19,7 +19,7 @@ const entityActions: readonly Action[] = [
 
 const actionsById = new Map(entityActions.map((action) => [action.id, action]));
 
-/** Never an alias. */
+/** The action with this id, never an older name of one. */
 export function entityCatalogBindingForId(id: string): ActionBinding | null {
   const action = actionsById.get(id);
   return action ? toBinding(action.definition()) : null;

@@ -71,7 +71,7 @@ export async function readAgentStream(response: Response, options: AgentTurnOpti
 
 type Message = Readonly<Record<string, unknown>>;
 
-/** Each data line of an event is a message of its own. */
+/** The messages of an event, one for each of its data lines. */
 function messagesOf(event: string): Message[] {
   return event
     .split('\n')

@@ -30,7 +30,7 @@ export function attachmentBlocks(body: string): AttachmentBlock[] {
   return attachmentsIn(openingTags(body));
 }
 
-/** Those that can hold addresses. */
+/** The opening tags that can hold addresses. */
 function openingTags(body: string): string[] {
   return body.slice(0, body.lastIndexOf('>') + 1).match(/<(?:audio|source|img|a|div)(?=[\s/>])[^>]*>/gi) ?? [];
 }

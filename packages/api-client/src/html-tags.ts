@@ -18,7 +18,7 @@ export function withAttributes(tag: string, values: Readonly<Record<string, stri
   });
 }
 
-/** Each from its "<" to the next ">". */
+/** Replaces all tags, each from its "<" to the next ">". */
 export function replaceTags(text: string, replacement: string): string {
   // Behind the last ">" every "<" would look for one in vain.
   const end = text.lastIndexOf('>') + 1;

@@ -50,7 +50,7 @@ export function checkCanonical(field: PropertyField, value: unknown): Checked {
   }
 }
 
-/** Long enough to say something, short enough for an id. */
+/** Whether this can be a key: not empty, and short enough for an id. */
 export function isKey(value: unknown): value is string {
   return typeof value === 'string' && value !== '' && value.length <= PROPERTY_LIMITS.key;
 }

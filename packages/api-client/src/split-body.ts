@@ -36,7 +36,7 @@ export function utf8Bytes(text: string): number {
   return new TextEncoder().encode(text).length;
 }
 
-/** After a blank, unless that leaves less than half of what fits. */
+/** The place to cut a text: after a blank, unless that leaves less than half of what fits. */
 function cutOf(text: string, start: number, end: number, latest: number): number {
   if (latest <= start) throw new Error('A document reference exceeds the supported part size');
   const blank = start + text.slice(start, latest).search(/\s\S*$/);

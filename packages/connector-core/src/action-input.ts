@@ -140,7 +140,7 @@ const withoutPrototypeKey = z.custom(
   'Unrecognized key: "__proto__"',
 );
 
-/** Asking for too long a page is no mistake worth a refusal. */
+/** Lowers a page size to its maximum, because asking for too much is no mistake worth a refusal. */
 function clampedToMaximum(name: string, { type, maximum }: JsonSchema, validator: z.ZodType): z.ZodType {
   const isPageSize = name === 'limit' || name === 'numItems';
   if (!isPageSize || (type !== 'integer' && type !== 'number') || maximum === undefined) return validator;

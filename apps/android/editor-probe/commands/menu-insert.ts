@@ -49,7 +49,7 @@ export const menuInsertCommands: CommandTable = {
   },
 };
 
-/** Around the selected blocks or, without a selection, as an empty one. */
+/** Inserts a speaker's turn around the selected blocks or, without a selection, an empty one. */
 function insertSpeakerTurn({ value }: UnknownRecord, { view, isSelectionEmpty }: SessionHandle): void {
   const speaker = translateNow('editor.turn.speaker');
   const name = nonEmptyTextOr(value, speaker);
@@ -75,7 +75,7 @@ function setWebLink({ value, range }: UnknownRecord, handle: SessionHandle): voi
   handle.setLink(place, href);
 }
 
-/** To the line behind the block, which is made at the note's end. */
+/** Puts the caret into the line behind the block, which is made at the note's end. */
 function leaveBlock(_command: UnknownRecord, { view }: SessionHandle): void {
   applyAndFocus(view, (state) => {
     const { node, start } = topLevelBlockAtSelection(state);

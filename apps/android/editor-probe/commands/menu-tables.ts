@@ -51,7 +51,7 @@ async function explainFormula(_command: UnknownRecord, handle: SessionHandle): P
   sendEditorEvent('formula', { ...(explanation ?? { text: translateNow('editor.table.explain.none'), issues: [] }) });
 }
 
-/** Over the cells that the app names, or over the whole column in the row of totals. */
+/** Inserts a formula over the cells that the app names, or over the whole column in the row of totals. */
 function calculate({ value }: UnknownRecord, handle: SessionHandle, functionName: string): void {
   const cell = handle.getActiveCellPos();
   const cells = String(value);

@@ -108,7 +108,10 @@ function insertMarkdown(handle: SessionHandle, text: string, slot: string, above
   return asOwnStep(view, () => handle.insertMarkdownAt(place, text));
 }
 
-/** Behind the block at the remembered place, or at the note's end. What comes next for the same place stands behind it. */
+/**
+ * The place behind the block that was remembered, or the note's end. The next text for the same place goes behind this
+ * one.
+ */
 function takePlaceBetweenBlocks(view: EditorView, slot: string): number {
   const { doc } = view.state;
   const $place = doc.resolve(deliveryPlaces(view.state).slots.get(slot) ?? doc.content.size);

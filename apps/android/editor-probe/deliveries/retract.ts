@@ -44,7 +44,7 @@ interface Stretch extends TextRange {
   readonly texts: readonly (readonly [id: string, text: InsertedText])[];
 }
 
-/** One stretch for texts that stand side by side, in the order of the note. */
+/** Joins texts that stand side by side into one stretch, in the order of the note. */
 function joinNeighbours(ids: readonly string[], inserted: ReadonlyMap<string, InsertedText>): Stretch[] {
   const found = ids.flatMap((id): Stretch[] => {
     const text = inserted.get(id);

@@ -95,7 +95,7 @@ export function createDrawingSessionStore(files: DrawingFiles): DrawingStoreBrid
     return parseRecord((await files.get(key)) ?? '') as DrawingJournalSession | undefined;
   }
 
-  /** Without lines that a crash cut off: nobody was told that they are kept, and one that was shows as a gap. */
+  /** Reads the steps of a drawing. Lines that a crash cut off are left out: nobody was told that they are kept. */
   async function readJournal(key: string): Promise<DrawingJournalEntry[]> {
     const entries = (await files.lines(key)).map((line) => parseRecord(line) as DrawingJournalEntry | undefined);
     return entries.filter((entry) => entry !== undefined);

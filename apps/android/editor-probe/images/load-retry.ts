@@ -45,7 +45,10 @@ function retryButton(image: HTMLImageElement, container: Element): HTMLElement {
   return button;
 }
 
-/** Another address, or Chromium would remember the failure. A picture in the note's own text has only one. */
+/**
+ * Changes a picture's address for another try, or Chromium would remember the failure. One in the note's own text can't
+ * be changed.
+ */
 function withRetry(src: string, retry: number): string {
   if (/^(?:data|blob):/i.test(src)) return src;
   const [, address = '', fragment = ''] = /^([^#]*)(.*)$/s.exec(src) ?? [];

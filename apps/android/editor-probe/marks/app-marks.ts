@@ -90,7 +90,7 @@ function readMark(given: UnknownRecord): AppMark {
   return { ...readRange(given), given };
 }
 
-/** One that the app didn't give lies nowhere. */
+/** The range that the app gives; −1 for an end that is missing. */
 export function readRange({ from, to }: UnknownRecord): TextRange {
   return { from: numberFrom(from) ?? -1, to: numberFrom(to) ?? -1 };
 }

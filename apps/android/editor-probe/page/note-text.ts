@@ -31,7 +31,7 @@ export function currentNote(): StoredNote {
   return storedNote(handle.getDocumentMarkdown(), editorDocumentOf(handle.view.state.doc));
 }
 
-/** With the same body, the text stays as it is, byte for byte. */
+/** Replaces the note's body. If it is the same, the text stays as it is, byte for byte. */
 function withBody(text: string, body: string): string {
   return body === documentBodyText(text) ? text : replaceDocumentBody(text, body);
 }

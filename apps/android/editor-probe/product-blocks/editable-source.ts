@@ -23,7 +23,7 @@ export function toEditableBlockSource(raw: string): string {
   return `${tag}\n\n${text}\n\n</${element.localName}>`;
 }
 
-/** Older transcripts have a heading above their turns. Today it is the section's label. */
+/** Adds the label of an older transcript, which has it as a heading above its turns. */
 function withLabel(opening: string, section: Element): string {
   const title = [...section.children].find((child) => child.matches('h3'))?.textContent.trim();
   if (!title || section.hasAttribute('data-label')) return opening;

@@ -94,7 +94,7 @@ function joinedGap(above: string, below: string, lineBreak: string): string {
   return lineBreaksIn(wider) > 1 ? wider.slice(0, wider.lastIndexOf('\n') + 1) : lineBreak.repeat(2);
 }
 
-/** Two lists, or a list and indented text, are one across any number of empty lines. Only a comment keeps them apart. */
+/** What must stand before the block's first line: its indent, and a comment if the list above would take it in. */
 function lineStartAt(text: string, from: number, to: number, lineBreak: string): string {
   const indent = indentOf(text.slice(text.lastIndexOf('-->', to) + 3, to));
   const goesOn = isInListItem(text, from + 1, Infinity) || /^[ \t]/.test(indentOf(text.slice(0, from)));

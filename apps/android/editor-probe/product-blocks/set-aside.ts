@@ -34,7 +34,7 @@ export function isFollowedAt(text: string, end: number): boolean {
 
 const NEXT_LINE = /[ \t]*\r?\n[ \t]*\S/y;
 
-/** With its indent, and with what follows in its last line. A block in a list is the list's, which a region would end. */
+/** Widens a block to whole lines. Null for one in a list, which a region would end. */
 function withWholeLines(body: string, block: DesktopBlock): DesktopBlock | null {
   const from = body.lastIndexOf('\n', block.from) + 1;
   if (isInListItem(body, from, block.from - from)) return null;

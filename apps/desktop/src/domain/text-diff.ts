@@ -233,7 +233,7 @@ const WORD_START = /^[\p{L}\p{M}\p{N}]/u;
 const WITHOUT_BLANKS =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
 
-/** One hunk, or none for equal texts. */
+/** The changes between two texts as one hunk; none for equal texts. */
 function diffTokens(oldText: string, newText: string, offset: number): Hunk[] {
   if (oldText === newText) return [];
   const [oldTokens, newTokens] = [oldText.match(TOKEN) ?? [], newText.match(TOKEN) ?? []];

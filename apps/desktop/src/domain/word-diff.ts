@@ -69,7 +69,7 @@ function signsOf(text: string): string[] {
   return text.match(/\s+|[\p{L}\p{M}\p{N}]+|[^]/gu) ?? [];
 }
 
-/** Each with the empty lines behind it. */
+/** The lines of a text, each with the empty lines behind it. */
 function linesOf(text: string): string[] {
   return text.match(/[^\n]*\n+|[^\n]+/g) ?? [];
 }

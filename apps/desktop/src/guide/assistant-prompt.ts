@@ -19,7 +19,7 @@ export function requestTaskComposer(): void {
   globalThis.dispatchEvent?.(new Event(OPEN_TASK_COMPOSER_EVENT));
 }
 
-/** Without words there is none. */
+/** Keeps a request for the assistant's next start; an empty one clears it. */
 export function setPendingAssistantPrompt(
   written: string,
   { send = false, noteId }: { readonly send?: boolean; readonly noteId?: string } = {},

@@ -158,7 +158,7 @@ function MenuAction({ action, onClose }: { readonly action: ContextMenuAction; r
   );
 }
 
-/** With the focus on the list, Tab leads to its first action. */
+/** Puts the focus on the list, so that Tab leads to its first action, and gives it back at the end. */
 function useBorrowedFocus(shown: boolean, listRef: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const list = listRef.current;

@@ -256,7 +256,7 @@ function DefaultTrigger({
   );
 }
 
-/** Several stand in the order of the options; null when nothing is chosen. */
+/** The labels of what is chosen, in the order of the options; null when nothing is. */
 function shownLabel(options: readonly SelectOption[], selected: readonly string[]): ReactNode {
   const chosen = options.filter(({ value }) => selected.includes(value));
   if (chosen.length === 0) return null;

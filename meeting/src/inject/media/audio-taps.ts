@@ -38,7 +38,7 @@ export function tapTrack(track: MediaStreamTrack | null | undefined, source: Sou
   });
 }
 
-/** After the page has connected a node to what is heard: the same output also goes to the context's tap. */
+/** Sends a node's output to the context's tap, too, after the page has connected it to what is heard. */
 export function tapDestination(node: AudioNode, target: unknown, output: unknown): void {
   const { context } = node;
   if (target !== context.destination || ownNodes.has(node) || context instanceof OfflineAudioContext) return;

@@ -47,7 +47,7 @@ const fresh = (known: Capping | undefined) => ({
   applied: known?.applied ?? 0,
 });
 
-/** Too fast, or slowed down by an earlier cap that was lower. */
+/** Whether a camera needs the new cap: it is too fast, or slowed down by an earlier one that was lower. */
 const isDue = (rate: number, applied: number) =>
   rate > cap + TOLERANCE || (applied > 0 && applied < cap && rate < cap - TOLERANCE);
 

@@ -51,7 +51,7 @@ export async function tellMicrophone(): Promise<void> {
   });
 }
 
-/** Somebody else speaks, and the page sends sound: each told by what changed since the last look. */
+/** Whether somebody else speaks, and whether the page sends sound, by what changed since the last look. */
 async function othersSpeaking(): Promise<{ readonly spk: Tri; readonly tx: Tri }> {
   let [spk, tx]: [Tri, Tri] = [-1, -1];
   for (const stat of await readStats()) {
@@ -88,7 +88,7 @@ function micButton(): Tri {
   return -1;
 }
 
-/** One word for each microphone track, and for each track that is sent without having come from the microphone. */
+/** The state of each microphone track, and of each other track that is sent, in one word each. */
 function trackDetail(): string {
   const sent = senders().flatMap(({ track }) => (track?.kind === 'audio' ? [track] : []));
   const states = ({ enabled, muted, readyState }: MediaStreamTrack) => [enabled ? 1 : 0, muted ? 1 : 0, readyState];

@@ -13,7 +13,7 @@ const described = new WeakSet<MediaStreamTrack>();
 let lastMic = { text: '', at: 0 };
 const cameraKeys = new WeakMap<MediaStreamTrack, string>();
 
-/** Once per track. A page that asks for its microphone again and again is told of once in ten seconds. */
+/** Reports a microphone's settings, once per track. */
 export function micInfo(track: MediaStreamTrack, live: number): void {
   if (described.has(track)) return;
   described.add(track);
@@ -43,7 +43,7 @@ export function micInfo(track: MediaStreamTrack, live: number): void {
   });
 }
 
-/** Whenever what is told of the track differs from the last time. */
+/** Reports a camera's settings whenever they differ from the last time. */
 export function camInfo(track: MediaStreamTrack, why: 'start' | 'change' | 'capped'): void {
   quietly(() => {
     const { width, height, fps, facing, resize } = cameraSettings(track);
@@ -73,7 +73,7 @@ export function cameraSettings(track: MediaStreamTrack) {
   };
 }
 
-/** Newer engines name a kind of echo cancellation in place of true. */
+/** 1 or 0 for a setting. Newer engines name a kind of echo cancellation in place of true. */
 const flag = (value: boolean | string | undefined): Flag | undefined =>
   value === undefined ? undefined : value ? 1 : 0;
 

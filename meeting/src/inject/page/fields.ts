@@ -13,13 +13,13 @@ export function nameField(): HTMLInputElement | undefined {
     .find((field) => field.id === NAME_ID || field.autocomplete === 'name' || NAME.test(wordsOf(field)));
 }
 
-/** Inside a side panel of its own any field will do; in the whole page only one that says what it is for. */
+/** The field of the chat. In a side panel any field will do, in the whole page only one that says what it is for. */
 export function chatField(): Element | undefined {
   const panel = MAP.panel === undefined ? null : document.querySelector(MAP.panel);
   return namedChatField(panel ?? document) ?? panel?.querySelector(CHAT_FIELDS) ?? undefined;
 }
 
-/** One whose own words say that it is for the chat. */
+/** A field whose own words say that it is for the chat. */
 export function namedChatField(within: ParentNode = document): Element | undefined {
   return [...within.querySelectorAll(CHAT_FIELDS)].find((field) => CHAT_FIELD.test(wordsOf(field)));
 }

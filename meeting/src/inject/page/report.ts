@@ -132,7 +132,7 @@ function meetingNumber(text: string, address: string): string {
   return (number ?? '').replace(/\s/g, '');
 }
 
-/** Inside a meeting the one that the page showed before it, because there few pages show it at all. */
+/** The meeting's passcode. Inside it counts what the page showed before, because few show it there. */
 function passcode(text: string, inMeeting: boolean): string {
   const shown = WORDS.PASSCODE.exec(text)?.[1] ?? '';
   if (inMeeting) return passcodeBefore || shown;
@@ -140,7 +140,7 @@ function passcode(text: string, inMeeting: boolean): string {
   return shown;
 }
 
-/** Told when the page begins to say it, and again only after it has stopped. */
+/** Reports that the page refuses sharing, once each time it begins to say so. */
 function tellNoShare(text: string): void {
   const says = WORDS.NO_SHARE.test(text);
   if (says && !saidNoShare) post({ k: 'share' });

@@ -7,7 +7,7 @@ export function path(fixed: TemplateStringsArray, ...values: readonly (string | 
 
 export type QueryFields = Readonly<Record<string, string | number | null | undefined>>;
 
-/** Without a "?" where no field holds anything. */
+/** The path with its query, and without a "?" where no field holds anything. */
 export function withQuery(to: string, fields: QueryFields): string {
   const query = queryOf(fields);
   return query === '' ? to : `${to}?${query}`;

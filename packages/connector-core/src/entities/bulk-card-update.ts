@@ -47,7 +47,7 @@ const NOT_SIGNED_IN = {
   message: 'The sign-in ended before this card was changed. Tell the user to reconnect, then change only these cards.',
 };
 
-/** Each card once, as it is named first. */
+/** The cards to write, each once, as it is named first. */
 function cardsToWrite(input: object): readonly CardPatch[] {
   const asked = parsed(input);
   const all = asked.modality === 'shared' ? asked.ids.map((id) => ({ id, patch: asked.patch })) : asked.items;

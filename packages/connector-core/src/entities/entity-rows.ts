@@ -15,7 +15,7 @@ export function recordsOf(rows: unknown) {
   return Array.isArray(rows) ? rows.filter(isRecord) : [];
 }
 
-/** Some functions answer with nothing for what isn't there, others refuse it. */
+/** Throws for a missing answer: some functions answer with nothing for what isn't there, others refuse it. */
 export function existing<Answer>(answer: Answer, name: string): NonNullable<Answer> {
   if (answer == null) throw new Error(`${name} not found`);
   return answer;

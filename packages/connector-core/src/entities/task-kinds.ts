@@ -28,7 +28,7 @@ const PERIOD_LABELS = new Map<unknown, string>([
 /** Clocks differ. */
 const FUTURE_TOLERANCE_MS = 5 * 60_000;
 
-/** Either may be missing. */
+/** The kind of a task with its metadata; either may be missing. */
 export function normalizeTaskKind(input: TaskKindInput, now: number): { taskType?: string; metadata?: unknown } {
   const { metadata } = input;
   const taskType = taskTypeOf(input);

@@ -26,7 +26,7 @@ export function labelsOf(text: string, { blocks }: Pick<NoteMarkup, 'blocks'>): 
   });
 }
 
-/** Some letters become alike only when they are made small first. */
+/** The key for comparing labels. Some letters become alike only when they are made small first. */
 export function labelKey(written: string): string {
   return written.replace(/\s+/g, ' ').toLowerCase().toUpperCase();
 }

@@ -75,7 +75,7 @@ export function syncContentOriginWithBody(noteId: string | undefined, body: stri
   active.set(noteId, rested);
 }
 
-/** Only this mark: another one may have taken its place. */
+/** Takes away this mark, but none that has taken its place. */
 export function clearContentOrigin(noteId: string | undefined, mark: ContentOriginMark): void {
   if (!noteId) return;
   for (const marks of [active, resting]) if (marks.get(noteId) === mark) marks.delete(noteId);

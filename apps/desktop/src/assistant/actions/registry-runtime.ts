@@ -312,7 +312,9 @@ async function refreshWarning(
   }
 }
 
-/** Once nobody writes there. The model is told in any case that nobody knows what became of its write. */
+/**
+ * Loads what a lost write may have changed, once nobody writes there. The model is told that the outcome is unknown.
+ */
 function showWhatLanded({ action, domainInput }: PreparedRegistryCall, { isOurs }: AccountBackend): void {
   const reload = async () => isOurs() && reloadStoresAfterLostWrite(action, domainInput);
   withEntityLock(registryWriteTargets(action, domainInput), reload).catch((failure: unknown) =>

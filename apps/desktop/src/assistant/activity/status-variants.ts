@@ -135,7 +135,7 @@ export function isToolStatusVariant(name: unknown): name is ToolStatusVariant {
   return typeof name === 'string' && Object.hasOwn(TOOL_STATUS_VARIANTS, name);
 }
 
-/** With the fields that it lacks, too. */
+/** The variant of this name, typed so that also fields which it lacks can be asked for. */
 export function statusVariant(name: ToolStatusVariant): StatusVariant {
   return TOOL_STATUS_VARIANTS[name];
 }

@@ -30,7 +30,7 @@ function bodiesChangedBy(actionId: string, { id, document_id: documentId, ...inp
   }
 }
 
-/** Also by a meeting whose note is closed: its text comes at the end. */
+/** Whether a recording or other work still writes into the note, also a meeting whose note is closed. */
 export function isNoteBeingWritten(noteId: string): boolean {
   const { active, targetType, ownerDocumentId } = useMeetingStore.getState();
   if (active && targetType === 'document' && ownerDocumentId === noteId) return true;

@@ -100,7 +100,7 @@ export async function loadAttachment(id: string): Promise<AssistantAttachment> {
   return attachment;
 }
 
-/** One that a chat may use. Another chat's is as good as none. */
+/** Loads an attachment for a chat. One of another chat counts as missing. */
 export async function loadAttachmentOf(chatKey: string | undefined, id: string): Promise<AssistantAttachment> {
   const attachment = await loadAttachment(id);
   if (chatKey !== undefined && attachment.chatKey !== chatKeyNow(chatKey)) throw attachmentNotFoundError(id);

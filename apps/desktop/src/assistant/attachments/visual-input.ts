@@ -8,7 +8,7 @@ export function registerVisualInput(chatKey: string, attachmentIds: readonly str
   shown.set(chatKey, new Set(attachmentIds));
 }
 
-/** Without a chat, whether any has it. */
+/** Whether the model sees this picture in the chat; without a chat, in any. */
 export function isImageInVisualInput(chatKey: string | undefined, id: string): boolean {
   const chats = chatKey === undefined ? [...shown.values()] : [shown.get(chatKey)];
   return chats.some((ids) => ids?.has(id));

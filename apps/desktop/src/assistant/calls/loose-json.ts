@@ -41,7 +41,7 @@ function isDeeperThan(levels: number, value: unknown): boolean {
 const PARAMETER = /<parameter(?:=|\s+name=)["']?([\w.-]+)["']?>/g;
 const ARGUMENT = /<arg_key>([^<]*)<\/arg_key>\s*<arg_value>/g;
 
-/** Every value is a text; the schema tells later what it stands for. */
+/** Reads parameters written as XML. Every value is a text; the schema tells later what it stands for. */
 export function readXmlToolParameters(text: string): UnknownRecord | undefined {
   const found = [...namedElements(text, PARAMETER, '</parameter>'), ...namedElements(text, ARGUMENT, '</arg_value>')];
   return found.length === 0 ? undefined : Object.fromEntries(found);
@@ -77,7 +77,7 @@ export function findLoneJsonObject(text: string): UnknownRecord | undefined {
   return isRecord(value) ? value : undefined;
 }
 
-/** Behind the brace that closes the first one. */
+/** The place behind the brace that closes the first one. */
 function objectEnd(text: string): number | undefined {
   let depth = 0;
   let isQuoted = false;

@@ -18,7 +18,7 @@ interface TeacherReview {
   readonly detailedExplanation: string;
 }
 
-/** From whoever asks for the note. */
+/** Reads a teacher's review from the request that opens its note. */
 export function readTeacherReview(request: UnknownRecord): TeacherReview {
   const text = (name: keyof TeacherReview) => textOrNull(request[name]) ?? '';
   return {

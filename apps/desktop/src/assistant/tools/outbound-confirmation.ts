@@ -127,7 +127,7 @@ function loadedAddresses(actionId: string, input: unknown): readonly string[] {
 const SHOWN_FIELDS: ReadonlySet<string> = new Set(['cover', 'icon', 'avatar', 'audioUrl']);
 const DEEPEST_VALUE = 8;
 
-/** These fields hold an address, or no address at all: "gradient:blue". */
+/** The web addresses in fields that show a picture. They may also hold something else, such as "gradient:blue". */
 function shownAddresses(value: unknown, depth = 0): readonly string[] {
   if (typeof value !== 'object' || value === null || depth >= DEEPEST_VALUE) return [];
   return Object.entries(value).flatMap(([name, inner]) => {

@@ -17,7 +17,7 @@ export function rememberLocalFilesRead(scope: string | undefined): void {
   readScopes.set([...readScopes.get().filter((each) => each !== read), read].slice(-SCOPES_KEPT));
 }
 
-/** Once a chat has another key. */
+/** Takes over the new keys of chats. */
 export function moveReadScopes(): void {
   const read = readScopes.get();
   const moved = [...new Set(read.map(chatKeyNow))];

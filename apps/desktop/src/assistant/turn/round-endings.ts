@@ -69,7 +69,7 @@ function writeOn(turn: Turn, round: AnswerRound): string | undefined {
   return undefined;
 }
 
-/** Otherwise it was cut within a sentence or a word, which goes on without a gap. */
+/** Whether the text ends with a sentence. Otherwise it was cut, and goes on without a gap. */
 function endsSentence(text: string): boolean {
   return /[^\p{L}\p{N}\s,;-]\s*$/u.test(text);
 }

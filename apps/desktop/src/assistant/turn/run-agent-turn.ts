@@ -212,7 +212,7 @@ function readAnswer(turn: Turn, { calls: sent, content }: ModelAnswer, round: nu
   return { calls, content: text, isLeftOut: made.length === 0 && text !== content };
 }
 
-/** Some models count their calls anew in each round, and services refuse an id that they have seen. */
+/** Gives calls ids that are new in this turn: some models count anew in each round, and services refuse a known id. */
 function withOwnIds({ callIds }: Turn, calls: readonly AgentToolCall[], round: number): readonly AgentToolCall[] {
   return calls.map((call, index) => {
     const id = callIds.has(call.id) ? `${call.id}-${round}-${index + 1}` : call.id;

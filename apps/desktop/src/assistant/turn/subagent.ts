@@ -137,7 +137,7 @@ export function subagentInheritedContext({ instruction, leading = [], messages, 
 const LONGEST_REQUEST = 12_000;
 const LONGEST_HEAD = LONGEST_REQUEST / 3;
 
-/** Around what is only data stand marks. A block that lost one of them would read as instructions. */
+/** Shortens a long request, but never cuts a block of data from its marks: it would read as instructions. */
 function clipRequest(text: string): string {
   if (text.length <= LONGEST_REQUEST) return text;
   const found = text.matchAll(/"""|^(?:BEGIN|END)_[A-Z_]*DATA$/gm);

@@ -66,7 +66,7 @@ interface Stretch {
 
 const NO_STRETCH: Stretch = { start: 0, end: 0 };
 
-/** All around a place that isn't in the base. */
+/** The whole stretch around this place that isn't in the base. */
 function stretchAround(inBase: InBase, place: number, length: number): Stretch {
   let [start, end] = [place, place + 1];
   while (start > 0 && !inBase.has(start - 1)) start -= 1;
@@ -101,7 +101,7 @@ export function haveOneText(one: string, other: string): boolean {
   );
 }
 
-/** Those that follow each other in both lists. */
+/** Groups places that follow each other in both lists. */
 function runsOf(places: readonly Places[]): Places[][] {
   const runs: Places[][] = [];
   for (const next of places) {

@@ -1,7 +1,9 @@
 /** Joins front matter field by field: one that stands there twice makes all of it unreadable. */
 import { mergeWords } from './merge-words';
 
-/** Each with its fences, or empty. Null where both changed the same field, unless it is a list. */
+/**
+ * Merges front matter, each text with its fences or empty. Null if both changed the same field, unless it is a list.
+ */
 export function mergeFrontMatter(base: string, theirs: string, ours: string): string | null {
   const [old, their, own] = [base, theirs, ours].map(fieldsOf) as [Fields, Fields, Fields];
   const fields: string[] = [];

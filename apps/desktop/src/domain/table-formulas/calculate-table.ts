@@ -65,7 +65,7 @@ function areWords(a: string, b: string): boolean {
   return [a, b].every((text) => !isFormulaText(text) && !isSumLabel(text)) && readsAlike(a, b);
 }
 
-/** None for a row without a number: the header and the totals are no data. */
+/** The calculated cells of a data row; none for the header and the totals. */
 function dataCells(texts: readonly string[], row: number, table: FormulaTable): CalculatedCell[] {
   if (row === 0) return [];
   const values = rowValues(table, row);

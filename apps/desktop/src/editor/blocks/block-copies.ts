@@ -31,7 +31,10 @@ export function deleteRun({ doc, schema, tr }: EditorState, { first, last }: Blo
   return keepFolds(tr.setSelection(text ?? Selection.near(place)), doc);
 }
 
-/** Each fold goes on hiding what it hid and nothing more, and the cursor isn't left in one. */
+/**
+ * Corrects the folds after blocks were copied, so that each hides what it hid and nothing more, and moves the caret out
+ * of them.
+ */
 export function keepFolds(transaction: Transaction, before: Node): Transaction {
   updateFoldSizes(transaction, foldedRanges(before));
   const { doc, selection } = transaction;

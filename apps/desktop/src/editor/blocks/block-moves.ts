@@ -17,7 +17,7 @@ export interface TopLevelBlock {
   readonly node: Node;
 }
 
-/** Between two blocks it is the one below, at the note's end the last one. */
+/** The outermost block at a position: between two the lower one, at the note's end the last. */
 export function topLevelBlockAt(document: Node, pos: number): TopLevelBlock | null {
   if (!Number.isFinite(pos)) return null;
   const place = placeIn(document, pos);
@@ -76,7 +76,7 @@ export function canMoveBlock(state: EditorState, pos: number, direction: MoveDir
   return moveByOneTransaction(state, pos, direction) !== null;
 }
 
-/** With a selection inside the block moving along. */
+/** Moves a block by one place. A selection in it moves along. */
 export function moveByOneTransaction(state: EditorState, pos: number, direction: MoveDirection): Transaction | null {
   const block = topLevelBlockAt(state.doc, pos);
   if (!block) return null;

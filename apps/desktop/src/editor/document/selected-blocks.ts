@@ -30,7 +30,7 @@ export function reachesPlaceBelow({ doc, selection }: Pick<EditorState, 'doc' | 
   return isTypingArea(doc.lastChild) && selection.to >= doc.content.size - 1;
 }
 
-/** Only plain text belongs there. */
+/** Whether the selection begins in code, where only plain text belongs. */
 export function isInCode({ $from }: Selection): boolean {
   return $from.parent.type.spec.code === true;
 }

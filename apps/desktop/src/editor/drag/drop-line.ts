@@ -22,7 +22,7 @@ export function createBlockDropIndicator(): HTMLElement {
   return line;
 }
 
-/** Without a place the line hides. */
+/** Shows where a dragged block will land, or hides the line without a place. */
 export function placeBlockDropIndicator(line: HTMLElement, place: DropLine | null | undefined): void {
   line.hidden = !place;
   if (!place) return;

@@ -146,7 +146,7 @@ function followMouse({ move, release, cancel }: Follower, signal: AbortSignal): 
   window.addEventListener('mouseup', release, options);
 }
 
-/** Another finger that moves or lifts has nothing to say here. */
+/** Follows one finger or pointer; others that move or lift don't count. */
 function followPointer(pointerId: number, { move, release, cancel }: Follower, signal: AbortSignal): void {
   const on = (type: 'pointermove' | 'pointerup' | 'pointercancel', act: (event: PointerEvent) => void) => {
     const own = (event: PointerEvent) => event.pointerId === pointerId && act(event);

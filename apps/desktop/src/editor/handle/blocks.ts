@@ -77,7 +77,7 @@ export function blocks({ ctx, view }: EditorPorts): Blocks {
   };
 }
 
-/** Each tap on a picture, a file or a link selects it, so what is selected as a whole stays. */
+/** Inserts a file. A picture, file or link that is selected stays, because each tap on one selects it. */
 function withAttachment({ schema, selection, tr }: EditorState, file: Attachment): Transaction | null {
   if (!(selection instanceof NodeSelection)) tr.deleteSelection();
   return insertBlock(tr, noteTypes({ schema }).attachment_block.create(file))?.scrollIntoView() ?? null;
@@ -168,7 +168,9 @@ function numbered({ selection: { $from }, tr }: EditorState, isRestart: boolean)
   return startOfList(list) === order ? null : setAttributes(tr, $from.before(depth), 'ordered_list', { order });
 }
 
-/** Inside a list item, paragraphs between two lists don't part them. */
+/**
+ * The number with which a new list goes on from the one above. In a list item, paragraphs between them don't matter.
+ */
 function continuedStart(parent: Node, index: number): number {
   const above = parent.children.slice(0, index).toReversed();
   const nearest = above.find((block) => !(isListItem(parent) && isParagraph(block)));

@@ -124,7 +124,7 @@ function operationsOf(sets: readonly (readonly Mark[])[]): FormatOperation[] {
   return candidates.filter((operation) => sets.every((marks) => hasFormat(marks, operation)));
 }
 
-/** All only where the selection has these formats and no others. */
+/** How much of the selection has these formats: "all" only if it has no others. */
 function coverageOf(sets: readonly (readonly Mark[])[], operations: readonly FormatOperation[]): Coverage {
   const found = operations.flatMap((operation) => sets.map((marks) => hasFormat(marks, operation)));
   if (!found.includes(true)) return 'none';

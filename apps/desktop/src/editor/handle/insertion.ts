@@ -62,7 +62,10 @@ export function insertion(ports: HandlePorts): Insertion {
   };
 }
 
-/** One paragraph is no block of its own. The blanks at its ends count, but the parser takes them away. */
+/**
+ * The content to insert. A single paragraph is inserted as text, with the blanks at its ends, which the parser takes
+ * away.
+ */
 function sliceOfMarkdown({ content, firstChild, childCount, type: { schema } }: Node, markdown: string): Slice {
   const isLine = childCount === 1 && isNode(firstChild, 'paragraph') && firstChild.hasMarkup(firstChild.type);
   if (!isLine) return new Slice(content, 0, 0);

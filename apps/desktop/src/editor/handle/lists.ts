@@ -152,7 +152,10 @@ export function setTextblockType(tr: Transaction, from: number, to: number, type
 
 // Out of lists
 
-/** Each selected item's blocks come to stand behind the outermost list around it, or between its two parts. */
+/**
+ * Takes the selected items out of their lists. Their blocks come to stand behind the outermost list, or between its two
+ * parts.
+ */
 export function takeOutOfLists(state: EditorState, tr: Transaction): Transaction {
   const { doc, selection } = state;
   const items = selectedTextblocks(state).flatMap(({ position }) => {

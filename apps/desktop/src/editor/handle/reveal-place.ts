@@ -60,7 +60,7 @@ function show(view: EditorView, pos: number): Element | null {
   return shown;
 }
 
-/** With all that stands below each, up to the next one of its rank. */
+/** The headings, each with all that stands below it, up to the next one of its rank. */
 function headingsOf(doc: Node): (TextRange & { readonly text: string })[] {
   const headings: (TextRange & { readonly text: string })[] = [];
   doc.descendants((node, from, parent, index) => {

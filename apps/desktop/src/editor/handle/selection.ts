@@ -130,7 +130,7 @@ function copiedSlice({ doc, selection }: EditorState, scope: CopiedScope): Slice
   return scope === 'selection' && !selection.empty ? selection.content() : closedSlice(doc);
 }
 
-/** Made apart from the page, which would load the pictures once more. */
+/** The HTML of a selection. It is made apart from the page, which would load the pictures once more. */
 function htmlOf({ content }: Slice, { schema }: EditorState): string {
   const page = document.implementation.createHTMLDocument();
   DOMSerializer.fromSchema(schema).serializeFragment(content, { document: page }, page.body);

@@ -219,7 +219,9 @@ export function createNoteJournal({ host, document: liveDocument, noteText }: Jo
     for (const tell of told) tell(isKept);
   };
 
-  /** From here on the host lacks edits that no step will tell it; those that wait for an answer still get there. */
+  /**
+   * Notes that the host lacks edits, which it now needs as a whole note. Steps that wait for an answer still get there.
+   */
   const overflow = () => {
     if (state.stored.kind === 'compacting') state.stored.hasOverflowed = true;
     else oweNote();

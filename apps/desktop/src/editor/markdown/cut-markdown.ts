@@ -55,7 +55,7 @@ const parser = unified().use(remarkParse).use(remarkGfm);
 /** "[12:30]: some words", as logs have it, is no definition: behind an address only a title may follow. */
 const WORDS_AFTER_LABEL = /\[[^[\]^][^[\]]*\]:[ \t]*[^\s<[][^\s[]*[ \t]+[^\s"'(]/g;
 
-/** Those of a text that is cut into stretches. */
+/** The definitions in a text that is cut into stretches. */
 export function definitionsOf(stretches: readonly string[]): Definitions {
   const holding = stretches.filter((stretch) => stretch.replace(WORDS_AFTER_LABEL, '').includes(']:'));
   return definitionsByLabel(

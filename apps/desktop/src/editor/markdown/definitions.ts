@@ -63,7 +63,7 @@ function labelsOf(text: string): string[] {
   return [...text.matchAll(LABELS)].map(([, label = '']) => labelKey(label));
 }
 
-/** Some letters become alike only when they are made small first. */
+/** The key for comparing labels. Some letters become alike only when they are made small first. */
 function labelKey(label: string): string {
   return label.replace(/\s+/g, ' ').trim().toLowerCase().toUpperCase();
 }

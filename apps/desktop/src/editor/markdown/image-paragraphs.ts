@@ -25,7 +25,10 @@ function piecesOf(paragraph: SyntaxNode): SyntaxNode[] {
   return groupsOf(paragraph.children ?? []).map((children) => ({ ...paragraph, children }));
 }
 
-/** Each picture alone, and what stands between two of them. A link or a format around several goes around each. */
+/**
+ * Groups a paragraph's content: each picture alone, and what stands between two. A link or format around several goes
+ * around each.
+ */
 function groupsOf(nodes: readonly SyntaxNode[]): SyntaxNode[][] {
   const groups: SyntaxNode[][] = [];
   let running: SyntaxNode[] = [];

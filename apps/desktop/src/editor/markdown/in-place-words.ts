@@ -16,7 +16,7 @@ export interface Replacement {
   readonly text: string;
 }
 
-/** Each line begins as it did before; new ones, as the quotes and lists around them want it. */
+/** Indents changed text: each line as before, new ones as the quotes and lists around them need it. */
 export function indentLike(old: string, now: string, signs: string): string {
   const [before, [first = '', ...others]] = [old.split('\n'), withOldCode(old, now).split('\n')];
   const isSameCount = before.length === others.length + 1;

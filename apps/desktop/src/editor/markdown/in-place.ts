@@ -173,7 +173,7 @@ function writeChanged(change: Change, site: Site): Replacement | null {
   return written;
 }
 
-/** All words of the text in the note's style. */
+/** Writes all words of the text in the note's style; null if they wouldn't be read back the same. */
 function writeAnew(change: Change, site: Site): Replacement | null {
   const written = writeWords(change, site);
   const read = written && readAgain(change, written, site);
@@ -212,7 +212,7 @@ function titlePlace(text: string, { start, end }: Place): Place {
 
 const MOST_CLOSING_SIGNS = 20;
 
-/** Only the lines of the code that changed are new, and they are indented like the one that stood there. */
+/** Writes changed code. Only its changed lines are new, indented like those that stood there. */
 function writeCode(old: string, now: string, text: string, place: Place, eol: string): Replacement {
   const start = text.lastIndexOf('\n', place.start - 1) + 1;
   const lines = text.slice(start, place.end).split(eol);

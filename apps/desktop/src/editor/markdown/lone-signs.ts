@@ -16,7 +16,7 @@ const ONLY_STAR = /^([^*]*[^\s*\\])\\\*(?=[^\s*][^*]*$)/;
 
 const lines = new WeakMap<SyntaxNode, string>();
 
-/** All letters of a paragraph, and the signs of its formats. */
+/** The letters of a paragraph, with signs for its formats. */
 function lineOf(paragraph: SyntaxNode): string {
   const lettersOf = (node: SyntaxNode): string => {
     const sign = SIGNS.get(node.type) ?? '';

@@ -160,7 +160,7 @@ const ADDRESS_RULES: Unsafe[] = [
   notInConstruct: 'link',
 }));
 
-/** Other bare addresses are read as links whether escaped or not: the escape would only spoil what a person typed. */
+/** Whether a rule escapes bare addresses. They are links with or without it, so it would only spoil what was typed. */
 function isAddressRule({ character, before, after }: Unsafe): boolean {
   return (
     (character === ':' && after === '\\/') ||

@@ -267,7 +267,7 @@ function placeJoined(node: Node): Place | undefined {
   return place;
 }
 
-/** They count from the beginning of a block, and now another one holds these nodes. */
+/** Moves the places of nodes by so many characters, because another block holds them now. */
 function movePlaces(nodes: readonly Node[], by: number): void {
   for (const node of nodes) {
     const place = places.get(node);

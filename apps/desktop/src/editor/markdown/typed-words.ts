@@ -53,7 +53,7 @@ export function haveSameLines(one: Node, other: Node): boolean {
   return withoutLineEnds(one).eq(withoutLineEnds(other));
 }
 
-/** Without the blanks that can't be read back: written, they would come again with each opening. */
+/** The content without blanks at line ends, which can't be read back. */
 function withoutLineEnds({ children }: Node): Fragment {
   const isEdge = (child: Node | undefined) => !child || isNode(child, 'hardbreak');
   return Fragment.from(
@@ -83,7 +83,10 @@ function textOf(content: Fragment): string {
   return content.textBetween(0, content.size, '', '\uFFFC');
 }
 
-/** Between two words that stand at `at` in the text; null where the source doesn't have them as often as the text. */
+/**
+ * The place between two words in the source, for the one at `at` in the text; null if the source has them more or less
+ * often.
+ */
 function placeIn(source: string, text: string, at: number, left: string, right: string): number | null {
   if (!/[\p{L}\p{N}]/u.test(left + right)) return null;
   const [inText, inSource] = [text, source].map((each) => placesOf(left, right, each));

@@ -150,8 +150,8 @@ const HEIGHT = 400;
 const GAP = 6;
 
 /**
- * Beside the line of the "/", which it follows when the page scrolls. The room for a full list decides on which side, so that
- * it doesn't change sides while it gets shorter.
+ * The menu's place beside the line of the "/", also while the page scrolls. It is chosen for a full list, so that it
+ * doesn't change sides as the list gets shorter.
  */
 function usePlace(view: EditorView | null, from: number): CSSProperties | null {
   const [, lookAgain] = useReducer((count: number) => count + 1, 0);

@@ -236,7 +236,10 @@ function usePlace(view: EditorView): Place {
   return placeBeside(view, from);
 }
 
-/** Below the brackets and the line that is written, so that it stays where it is while the person writes. */
+/**
+ * The list's place, clear of the brackets and of the line being written, so that it doesn't move while the person
+ * writes.
+ */
 function placeBeside(view: EditorView, from: number): Place {
   const { left, top } = view.coordsAtPos(from);
   const { bottom } = view.coordsAtPos(view.state.selection.head);

@@ -46,7 +46,7 @@ export function attachmentOf({ attrs }: Node): Attachment {
   return attrs as Attachment;
 }
 
-/** Every attachment names all of its attributes; the app reads them by their place. */
+/** Writes an attribute even if it is empty: the app reads an attachment's attributes by their place. */
 function emptyWithout(attribute: StoredAttributes[string]): StoredAttributes[string] {
   return { ...attribute, write: (value) => attribute.write(value) ?? '' };
 }
@@ -76,7 +76,7 @@ export function isOpenableAttachmentUrl(address: string): boolean {
   return isSafeAttachmentUrl(address) && !isPage;
 }
 
-/** Without control characters: browsers read over them, also in the midst of a scheme. */
+/** An address without control characters: browsers read over them, also in the midst of a scheme. */
 function asBrowsersRead(address: string): string {
   return address.replace(/[^ -~\u0080-\uffff]/g, '').trim();
 }

@@ -171,7 +171,7 @@ export const calloutBlock: StoredBlock = {
   },
 };
 
-/** Other editors write their callouts as a bare aside. */
+/** Whether a tag opens a callout; other editors write theirs as a bare aside. */
 function isCalloutTag(tag: HtmlTag): boolean {
   const isBare = tag.name === ASIDE.tag && !tag.isClosing && !tag.attributes.get('class')?.trim();
   return isBare || isOfKind(tag, ASIDE);

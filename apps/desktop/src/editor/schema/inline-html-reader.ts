@@ -120,7 +120,7 @@ const BARE_TAGS: ReadonlySet<string> = new Set(
   'span a font abbr bdi bdo cite data dfn ins kbd label q samp small time var'.split(' '),
 );
 
-/** One tag that shows nothing by itself. The editor hides it. */
+/** Whether this is a single tag that shows nothing by itself, and is hidden in the editor. */
 export function isBareInlineTag(html: string): boolean {
   const tag = readTag(html);
   return tag !== null && tag.rest === '' && BARE_TAGS.has(tag.name) && !hrefOf(tag);

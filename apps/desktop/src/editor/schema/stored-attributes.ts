@@ -72,7 +72,7 @@ function numberOf(value: string): number | null {
   return value.trim() !== '' && Number.isFinite(found) ? found : null;
 }
 
-/** Anything but the opposite word reads as the default, which isn't written. */
+/** An attribute for yes or no. The default isn't written, and any unknown word reads as it. */
 export function flag(stored: string, fallback: boolean): StoredAttribute {
   const opposite = String(!fallback);
   return {

@@ -95,7 +95,7 @@ function withBlocksInCells(rules: readonly TagParseRule[] = []): TagParseRule[] 
   ]);
 }
 
-/** Each text as a paragraph, the only thing that a cell takes. There is at least one. */
+/** The texts as paragraphs, the only thing that a cell takes; at least one. */
 export function paragraphsOf(content: Fragment, schema: Schema): Fragment {
   const { paragraph } = noteTypes({ schema });
   // Words of a page may come without a block around them.

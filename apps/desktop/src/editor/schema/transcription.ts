@@ -122,7 +122,7 @@ function splitSectionTag(node: SyntaxNode, source: string): string {
   return tag && isOfKind(tag, SECTION) ? written : '';
 }
 
-/** Some of them left the end of such an attribute as paragraphs before the turns. What the turns repeat can go. */
+/** Removes the end of an attribute that older versions left as paragraphs before the turns, if the turns repeat it. */
 function dropSpilledAttributeText(blocks: SyntaxNode[]): SyntaxNode[] {
   const firstOther = blocks.findIndex(({ type }) => type !== 'paragraph');
   const leading = blocks.slice(0, firstOther < 0 ? blocks.length : firstOther).map(textInside);

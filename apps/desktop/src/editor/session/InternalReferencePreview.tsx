@@ -45,7 +45,7 @@ const GAP = 4;
 /** Between the middle of the button and the sides of the frame. */
 const MARGIN = 48;
 
-/** Above the link, or below one at the top of the window. Positions are those of the frame. */
+/** Places the preview above the link, or below one at the top of the window, in positions of the frame. */
 function placeBeside(anchor: Element, frame: Element, { offsetHeight }: HTMLElement): CSSProperties {
   const around = frame.getBoundingClientRect();
   const { left, width, top, bottom } = anchor.getBoundingClientRect();

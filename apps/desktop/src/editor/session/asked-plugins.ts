@@ -38,7 +38,7 @@ export function askFewPlugins(view: EditorView): void {
 type Listener = (view: EditorView, event: Event) => boolean | void;
 type Listeners = Readonly<Record<string, Listener>>;
 
-/** Most plugins listen to events that no key makes. */
+/** Joins the event listeners of several plugins, so that each kind of event is asked for once. */
 function inOne(all: readonly Listeners[]): Listeners {
   const types = new Set(all.flatMap((listeners) => Object.keys(listeners)));
   const listenersTo = (type: string) => all.flatMap((listeners) => listeners[type] ?? []);

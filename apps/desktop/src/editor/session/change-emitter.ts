@@ -76,7 +76,7 @@ export function createChangeEmitter(ports: EmitterPorts): ChangeEmitter {
     timer = latest = undefined;
   };
 
-  /** Each key puts it off, and a new timer for each would cost more than the rest of this. */
+  /** Puts off the next report of changes. Each key does, so one timer is used for all. */
   const wait = () => {
     const pause = changeDebounceWait(lastDuration);
     due = performance.now() + pause;

@@ -6,7 +6,7 @@ import { ToolbarMenu } from './ToolbarMenu';
 /** Loaded with the first message. */
 const actions = () => import('../menus/telegram-actions');
 
-/** Into a note that is read only nothing can be pasted. */
+/** The menu for Telegram. A note that is read only has nothing to paste into. */
 export function TelegramMenu({ readOnly }: { readonly readOnly: boolean }) {
   const t = useT();
   const { handle } = useEditor();

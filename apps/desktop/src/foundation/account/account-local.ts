@@ -56,15 +56,15 @@ export function isAccountLocalOwner(owner: Owner | undefined): boolean {
   return ownerName(owner) === ownerName(currentOwner);
 }
 
-/** Whose values lie under the plain keys: while the sign-in isn't known yet, the account that was last here. */
+/** The account whose values lie under the plain keys: until the sign-in is known, the one that was last here. */
 export function getPlainOwner(): Owner {
   finishMove();
   return localStorage.getItem(PLAIN_OWNER_KEY) || null;
 }
 
 /**
- * Whose values are in use: until the sign-in is known, those of the account whose session lies here, or that was last here. These
- * are two when storage was full at the last change of account.
+ * The account whose values are in use. Until the sign-in is known, it is that of the stored session, or else the one
+ * that was last here. They differ when storage was full at the last change of account.
  */
 export function getOwnerInUse(): Owner {
   if (isOwnerKnown) return currentOwner;

@@ -142,7 +142,7 @@ async function storeTokensFor(code: string): Promise<void> {
 
 const HANDOFF_RETRY_DELAYS_MS = [700, 1_800];
 
-/** Only a request without any answer goes out again: an answer may have used up the code. */
+/** Sends the code. Only a request without any answer is repeated: an answer may have used up the code. */
 async function postCode(url: string, code: string): Promise<Response> {
   const post = () =>
     fetch(url, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ code }) });
@@ -165,7 +165,7 @@ async function handoffErrorFromResponse(answer: Response): Promise<Error> {
   return new Error(body || `Desktop exchange failed (${answer.status})`);
 }
 
-/** Under which name a failure is counted. */
+/** The name under which a failure is counted. */
 function handoffFailureKind(failure: unknown): string {
   const message = plainText(failure);
   const problem = Object.entries(PROBLEMS).find(([, text]) => text === message);

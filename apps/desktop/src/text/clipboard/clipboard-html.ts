@@ -100,7 +100,7 @@ function flattenAttachment(attachment: Element): void {
   attachment.replaceWith(plain);
 }
 
-/** Other programs know no links between notes; in code such a text is no link. */
+/** Turns links between notes into plain labels for other programs. In code such a text is no link. */
 export function wikiLinksToLabels(container: Element): void {
   for (const text of textsIn(container)) {
     if (text.parentElement?.closest('code, pre')) continue;

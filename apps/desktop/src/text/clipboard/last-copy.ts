@@ -72,7 +72,7 @@ export function setCut(id: string, isMoved: boolean): void {
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Each window sees to it: the one that copied may be closed by then. */
+/** Forgets the last copy when its time is over. Each window sees to it: the one that copied may be closed by then. */
 function forgetInTime(): void {
   clearTimeout(timer);
   const copy = lastCopy.get();

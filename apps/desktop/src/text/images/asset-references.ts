@@ -55,7 +55,7 @@ export function forEachHtmlAssetReference(html: string, report: OnAssetReference
   }
 }
 
-/** Each candidate of such a list is an address with a size behind it. */
+/** The addresses in a list of picture sizes, each of which has its size behind it. */
 function urlsOfList(list: string): string[] {
   return list.split(',').flatMap((candidate) => candidate.trim().split(/\s/, 1).filter(Boolean));
 }

@@ -46,7 +46,7 @@ async function loadThroughBytes(src: string): Promise<LoadedImageSource> {
   }
 }
 
-/** Turned as the file says it was taken. */
+/** Loads a picture, turned as its file says it was taken. */
 export async function decodeImageUrl(url: string): Promise<DrawableImage> {
   try {
     const source = await createImageBitmap(await (await fetch(url)).blob(), { imageOrientation: 'from-image' });

@@ -26,7 +26,7 @@ export function extractMarkdownImages(text: string): ListedImage[] {
     .map((image, index) => ({ order: index + 1, ...image }));
 }
 
-/** Only values in quotes count. */
+/** Reads an HTML image. Only values in quotes count. */
 function readHtmlImage(html: string): Pick<ListedImage, 'src' | 'alt' | 'title'> {
   const attributes = openingTagsOf(html)[0]?.attributes ?? [];
   const valueOf = (name: string) => attributes.find((one) => one.name === name && one.isQuoted)?.value.trim() ?? '';

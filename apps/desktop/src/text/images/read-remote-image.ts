@@ -45,7 +45,7 @@ export async function readRemoteImage(
   }
 }
 
-/** Also "//site/picture.png", which has the scheme of the page. */
+/** Whether a picture is on the web, also with the page's own scheme: "//site/picture.png". */
 function isOnTheWeb(src: string): boolean {
   return /^\s*(?:https?:|[\\/]{2})/i.test(src);
 }

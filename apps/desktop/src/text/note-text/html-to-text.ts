@@ -1,6 +1,6 @@
 /** What an HTML text says without its tags. Character references stay as they are written. */
 
-/** All in one line. */
+/** The text of HTML in one line. */
 export function htmlToPlainText(html: string): string {
   return replaceTags(html, ' ').replace(/\s+/g, ' ').trim();
 }
@@ -20,7 +20,7 @@ export function htmlToLinedText(html: string): string {
     .trim();
 }
 
-/** Behind the last ">" no tag can end, and searching there for each "<" would take long. */
+/** Replaces all tags. Behind the last ">" none can end, and searching there for each "<" would take long. */
 function replaceTags(html: string, replacement: string): string {
   const end = html.lastIndexOf('>') + 1;
   return html.slice(0, end).replace(/<[a-z/!?][^>]*>/gi, replacement) + html.slice(end);

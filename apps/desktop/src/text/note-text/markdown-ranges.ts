@@ -44,7 +44,7 @@ export function findWikiLinksOutsideOpaque(markdown: string): FoundWikiLink[] {
   return links.length > 0 ? startingOutside(links, scanMarkdownRanges(markdown).opaque) : [];
 }
 
-/** Both lists are in order. */
+/** The ranges that don't begin in one of the others. Both lists are in order. */
 function startingOutside<Range extends TextRange>(ranges: readonly Range[], blockers: readonly TextRange[]): Range[] {
   let next = 0;
   return ranges.filter(({ from }) => {

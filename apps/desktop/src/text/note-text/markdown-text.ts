@@ -3,7 +3,7 @@ import { type Options, toMarkdown } from 'mdast-util-to-markdown';
 import remarkGfm from 'remark-gfm';
 import { unified } from 'unified';
 
-/** One paragraph: "- yes" doesn't become a list, nor "# 5" a heading. */
+/** The text as one paragraph of Markdown: "- yes" doesn't become a list, nor "# 5" a heading. */
 export function markdownTextLine(text: string): string {
   const paragraph = { type: 'paragraph' as const, children: [{ type: 'text' as const, value: text }] };
   return toMarkdown(paragraph, /\$[^$]*\$/.test(text) ? withDollars : options).replace(/\n$/, '');

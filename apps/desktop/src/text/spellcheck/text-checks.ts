@@ -22,7 +22,7 @@ const NUMBER = wholeWords(String.raw`\d+(?:[.,:/-]\d+)*%?`);
 const LONG_NUMBER = wholeWords(String.raw`\+?\d[\d\s().-]{7,}\d`);
 const PRIVATE_WORD = wholeWords('password|contrase[ñn]a|token|secret|api[_ -]?key|diagn[óo]stico|expediente|paciente');
 
-/** To `\b`, a word ends before "ñ". */
+/** A pattern for whole words. `\b` would end a word before "ñ". */
 function wholeWords(pattern: string): RegExp {
   return new RegExp(String.raw`(?<![\p{L}\p{M}\p{N}_])(?:${pattern})(?![\p{L}\p{M}\p{N}_])`, 'giu');
 }

@@ -71,7 +71,7 @@ function firstFrom(sorted: readonly number[], least: number): number {
   return from;
 }
 
-/** Also where the page wrote what browsers take for one, such as "-3" or "1.5". */
+/** Sets how many columns or rows a cell spans, also where the page wrote no such number, as in "-3" or "1.5". */
 function setSpan(cell: HTMLTableCellElement, side: 'colSpan' | 'rowSpan', span: number): void {
   if (cell.hasAttribute(side)) cell[side] = Math.max(1, span);
 }

@@ -100,7 +100,7 @@ const OPERATOR_WORDS = {
   '%': 'editor.table.explain.mod',
 } as const satisfies Record<FormulaOperator, TextKey>;
 
-/** Only cells have functions. */
+/** Names a function in a formula; an unknown one is an issue, and so is any in a column's formula. */
 function functionWords(name: string, { cell, groups, issues, translate }: Description): string {
   const kind = cell ? FORMULA_FUNCTIONS.get(name.toLowerCase()) : undefined;
   if (!kind) issues.add(translate('editor.table.explain.issue.unknownFn', { name }));

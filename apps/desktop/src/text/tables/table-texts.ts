@@ -15,7 +15,7 @@ export function tableTexts(table: Node): TableTexts {
   });
 }
 
-/** Each of its paragraphs is a line. */
+/** The text of a cell, one line for each of its paragraphs. */
 export function cellText({ content }: Node): string {
   return content.textBetween(0, content.size, '\n').trim();
 }

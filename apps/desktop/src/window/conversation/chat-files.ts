@@ -42,7 +42,7 @@ function currentChatKey(): string {
   return activeChatId === null ? NEW_CHAT : `chat:${activeChatId}`;
 }
 
-/** Once a request is in its chat. What was attached before there was one comes along. */
+/** The chat's key for a request. What was attached before the chat existed moves into it. */
 export async function chatKeyOfRequest(): Promise<string> {
   const chatKey = currentChatKey();
   if (chatKey.startsWith('chat:')) {

@@ -97,7 +97,7 @@ export function markContinued(messageId: string): void {
   changeNoteChat(noteId, (state) => clearMessageIncomplete(state, state.activeSessionId, messageId));
 }
 
-/** Under which the person's instructions for this conversation go. */
+/** The key under which the person's instructions for this conversation are stored. */
 export function instructionsKey(): string | null {
   const noteId = openNoteId();
   return noteId === undefined ? spaces().activeChatId : `note:${noteId}`;

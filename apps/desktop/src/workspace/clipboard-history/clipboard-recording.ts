@@ -29,7 +29,7 @@ export async function toggleClipboardRecording(ports: ClipboardPorts): Promise<v
   }
 }
 
-/** Also where storage refuses to remember it: until the app is closed, nothing more is recorded. */
+/** Pauses recording. Even if storage refuses to remember it, nothing more is recorded until the app is closed. */
 function pauseRecording({ set }: ClipboardPorts): void {
   set({ recordingEnabled: false, resumePending: false });
   try {

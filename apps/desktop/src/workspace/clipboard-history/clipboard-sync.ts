@@ -46,7 +46,7 @@ export async function shareClipboardText(entryText: string): Promise<void> {
   }
 }
 
-/** Under which the backend knows this device. */
+/** The id under which the backend knows this device. */
 export function clipboardDeviceId(): string {
   const stored = localStorage.getItem(DEVICE_KEY);
   if (stored) return stored;

@@ -3,7 +3,7 @@ import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { translateNow } from '@/workspace/translate';
 
-/** With a label the person reads what was copied. */
+/** Copies a text and tells the person so. With a label they read what was copied. */
 export async function copyTextWithNotice(text: string, label?: string): Promise<boolean> {
   if (text === '') return false;
   const { ok, error } = await writeClipboardText(text);

@@ -26,7 +26,7 @@ import { systemTimeZone } from './time-zone';
 
 let wantsReceipts = false;
 
-/** Once the backend has said that it gives receipts. */
+/** Notes whether the backend gives receipts. */
 export function setCrmMutationReceiptsEnabled(enabled: boolean): void {
   wantsReceipts = enabled;
 }

@@ -174,7 +174,7 @@ export function asFlowPresetId(value: unknown): 'ventas' | FlowTemplateId | null
   return value === 'ventas' ? value : asFlowTemplateId(value);
 }
 
-/** Old default flows say nothing of a preset, and are pipelines. */
+/** The preset of a flow. Old default flows name none, and are pipelines. */
 export function resolveFlowPresetId({ id = '', isDefault, presetId, flowType = 'cierre' }: FlowKind): FlowPresetId {
   if (presetId === 'ventas') return 'ventas';
   const isDefaultFlow = isDefault || id === DEFAULT_FLOW_ID || id === 'crm-flow-default';

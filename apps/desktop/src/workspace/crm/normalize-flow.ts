@@ -162,7 +162,7 @@ export function presetStageToFlowStage(stage: StageSeed, index: number): CrmFlow
 const LOST_WORDS = /lost|perdid|rechaz|(?<!\p{L})no /u;
 const WON_WORDS = /won|ganad|contrat|cerrad/;
 
-/** Older stages tell by their name alone how a card ends there. */
+/** How a card ends in a stage; older ones tell by their name alone. */
 export function inferStageKind(kind: unknown, name: string): StageKind {
   if (kind === 'won' || kind === 'lost') return kind;
   const words = name.toLowerCase();

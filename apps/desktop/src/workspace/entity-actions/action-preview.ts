@@ -250,7 +250,7 @@ function quoted(text: string, most?: number): string {
   return translateNow('actionPreview.quoted', { text: short(text, most) });
 }
 
-/** Without quotes, unless the text could pass for more than one part. */
+/** A text without quotes, unless it could pass for more than one part. */
 function plain(text: string, most?: number): string {
   return text.includes(SEPARATOR.trim()) ? quoted(text, most) : short(text, most);
 }

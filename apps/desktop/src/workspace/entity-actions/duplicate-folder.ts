@@ -47,7 +47,7 @@ export class FolderCopyTransactionError extends Error {
   }
 }
 
-/** Beside the note itself. */
+/** Copies a note beside itself. */
 export async function duplicateDocument(id: string, deps: NoteCopyDeps): Promise<DocumentRow> {
   const source = await readSource(id, deps);
   const copy = await deps.createDocument(paramsOf(source, source.note.folder_id, deps.copyName(source.note.title)));
@@ -65,13 +65,13 @@ export function isCopyableFolderId(id: string | null | undefined): id is string 
   return Boolean(id) && !isVaultRootFolderId(id) && !isNativeRootId(id);
 }
 
-/** Beside the folder itself. Null when it can't be copied there. */
+/** Copies a folder beside itself, with all that is in it. Null when that isn't possible. */
 export async function duplicateFolderDeep(id: string, deps: FolderCopyDeps): Promise<{ readonly id: string } | null> {
   const folder = deps.folders.find((row) => row.id === id);
   return folder && isDuplicableFolderId(id) ? copyFolderTree(id, folder.parent_id, deps) : null;
 }
 
-/** Into another folder of the cloud, or into itself. Null when it can't be copied there. */
+/** Copies a folder into another one of the cloud, or into itself. Null when that isn't possible. */
 export async function copyFolderTree(
   id: string,
   targetParentId: string | null,

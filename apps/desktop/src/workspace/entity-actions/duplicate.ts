@@ -37,7 +37,7 @@ export async function duplicateNote(id: string): Promise<DocumentRow> {
   return duplicateDocument(id, { ...noteServices(accountBoundTransferExecution()), createDocument });
 }
 
-/** With all that is in it. The open note stays open. */
+/** Copies a folder with all that is in it. The open note stays open. */
 export async function duplicateFolder(id: string): Promise<void> {
   const execution = accountBoundTransferExecution();
   const { notes, ownerMutations, assertActive } = execution;

@@ -183,7 +183,7 @@ async function carryOut(
   return published ? { published } : {};
 }
 
-/** To do an action again after it was undone, it is run again. */
+/** The way to undo an action, and to run it again afterwards; null if there is none. */
 async function defaultUndo(
   direct: DirectAction | undefined,
   input: UnknownRecord,

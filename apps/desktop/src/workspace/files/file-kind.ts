@@ -92,7 +92,7 @@ function isStillImage(bytes: Uint8Array): boolean {
   return ['hei', 'hev', 'mif', 'msf'].some((brand) => hasSignature(bytes, brand, 8));
 }
 
-/** Many documents are archives inside, but no sound and no film is. */
+/** The kind of a file that is an archive inside: many documents are, but no sound and no film. */
 function kindOfZip(named: IncomingFileKind): IncomingFileKind | null {
   if (named === 'document' || named === 'archive') return named;
   return named === 'media' ? 'unknown' : null;

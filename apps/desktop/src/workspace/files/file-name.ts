@@ -12,7 +12,7 @@ const RESERVED_FILE_NAME = /^(?:con|prn|aux|nul|conin\$|conout\$|(?:com|lpt)[1-9
 /** They turn the letters behind them around, so that "fdp.evil.txt" reads "txt.live.pdf". */
 const TURNING_MARKS = /[\u202A-\u202E\u2066-\u2069]/g;
 
-/** May be empty: a title can consist of dots. */
+/** The title as the name of a file. It may be empty, because a title can consist of dots. */
 export function sanitizeFileName(title: string): string {
   const name = shortened(cleanFileName(title));
   return RESERVED_FILE_NAME.test(name) ? `_${name}` : name;

@@ -48,7 +48,7 @@ export function queueFavoriteOps(owner: string, ops: Ops): void {
   queues.set([...queuedFavoriteOps(owner), ...ops], owner);
 }
 
-/** Another window may have taken them out already, and what stands there now is not theirs. */
+/** Removes the changes that were sent, unless another window has removed them already. */
 export function dequeueFavoriteOps(owner: string, done: Ops): void {
   const queue = queuedFavoriteOps(owner);
   const others = queue.findIndex((op, place) => JSON.stringify(op) !== JSON.stringify(done[place]));

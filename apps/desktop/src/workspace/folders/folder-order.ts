@@ -25,7 +25,10 @@ export function sortSiblings<Row extends { readonly id: string }>(
   return rows.toSorted((a, b) => placeOf(a) - placeOf(b));
 }
 
-/** Without an edge the id takes the place of the target, which makes room towards where the id came from. */
+/**
+ * Moves an id beside the target. Without an edge it takes the target's place, which makes room towards where the id
+ * came from.
+ */
 export function reorderSiblings(ids: readonly string[], id: string, targetId: string, edge?: Edge): readonly string[] {
   const from = ids.indexOf(id);
   const to = ids.indexOf(targetId);

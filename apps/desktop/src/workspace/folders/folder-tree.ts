@@ -34,7 +34,7 @@ export function getDescendantIds(rows: readonly FolderPlace[], id: string): read
   return [...found];
 }
 
-/** From the parent to the top. */
+/** The ids of the folders around this one, from its parent to the top. */
 export function getAncestorIds(rows: readonly FolderPlace[], id: string): readonly string[] {
   const parents = new Map(rows.map((row) => [row.id, row.parent_id]));
   const found = new Set<string>();

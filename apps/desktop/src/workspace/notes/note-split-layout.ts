@@ -48,7 +48,7 @@ export function isEntitySplitPanel(panelId: string): boolean {
 
 const record = accountRecord<unknown>({ key: 'qv.note-split.v1', wasShared: true, read: (stored) => stored });
 
-/** Without what the next start couldn't show: new notes, and things that are no notes. */
+/** The layout without what the next start couldn't show: new notes, and things that are no notes. */
 export function storableSplit({ panels, sizes, activeId }: SplitLayout): SplitLayout {
   const kept = panels.flatMap((id, index) => (isBlankPanel(id) || isEntitySplitPanel(id) ? [] : { id, index }));
   const ids = kept.map(({ id }) => id);

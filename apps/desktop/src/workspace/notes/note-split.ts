@@ -40,7 +40,7 @@ function splitActions(set: (change: Partial<SplitFields>) => void, get: () => Sp
     set(layout);
     saveSplitLayout(get());
   };
-  /** With its weight; the new panel becomes the active one. */
+  /** Inserts a panel and makes it the active one. */
   const insert = (id: string, index: number) => {
     const { panels, sizes } = get();
     show({ panels: panels.toSpliced(index, 0, id), sizes: sizes.toSpliced(index, 0, 1), activeId: id });

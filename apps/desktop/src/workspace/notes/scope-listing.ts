@@ -22,7 +22,7 @@ let listings = 0;
 export function scopeListing(ports: DocumentsPorts) {
   const { get, set } = ports;
 
-  /** Without a folder, the home screen's notes. It never fails. */
+  /** Loads the notes of a folder or, without one, of the home screen. Never throws. */
   const fetchDocuments = (folderId?: string | null): Promise<void> =>
     quietNoteAction(ports, 'documents.fetch', async (isOurs) => {
       listings += 1;

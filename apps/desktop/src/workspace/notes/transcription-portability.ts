@@ -51,7 +51,7 @@ export function extractPortableTranscriptionArtifacts(content: string): Portable
 
 const SECTION_END = '</section>';
 
-/** Without the escapes of Markdown. */
+/** The text of HTML without the escapes of Markdown. */
 function plainText(html: string): string {
   const text = decodeAttributeEntities(html.replace(/<(?:"[^"]*"|[^"<>])*>/g, ' '));
   return text

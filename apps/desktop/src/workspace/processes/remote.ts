@@ -232,7 +232,7 @@ function isActiveStatus(status: string): boolean {
   return isProcessStatus(status) && !isTerminalProcessStatus(status);
 }
 
-/** Another device may be offline for a while. */
+/** Whether a process has been silent for too long. One from another device gets a day, for that may be offline. */
 function hasGoneSilent(process: LocalProcess, now: number): boolean {
   return (
     isProcessStalled(process, now) && (isProcessStalled(process, now, DAY_MS) || wasProcessStartedHere(process.id))

@@ -82,7 +82,7 @@ function textOf(process: LocalProcess): string {
   return text;
 }
 
-/** Once, until storage takes the list again. */
+/** Tells the person once that the list can't be stored, until storage takes it again. */
 function tellRefusal(failure: unknown): void {
   if (!isRefused) reportError('processes.persist', failure, { message: translateNow('processes.notKept') });
   isRefused = true;

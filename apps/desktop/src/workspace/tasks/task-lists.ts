@@ -43,7 +43,7 @@ export function taskLists({ get, set }: TasksPorts) {
       const rowsById = () => new Map(get().tasks.map((row) => [row.id, row]));
       let before = rowsById();
       const fetched: TaskRow[] = [];
-      /** Without those that left the list here meanwhile. */
+      /** The loaded tasks without those that left the list here meanwhile. */
       const stillHere = () => {
         const now = rowsById();
         return fetched.filter(({ id }) => now.has(id) || !before.has(id));

@@ -6,8 +6,8 @@ import { tasksBackend } from './tasks-backend';
 import type { TasksPorts } from './tasks-state';
 
 /**
- * Shown at once, and taken back when it fails. Orders that follow each other quickly go out one after the other, so that the cloud ends
- * with the last one; what another one has overtaken before it went out isn't sent.
+ * Orders tasks by hand. The order shows at once, and is taken back if it fails. Orders are sent one after the other, so
+ * that the cloud ends with the last; one that is out of date before it is sent is left out.
  */
 export function taskOrder({ get, set }: TasksPorts) {
   let latest: readonly string[] = [];

@@ -94,7 +94,10 @@ export function taskSessions(ports: TasksPorts) {
     return (await tasksBackend.listSessions(id)).find((row) => row.status === 'running' && !known.has(row.id));
   };
 
-  /** After a lost answer the clock is looked for: a second one would count the same time again. */
+  /**
+   * Starts a clock. After a lost answer it looks for the one that may run, because a second one would count the same
+   * time again.
+   */
   const startOnce = async (id: string, note: string | undefined): Promise<TaskSessionRow> => {
     const started = unheard.has(id) ? await findStarted(id) : undefined;
     unheard.delete(id);

@@ -86,7 +86,7 @@ export function putTask({ get, set }: TasksPorts, task: TaskRow): void {
   return set({ tasks: isLive ? upsertRow(tasks, task) : tasks.filter((row) => !isSame(row)) });
 }
 
-/** Out of these lists, and out of sight. */
+/** Takes tasks out of these lists, and closes the open one if it is among them. */
 export function takeOut({ get, set }: TasksPorts, ids: readonly string[], lists: readonly TaskList[]): void {
   const fields = get();
   const left = (rows: readonly TaskRow[]) => rows.filter(({ id }) => !ids.includes(id));

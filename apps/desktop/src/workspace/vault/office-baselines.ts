@@ -48,7 +48,7 @@ export function invalidateVaultOfficeEditorProjectionBaseline(id: string): void 
   changeDocumentRecord(id, { officeBaseline: undefined });
 }
 
-/** After a save, the text that was written is the new one. */
+/** The text with which later edits of a Word document are compared. After a save it is the one that was written. */
 export function officeBaselineOf(id: string, sourceHash: string, text: string): OfficeBaseline | undefined {
   if (!isWordDocument(id) || !text.includes(MARKER)) return undefined;
   return { sourceHash, projectionVersion: 1, editorMarkdown: text };

@@ -43,7 +43,7 @@ export function endWriting(text: UnwrittenText): void {
   change(unwritten.filter((other) => other !== text));
 }
 
-/** From now on it is on this device, too. */
+/** Notes why a text isn't in its file. From now on it is stored on this device, too. */
 export function setAside(text: UnwrittenText, state: 'waits-for-vault' | 'failed'): void {
   text.state = state;
   change(unwritten);

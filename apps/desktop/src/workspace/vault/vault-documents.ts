@@ -329,8 +329,8 @@ async function isRenamedElsewhere(id: string): Promise<boolean> {
 }
 
 /**
- * Another program took the file away while somebody wrote in its note. What they write goes on in a new file. False when there
- * can't be one.
+ * Keeps the text in a new file after another program took its own away while somebody wrote. False when there can't be
+ * one.
  */
 async function keepTextBeside(
   id: string,

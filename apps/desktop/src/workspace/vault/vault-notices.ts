@@ -11,7 +11,7 @@ export function warnOfVault(message: string, detail?: string): void {
   useNotificationsStore.getState().push({ message, context: 'vault', ...(detail && { detail }) }, 'warning');
 }
 
-/** Once for each place of a vault. */
+/** Warns once for each place of a vault that its list isn't complete. */
 export function announceListLimit(vault: string, { entries, directoryPaths }: VaultListing): void {
   if (told.has(vault)) return;
   told.add(vault);
@@ -24,7 +24,7 @@ export function announceListLimit(vault: string, { entries, directoryPaths }: Va
   );
 }
 
-/** Again only when a further note is hidden. */
+/** Tells of a vault's hidden notes, and again only when a further one is hidden. */
 export function announceHiddenVaultNotes(vaultId: string, folder: string, hidden: readonly string[]): void {
   if (hidden.length === 0) return;
   const key = `quenvarlis:hidden-notes-announced:${vaultId}`;

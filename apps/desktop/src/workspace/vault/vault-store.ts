@@ -68,7 +68,7 @@ export class VaultReadOnlyError extends Error {
   }
 }
 
-/** Without an id, the active vault. */
+/** Throws if the vault can't be written; without an id, the active one is meant. */
 export function requireWritableVault(vaultId: string | null | undefined): void {
   if (isVaultReadOnly(vaultId ?? activeVaultId())) throw new VaultReadOnlyError();
 }

@@ -66,7 +66,9 @@ function shownDocument({ id, title, content, content_hash, folder_id: folderId, 
   return { id, title, content, content_hash, folderId, updatedAt };
 }
 
-/** Without the text, which the model has just written. Null for what wasn't asked for. */
+/**
+ * The answer after a write: without the text, which the model has just written. A null title or text wasn't asked for.
+ */
 function writtenDocument(row: DocumentRow, title: string | null, content: string | null) {
   const { content: text, ...shown } = shownDocument(row);
   // A name that is taken gets a number, and the front matter may hold more than was written into it.

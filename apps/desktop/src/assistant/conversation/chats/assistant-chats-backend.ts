@@ -26,7 +26,7 @@ import {
 } from './chat-records';
 import { rememberAnnouncedAttachments } from './refused-attachments';
 
-/** Everything goes by the name of who is signed in; what isn't given isn't sent. */
+/** Adds the account to a call, and leaves out what isn't given. */
 function scoped(args: BackendArguments): BackendArguments {
   return withoutUndefined({ ...args, userId: getAccountLocalOwner() ?? undefined });
 }

@@ -27,7 +27,7 @@ function isRefusedWith(failure: unknown, reason: string): boolean {
   return failure instanceof ApiError && failure.status === 422 && failure.message.includes(reason);
 }
 
-/** One of its pictures, most often. */
+/** Whether the model's service refused the request, most often for one of its pictures. */
 export function isRequestRejectedError(failure: unknown): boolean {
   return causeChain(failure).some((link) => link instanceof ApiError && link.code === 'assistant_request_rejected');
 }

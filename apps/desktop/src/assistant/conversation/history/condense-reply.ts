@@ -13,7 +13,7 @@ export function speakerLabel({ speaker, role, model }: SaidMessage): string {
   return (speaker || role) + (model ? ` (${model})` : '');
 }
 
-/** One line for each. What is hidden from the person is hidden here, too. */
+/** The messages for the model, one line each, without those that are hidden from the person. */
 export function historyTranscript(messages: readonly SaidMessage[]): string {
   const lines = messages.map((message) => {
     const text = message.role === 'user' ? message.text.trim() : condenseReply(message.text);

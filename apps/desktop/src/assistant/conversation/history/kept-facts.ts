@@ -93,7 +93,7 @@ function namesIn(text: string): string[] {
   });
 }
 
-/** Every first word has a capital, so there it says nothing. */
+/** Whether a sentence begins here: its first word has a capital, which then doesn't mark a name. */
 function opensSentence(before: string): boolean {
   return /(?:^|[.!?…:;\n])["'“”‘’«¿¡([\s-]*$/u.test(before) || /^[\s>*#-]*$/.test(before);
 }

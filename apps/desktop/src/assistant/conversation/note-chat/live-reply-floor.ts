@@ -67,7 +67,7 @@ export function followComingReply(
 /** Whether something was said or done. */
 const hasCome = ({ text, turn }: AssistantLiveReplyFloor) => text.trim() !== '' || (turn?.actions.length ?? 0) > 0;
 
-/** That of one reply. */
+/** Forgets the kept text of one reply. */
 export function clearAssistantLiveReplyFloor(noteId: string, messageId: string): void {
   if (noteId === '') return;
   reportingFailure('assistant.liveFloor.clear', () => {

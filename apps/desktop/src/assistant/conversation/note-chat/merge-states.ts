@@ -105,7 +105,7 @@ function mergeSessions(local: AssistantSession, incoming: AssistantSession, merg
   return { ...session, ...memory, messages: mergeMessageLists(ours, theirs, incoming.id, merge) };
 }
 
-/** Older versions don't tell what they have condensed. Then its line in the memory shows it. */
+/** Whether the memory has the message already: older versions don't note what they have condensed. */
 function isTold(message: AssistantMessage, [first]: readonly AssistantMessage[], memory: string): boolean {
   const isOlder = memory !== '' && first !== undefined && message.createdAt < first.createdAt;
   const line = isOlder ? historyTranscript(modelVisibleMessages([message])) : '';

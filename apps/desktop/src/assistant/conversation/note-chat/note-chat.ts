@@ -251,7 +251,7 @@ async function exchange(note: { readonly noteId: string }, isOurs: () => boolean
   return false;
 }
 
-/** Each device has its own session and engine in use. One that was just begun has no messages yet. */
+/** Keeps this device's own session and engine in use after chats were merged. */
 function withOwnPlace(merged: AssistantState, own: AssistantState): AssistantState {
   const state = { ...merged, sessions: merged.sessions.map((session) => withOwnRuntime(session, own)) };
   const active = getActiveSession(own);

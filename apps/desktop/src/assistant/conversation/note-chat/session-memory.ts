@@ -32,7 +32,7 @@ export function appendMessages(state: AssistantState, messages: readonly Assista
   return appendMessagesToSession(state, state.activeSessionId, messages);
 }
 
-/** To the active session when there is no such one. */
+/** Adds messages to the session, or to the active one when it doesn't exist. */
 export function appendMessagesToSession(
   state: AssistantState,
   sessionId: string,

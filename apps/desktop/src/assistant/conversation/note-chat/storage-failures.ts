@@ -12,7 +12,7 @@ export function isQuotaError(failure: unknown): boolean {
 /** The person has heard that storage is full. */
 let isFullTold = false;
 
-/** Once, whatever has no room there. */
+/** Tells the person once that storage is full; later failures only go to the log. */
 export function reportFullStorage(failure: unknown, message = translateNow('assistant.storageFull')): void {
   const report = isFullTold ? logErrorOnly : reportErrorWith;
   isFullTold = true;
@@ -21,7 +21,7 @@ export function reportFullStorage(failure: unknown, message = translateNow('assi
 
 const reportErrorWith: typeof logErrorOnly = (context, failure, message) => reportError(context, failure, { message });
 
-/** From now on it is news again. */
+/** Notes that storage has room again, so that the next time it is full the person is told. */
 export function storageHasRoom(): void {
   isFullTold = false;
 }

@@ -122,7 +122,7 @@ export function incompleteFrom(value: unknown): Pick<AssistantMessage, 'incomple
   return reason === undefined ? {} : { incomplete: { reason } };
 }
 
-/** Older messages have it in fields of their own. */
+/** The context of a message; older ones have it in fields of their own. */
 export function contextFrom(stored: Readonly<Record<string, unknown>>): AssistantMessageContext | undefined {
   const { context, contextSource, contextPreview, contextChars, contextFrom: from, contextTo: to } = stored;
   if (isRecord(context)) return contextOf(context);

@@ -144,7 +144,7 @@ function encodeCompactTurn(record: TurnRecord, tier: Tier): CompactTurnRecord {
 
 const orNothing = <Item>(items: readonly Item[]) => (items.length > 0 ? items : undefined);
 
-/** Each thing that the record names stands in it once. */
+/** A table of the things in a record, so that each is written once. */
 function entityTable({ label: longest }: Tier) {
   const rows: string[][] = [];
   const places = new Map<string, number>();
@@ -223,7 +223,7 @@ export function normalizeTurnRecord(value: TurnRecord | CompactTurnRecord): Comp
   return isCompactTurnRecord(value) ? sorted(value) : compactTurnRecord(value);
 }
 
-/** With its names in order, and without those that hold nothing: the same record is the same text. */
+/** The record with its fields in order and without undefined ones, so that equal records give the same text. */
 function sorted<Value>(value: Value): Value {
   if (Array.isArray(value)) return value.map(sorted) as Value;
   if (!isRecord(value)) return value;

@@ -23,7 +23,7 @@ export function canonicalArguments(args: UnknownRecord): string {
   return canonicalJson(isRecord(input) ? { ...plain(args), input: plain(input) } : plain(args));
 }
 
-/** Without what is new in every call. */
+/** The arguments without those that are new in every call. */
 function plain({ why: _why, request_id: _request, ...asked }: UnknownRecord): UnknownRecord {
   return asked;
 }

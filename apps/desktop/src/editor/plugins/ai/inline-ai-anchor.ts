@@ -65,7 +65,7 @@ function drawHost(state: EditorState): DecorationSet | null {
   return DecorationSet.create(state.doc, [widget]);
 }
 
-/** Behind the whole list, and not in the middle of it. */
+/** The position behind the outermost block, so never in the middle of a list. */
 function behindBlock(doc: Node, position: number): number {
   const $position = doc.resolve(position);
   return $position.depth > 0 ? $position.after(1) : doc.content.size;

@@ -55,7 +55,7 @@ export async function fetchCompletion(request: CompletionRequest, cancelled: Abo
   }
 }
 
-/** Without it the assistant gets plain text, which is better than nothing. */
+/** The Markdown around the caret for the assistant, or else plain text. */
 function structureOf({ state, window, writeRange, before, after }: CompletionRequest, block: CursorBlock) {
   try {
     return { ...(markdownCursorContext(state, writeRange, window) ?? { before, after }), block };

@@ -52,7 +52,7 @@ export function trailingWordFragment(before: string): string {
   return UNSPACED.test(Array.from(fragment).at(-1) ?? '') ? '' : fragment;
 }
 
-/** Without accents, capitals and the marks that open a phrase. */
+/** A text for comparing: without accents, capitals and the marks that open a phrase. */
 export function foldForCompare(text: string): string {
   const plain = text.normalize('NFD').replace(/\p{M}/gu, '').toLocaleLowerCase();
   return plain.replace(/\s+/g, ' ').replace(/^["“”'‘’`«¿¡([]+/, '');
@@ -106,7 +106,9 @@ export function trimContextOverlap(answer: string, before: string): string {
   return isDisplayable(fitting) ? fitting : '';
 }
 
-/** Few letters count only when a word ends with them. */
+/**
+ * How many letters the suggestion repeats from the text before it. Fewer than four count only if a word ends with them.
+ */
 export function charOverlapLength(tail: string, text: string): number {
   const [end, start] = [tail.toLocaleLowerCase(), text.toLocaleLowerCase()];
   for (let length = Math.min(end.length, start.length, OVERLAP_CHARS); length > 0; length -= 1) {
@@ -146,7 +148,7 @@ function capitalized(text: string): string {
   });
 }
 
-/** With a closing mark or an emoji. */
+/** Whether the text ends with a closing mark or an emoji. */
 function endsPhrase(text: string): boolean {
   if (/[)\]}”»]$|(?:\p{Extended_Pictographic}|\p{Emoji_Modifier})\ufe0f?$/u.test(text)) return true;
   const line = text.slice(text.lastIndexOf('\n') + 1);

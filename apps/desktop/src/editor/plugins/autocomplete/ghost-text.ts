@@ -85,7 +85,7 @@ export function acceptGhostText(view: EditorView): boolean {
   return true;
 }
 
-/** Also without a key that asks for it. */
+/** Asks for a suggestion as its key would. */
 export function askForSuggestion(view: EditorView): void {
   controllers.get(view)?.ask(true);
 }

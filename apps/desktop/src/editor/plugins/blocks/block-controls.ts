@@ -103,7 +103,7 @@ function describeKeys(element: Element): void {
 
 const CONTROLS = 'button, select, input, audio, [tabindex]';
 
-/** Those of the innermost block come first, and the menu of the whole one last. */
+/** The buttons of the blocks around the caret, from the innermost outwards, and the block menu last. */
 function controlsAtCaret(view: EditorView): HTMLElement[] {
   const { selection } = view.state;
   const { $from } = selection;

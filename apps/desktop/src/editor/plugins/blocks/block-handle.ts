@@ -195,7 +195,7 @@ function createBlockHandle(view: EditorView): PluginView {
   };
 }
 
-/** Once the note has changed, another block may be at the same place. */
+/** Whether the block is still at its place: after a change of the note another one may be there. */
 export function isStillThere({ state }: EditorView, { pos, node }: Pick<Target, 'pos' | 'node'>): boolean {
   const block = topLevelBlockAt(state.doc, pos);
   return block?.start === pos && block.node === node;
@@ -228,7 +228,7 @@ function topElement(view: EditorView, inner: EventTarget | null): HTMLElement | 
   return element instanceof HTMLElement ? element : null;
 }
 
-/** Between two blocks the lower one is meant, and beside a narrow one it is that one. */
+/** The block under the pointer. Between two it is the lower one, and beside a narrow one that one. */
 function blockAt(view: EditorView, element: HTMLElement | null, y: number): Target | null {
   return targetAt(view, element ? positionOf(view, element) : positionAtHeight(view, y));
 }

@@ -72,7 +72,7 @@ interface PlacedText {
   readonly start: number;
 }
 
-/** Long code is divided, and so is what a search found. */
+/** The texts in an element with their places: long code is divided, and so is what a search found. */
 function textsIn(element: Element): PlacedText[] {
   const texts: PlacedText[] = [];
   const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
@@ -92,7 +92,10 @@ function boxAround(text: Text, element: Element): DOMRect {
   return (child.assignedSlot ?? element).getBoundingClientRect();
 }
 
-/** One screen above and below, too. Chromium looks at every painted stretch after each key. */
+/**
+ * Whether code is on the screen, or within one above or below it. More isn't painted, because Chromium looks at all of
+ * it after each key.
+ */
 function isNear({ top, bottom }: DOMRect): boolean {
   return bottom > -innerHeight && top < 2 * innerHeight;
 }

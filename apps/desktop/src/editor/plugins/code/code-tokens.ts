@@ -75,8 +75,7 @@ const COLOURS = new Map(
 const LONG_LINES = /(?<![^\n])[^\n]{1000,}/g;
 
 /**
- * Without a language that the highlighter knows there are none, nor in very long lines. Of code that takes too long only the
- * beginning has them.
+ * The parts of code to color. There are none in very long lines, or in a language that the highlighter doesn't know.
  */
 export function findTokens(code: string, language: string): CodeToken[] {
   if (!isKnownLanguage(language)) return [];

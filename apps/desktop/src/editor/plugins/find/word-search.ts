@@ -66,7 +66,7 @@ export function wordSearchPlugin(): Plugin<FindState> {
         reader = focused;
       };
       view.dom.ownerDocument.addEventListener('keydown', findWhileReading);
-      /** Most notes are never searched. */
+      /** Builds the search bar when it is first opened, because most notes are never searched. */
       const showOnceOpen = () => {
         if (shown || !findStateOf(view.state).open) return;
         toolbar = buildFindToolbar(view);

@@ -23,7 +23,7 @@ export const typedAddressPlugin = $prose(() =>
   }),
 );
 
-/** Those that a blank or the end of their text has just closed. */
+/** The addresses that a blank, or the end of their text, has just closed. */
 function addressesEndingIn(doc: Node, { from, to }: TextRange) {
   const { parent, parentOffset } = doc.resolve(from);
   if (from === to || !parent.isTextblock || parent.type.spec.code) return [];

@@ -82,7 +82,7 @@ function leaveFile(view: EditorView): LeftFile | null {
   return isLeft ? { before, after: view.state } : null;
 }
 
-/** Without the line that was made for the caret. */
+/** Selects the file again, and removes the line that was made for the caret. */
 function backTo(before: EditorState, { doc, selection: { $from }, tr }: EditorState): Transaction {
   if (doc !== before.doc) tr.delete($from.before(), $from.after());
   return tr.setSelection(NodeSelection.create(tr.doc, before.selection.from));

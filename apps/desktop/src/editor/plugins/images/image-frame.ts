@@ -42,7 +42,7 @@ export function showImage({ frame, picture }: ImageFrame, image: NoteImage): voi
   });
 }
 
-/** Also while a crop is being pulled. */
+/** Shows a cropped picture, also while the crop is being changed. */
 export function showCrop({ frame, picture }: ImageFrame, geometry: ImageCropGeometry): void {
   clear({ frame, picture });
   const layout = imageCropLayout(geometry);

@@ -27,7 +27,7 @@ export function insertBlockNodes(tr: Transaction, position: number, nodes: reado
   return tr.insert(depth === place.depth ? place.pos : place.after(depth + 1), lines);
 }
 
-/** Behind a toggle that hides what it holds. */
+/** The place itself, or the one behind a closed toggle that would hide it. */
 function visiblePlace(place: ResolvedPos): ResolvedPos {
   const toggle = depthAround(place, isFoldedToggle);
   return toggle > 0 ? place.doc.resolve(place.after(toggle)) : place;

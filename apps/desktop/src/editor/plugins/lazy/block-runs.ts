@@ -181,7 +181,7 @@ function inRuns(nodes: Iterable<ChildNode>, runOf: WeakMap<Node, Run>, rule: Run
   return [...gathered.keys()];
 }
 
-/** That space would add to the one above it if a run began here. */
+/** Whether a block has space above it, which would add to that of the run before if a new one began here. */
 function hasSpaceAbove(node: ChildNode): boolean {
   return node instanceof Element && node.matches('h1, h2, h3, h4, h5, h6, hr');
 }

@@ -53,7 +53,7 @@ export function MeetingBlock({ recordingId, view }: MeetingBlockProps) {
   return isMinimized ? <Marker view={view} /> : <Meeting recordingId={recordingId} view={view} />;
 }
 
-/** All that is left in the note of a meeting that the person sent away. */
+/** The small line that stays in the note while the person has hidden the meeting. */
 function Marker({ view }: Pick<MeetingBlockProps, 'view'>) {
   const t = useT();
   const place = useRef<HTMLDivElement>(null);
@@ -104,7 +104,7 @@ function Meeting({ recordingId, view }: MeetingBlockProps) {
 
 const REVEAL_MS = 5000;
 
-/** Somebody asked to see the meeting: now, or just before its note opened. */
+/** Scrolls to the meeting when somebody asks to see it, also if that was just before its note opened. */
 function useReveal(place: { readonly current: HTMLElement | null }): void {
   const askedAt = useMeetingStore(({ revealRequestedAt }) => revealRequestedAt);
   useEffect(() => {

@@ -34,7 +34,7 @@ export function MeetingMicSelect({ options, value, name, label, ...props }: Meet
   );
 }
 
-/** Those of the computer, named in the language of the person. */
+/** The computer's microphones, named in the person's language. */
 export function useAudioInputs(): readonly AudioInputOption[] {
   const t: Translate = useT();
   const [devices, setDevices] = useState<readonly MediaDeviceInfo[]>([]);

@@ -159,7 +159,7 @@ function meetingScreenshotPosition(view: EditorView, recordingId: string, atMs: 
   return inSection ?? (block ? behindShots(doc, block.pos + block.size) : selection.from);
 }
 
-/** Behind the screenshots that stand there with their captions. */
+/** The position behind the screenshots, with their captions, that begin here. */
 function behindShots(doc: Node, position: number): number {
   const { nodeAfter } = doc.resolve(position);
   const isShot = nodeAfter !== null && (shotTimeOf(nodeAfter) !== null || isItalicCaption(nodeAfter));

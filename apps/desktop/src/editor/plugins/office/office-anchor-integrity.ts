@@ -82,7 +82,7 @@ interface ChangedTextblocks {
   readonly now: TextRange;
 }
 
-/** From the first change to the last, as whole textblocks: an anchor that moved is between them. */
+/** The whole textblocks from the first change to the last. An anchor that moved is between them. */
 function changedTextblocks({ before, doc, mapping }: Transaction): ChangedTextblocks | null {
   // A format over a long note is thousands of steps, which move nothing.
   const maps = mapping.maps.filter((map) => map !== StepMap.empty);
@@ -106,7 +106,7 @@ function whole(doc: Node, { from, to }: TextRange): TextRange {
   return widenToTextblocks(doc, [range])[0] ?? range;
 }
 
-/** Both lists hold the same anchors in the same order. */
+/** Whether a change joined two source paragraphs. Both lists hold the same anchors in the same order. */
 function joinsParagraphs(tr: Transaction, before: readonly OfficeAnchor[], now: readonly OfficeAnchor[]): boolean {
   const sources = new Map<number, number>();
   return now.some(({ edge, pos }, index) => {
@@ -182,7 +182,7 @@ function replaceInside(view: EditorView, range: TextRange, text: string): boolea
   return true;
 }
 
-/** Several lines stay in their source paragraph, as with Enter. */
+/** Pastes plain text into a source paragraph. Several lines stay in it, as with Enter. */
 function pasteInside(view: EditorView, event: ClipboardEvent): boolean {
   const { selection, doc } = view.state;
   if (!view.editable || !touchesAnchors(doc, selection)) return false;
@@ -245,7 +245,7 @@ function nodeBeside(doc: Node, position: number, direction: 1 | -1): Node | null
   return direction < 0 ? $position.nodeBefore : $position.nodeAfter;
 }
 
-/** One that a person sees may be several characters long. */
+/** The size of the next letter that a person sees, which may be several characters long. */
 function letterSize(node: Node | null, direction: 1 | -1): number {
   if (!node?.isText) return node?.nodeSize ?? 0;
   const text = node.text ?? '';
@@ -256,7 +256,7 @@ function letterSize(node: Node | null, direction: 1 | -1): number {
 
 const LONGEST_LETTER = 64;
 
-/** Beside the text of a source paragraph there is no place to write. */
+/** Moves the caret into the text of a source paragraph: nobody can write beside it. */
 function putCaretInside(view: EditorView, position: number): boolean {
   const { doc, tr } = view.state;
   const segment = officeSegmentAt(doc, position);

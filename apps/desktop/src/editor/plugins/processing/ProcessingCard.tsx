@@ -83,7 +83,7 @@ function usualTitle(kind: ProcessingKind): TextKey {
 
 const MARKER_ICONS: Partial<Record<ProcessStatus, IconName>> = { failed: 'error', paused: 'pause_circle' };
 
-/** All that is left in the note of a process that the person sent away. */
+/** The small line that stays in the note while the person has hidden the process. */
 function Marker({ status, label }: { readonly status: ProcessStatus | undefined; readonly label: string }) {
   const t = useT();
   const destination = [t('editor.processing.destination'), label].filter(Boolean).join(' · ');

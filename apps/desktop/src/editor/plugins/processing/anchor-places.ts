@@ -52,7 +52,7 @@ export function followPlaces(editor: EditorView, { read, write, anchorsOf }: Pla
     registered = ids;
   };
 
-  /** Once the editor shows another note, or none. */
+  /** Remembers where running work stands, before the editor shows another note or none. */
   const rememberPlaces = (state: EditorState) => {
     const { entries, update } = useBackgroundProcessingStore.getState();
     for (const { processId, pos } of anchorsOf(state)) {

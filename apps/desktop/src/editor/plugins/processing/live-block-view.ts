@@ -46,7 +46,7 @@ function elementOf(node: Node): HTMLElement {
   return dom instanceof HTMLElement ? dom : document.createElement('section');
 }
 
-/** Those of the note work from a button of the card, too: an undo, for one. A field has its own. */
+/** Whether a key is a shortcut of the note, which works from a button of the card, too. A field has its own. */
 function isShortcut(event: Event): boolean {
   if (!(event instanceof KeyboardEvent) || event.target instanceof HTMLInputElement) return false;
   return hasCommandModifier(event) && event.key.length === 1;

@@ -73,7 +73,7 @@ function endedAfter(ended: ReadonlySet<string>, tr: Transaction): ReadonlySet<st
   return typeof placed === 'string' && ended.has(placed) ? new Set([...ended].filter((id) => id !== placed)) : ended;
 }
 
-/** Every block that the change left or brought in. */
+/** The blocks of running work after a change: those that are left, and those that it brought in. */
 function anchorsAfter({ anchors, surplus }: ProcessingAnchors, tr: Transaction): readonly ProcessingAnchor[] {
   const found = new Map<number, ProcessingAnchor>();
   const add = (anchor: ProcessingAnchor) => found.set(anchor.pos, anchor);

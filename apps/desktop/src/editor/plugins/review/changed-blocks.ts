@@ -16,7 +16,7 @@ function mark(blocks: Blocks, others: Blocks, change: 'gone' | 'new'): void {
   }
 }
 
-/** Each with what it is inside and what it says: a line that became an item of a list is another one. */
+/** The blocks with what they hold and what they are in: a line that became an item of a list is another one. */
 function blocksOf(root: Element): Blocks {
   const blocks = new Map<Element, string>();
   for (const block of root.querySelectorAll(BLOCKS)) {

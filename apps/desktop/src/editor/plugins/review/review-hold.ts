@@ -30,7 +30,7 @@ export function holdReview(view: EditorView, settled: Promise<ReviewApplyResult>
 
 const generations = new WeakMap<EditorView, number>();
 
-/** Another number means that the review was given up meanwhile. */
+/** The number of the editor's current review; another one means that it was given up meanwhile. */
 export function reviewGeneration(view: EditorView): number {
   return generations.get(view) ?? 0;
 }

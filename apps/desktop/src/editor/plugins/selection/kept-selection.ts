@@ -46,7 +46,10 @@ export const keptSelectionPlugin = $prose(
     }),
 );
 
-/** After a click on one of the editor's controls the focus is back by then. */
+/**
+ * Keeps the selection visible if the focus is still gone: after a click on the editor's own controls it is back by
+ * then.
+ */
 function keepUnlessBack(view: EditorView): void {
   if (!view.isDestroyed && !view.hasFocus() && !view.state.selection.empty) tell(view, 'keep');
 }

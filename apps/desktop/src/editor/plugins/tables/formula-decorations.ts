@@ -21,7 +21,7 @@ export function formulaDecorations(table: Node, position: number): Decoration[] 
   return decorations;
 }
 
-/** Two that stand at the same place and look the same are the same. */
+/** The key for comparing decorations: two at the same place that look the same are the same. */
 export function lookOf({ from, spec }: Decoration): string {
   return `${from} ${spec.key}`;
 }

@@ -58,7 +58,9 @@ const withoutFrameworkExit: MilkdownPlugin = (ctx) => {
 
 export const tableEditingPlugin = [withoutFrameworkExit, editingPlugin];
 
-/** With Shift the framework would select cells, although the selection began elsewhere. */
+/**
+ * Whether the framework may handle the key. With Shift it would turn a text selection across cells into selected cells.
+ */
 function isForCells({ state: { selection } }: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
   if (!key.startsWith('Arrow') || !(selection instanceof TextSelection) || selection.empty) return true;
   return shiftKey && !isTextAcrossCells(selection);

@@ -38,7 +38,7 @@ export const tableFormulaPlugin = $prose(
     }),
 );
 
-/** Most letters go into words that no formula reads. */
+/** Whether a change leaves all results as they are: most letters go into words that no formula reads. */
 function showsSameResults(tr: Transaction, { node, position }: BlockAt): boolean {
   if (!stepsStayInTextblocks(tr)) return false;
   const before = tr.before.nodeAt(tr.mapping.invert().map(position));

@@ -37,7 +37,7 @@ export function insertTable(state: EditorState, table: Node): Transaction | null
   return tr.setSelection(Selection.near(tr.doc.resolve(position + 1))).scrollIntoView();
 }
 
-/** Never above the header. The caret goes into the new row, so that what is typed next lands there. */
+/** Adds a row, but never above the header, and puts the caret into it. */
 export function addRow(state: EditorState, after: boolean, column?: number): Transaction | null {
   const cells = selectedCells(state);
   if (!cells) return null;

@@ -70,7 +70,7 @@ const continueToggle: Command = (state, dispatch) => {
   return true;
 };
 
-/** Behind the list item at this depth comes another one like it, with the caret in it. */
+/** Adds a list item like the one at this depth behind it, with the caret in it. */
 function addItem(tr: Transaction, $from: ResolvedPos, depth: number): Transaction {
   const item = $from.node(depth);
   const { label, listType, checked } = attributesOf(item, 'list_item');

@@ -91,7 +91,10 @@ function appendTrailingParagraph(view: EditorView): boolean {
   return true;
 }
 
-/** Above a list nothing is missing: its first item can become a line of text. */
+/**
+ * Adds an empty line above a first block beside which nobody can write. A list needs none: its first item can become a
+ * line.
+ */
 function prependParagraph(view: EditorView): boolean {
   const { doc, tr } = view.state;
   const first = doc.children.find((block) => !isNode(block, 'html_comment'));
@@ -125,7 +128,7 @@ function clickBelowLastBlock(view: EditorView, { target, clientY }: MouseEvent):
   return clientY > element.getBoundingClientRect().bottom;
 }
 
-/** Neither a fold nor a comment can be clicked below. */
+/** The last block that shows; one can't click below a folded block or a comment. */
 function lastVisibleBlock(view: EditorView): Element | null {
   const { doc } = view.state;
   const hidden = foldedChildIndexes(doc);

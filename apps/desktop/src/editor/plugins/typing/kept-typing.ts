@@ -24,7 +24,7 @@ export function registerTypingHome(home: TypingHome): void {
   makeNote = home;
 }
 
-/** One for each time that somebody types into a locked note. It belongs to the account of that moment. */
+/** Stores what somebody types into a locked note, for the account of that moment. */
 export function keepTyping(): KeptTyping {
   const id = randomHexId();
   const owner = getAccountLocalOwner();

@@ -130,7 +130,7 @@ function replaceTyped(view: EditorView, { from, to }: TextRange, link: Node): bo
   return isSpaceNew;
 }
 
-/** Those of the brackets, for what takes their place. */
+/** The formats at a position, without those of brackets and links, for what takes their place. */
 function formatsAt({ doc }: EditorState, position: number): readonly Mark[] {
   return withoutConventionMarks(doc.nodeAt(position)?.marks ?? []).filter((mark) => !isMark(mark, 'link'));
 }

@@ -46,7 +46,7 @@ function isBorder({ type, officeInlineBreak }: SyntaxNode): boolean {
   return type === 'break' && officeInlineBreak !== true;
 }
 
-/** People write "a <br> b". */
+/** Removes the blanks at a line's ends: people write "a <br> b". */
 function withoutEdgeBlanks(nodes: SyntaxNode[]): SyntaxNode[] {
   const last = nodes.length - 1;
   return nodes

@@ -44,7 +44,7 @@ export function officeTableFromHtml(html: string): SyntaxNode | null {
   return node;
 }
 
-/** That would be lost. */
+/** Whether a table has text, links or pictures outside of its cells, which would be lost. */
 function holdsMoreThanCells(body: HTMLElement): boolean {
   const rest = body.cloneNode(true) as HTMLElement;
   for (const cell of rest.querySelectorAll('td, th')) cell.remove();
@@ -91,7 +91,7 @@ function alignmentOf(cell: HTMLElement): string | null {
 const PARAGRAPHS = 'p, li, h1, h2, h3, h4, h5, h6, pre';
 const CONTAINERS = 'div, ul, ol, blockquote, section';
 
-/** With a break between two paragraphs; those inside of one say so. */
+/** The paragraphs of a cell with a break between two; breaks inside of one are marked. */
 function paragraphsOf(cell: HTMLElement): SyntaxNode[] {
   const paragraphs: SyntaxNode[][] = [];
   let loose: SyntaxNode[] | null = null;

@@ -38,7 +38,7 @@ export async function backendMutation(name: string, args: BackendArguments = {})
   return callerOf(configured(documentsClient())).mutation(name, args);
 }
 
-/** Never repeated, and given all the time that it takes. */
+/** Runs an action of the backend. It is never repeated, and may take as long as it needs. */
 export async function backendAction(name: string, args: BackendArguments = {}): Promise<unknown> {
   const client = documentsClient();
   if (!client) throw new Error(translateNow('appText.inboxUnavailable'));

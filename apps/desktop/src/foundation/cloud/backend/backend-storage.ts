@@ -70,7 +70,7 @@ function storageFailure(failure: unknown): unknown {
 
 let hasWarned = false;
 
-/** Once, as long as the page lives. */
+/** Warns once, as long as the page lives, that the storage is nearly full. */
 function warnWhenNearlyFull(storage: Readonly<Record<string, unknown>>): void {
   if (storage['warn'] !== true || storage['full'] === true || hasWarned) return;
   hasWarned = true;

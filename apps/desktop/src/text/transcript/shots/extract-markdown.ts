@@ -54,7 +54,7 @@ function isBlank(line: string | undefined): boolean {
   return line === undefined || line.trim() === '';
 }
 
-/** One of the empty lines around a shot goes with it. */
+/** The lines of a screenshot, with one of the empty lines around it. */
 function linesToRemove(lines: readonly string[], { first, end }: FoundShot): number[] {
   const own = Array.from({ length: end - first }, (_, offset) => first + offset);
   return [...own, end < lines.length ? end : first - 1];

@@ -7,7 +7,7 @@ import { assertSavedCrmViewsLimits } from './saved-views-limits';
 
 const SAVED_CRM_VIEW_TOMBSTONE_MS = 180 * 86_400_000;
 
-/** Without what was deleted long ago. */
+/** The stored views without those that were deleted long ago. */
 export function compactSavedCrmViewsState(raw: unknown, now = Date.now()): SavedCrmViewsState {
   const state = normalizeSavedCrmViewsState(raw);
   const oldest = now - SAVED_CRM_VIEW_TOMBSTONE_MS;
@@ -59,7 +59,7 @@ function laterOfEach<Item extends Version>(
   return merged;
 }
 
-/** Both devices must choose the same one, also where the times don't tell. */
+/** The later of two versions. If the times don't tell, every device still chooses the same one. */
 function laterVersion<Item extends Version>(one: Item, other: Item): Item {
   if (one.updatedAt !== other.updatedAt) return one.updatedAt > other.updatedAt ? one : other;
   const isDeleted = ({ deletedAt = null }: Item) => deletedAt !== null;

@@ -62,7 +62,7 @@ export function mergeEvents(...lists: readonly (readonly CrmCardEvent[])[]): rea
   return [...new Map(lists.flat().map((event) => [event.id, event])).values()].toSorted(byLatestEvent);
 }
 
-/** Only the latest events are kept in the list, once the backend's older ones aren't all here anyway. */
+/** Limits the list to the latest events, and notes that older ones are left out. */
 export function withinWindow(events: readonly CrmCardEvent[]): Partial<CrmFields> {
   if (events.length <= EVENTS_WINDOW) return { events };
   return { events: events.slice(0, EVENTS_WINDOW), eventsWindowFull: true };

@@ -240,7 +240,7 @@ export function isLineOf(line: string, name: string): boolean {
   return line === name || line.startsWith(`${name}@`);
 }
 
-/** Without the sitting. The key of a field may hold the same sign, but then as a part of JSON. */
+/** The channel's name without the sitting. A field's key may hold an "@", too, but then inside of JSON. */
 export function nameOfLine(line: string): string {
   return line.replace(/@[^@\]]*$/, '');
 }
@@ -294,8 +294,8 @@ function stageField(channel: DraftChannel, field: string, value: unknown, edit: 
 }
 
 /**
- * From which value the edit of a field begins: what the cloud had, or the text that the writer had before them, where the cloud's
- * has changed since. Blanks around a text don't count, because the cloud may have cut them off.
+ * The value from which the edit of a field began: the cloud's, or the text that the writer had before them if the
+ * cloud's has changed since. Blanks around a text don't count, because the cloud may have cut them off.
  */
 function startOf(field: string, view: unknown, { basis, snapshot }: DraftEdit): unknown {
   // Without a revision nothing is known of the server's row, and the sync starts from what it finds there.

@@ -8,7 +8,7 @@ import { emptyChannel, setConflict, withField } from './draft-staging';
 import { openDrafts, readDraftRecord, resultOf, updateDraftRecord } from './draft-storage';
 import { fieldConflict, flattenEntityMetadata } from './draft-merge';
 
-/** Once for each entity. */
+/** Takes over the unsent edits of older versions, once for each entity. */
 export async function importLegacyEntityEdits({ type }: EntityRef, key: string): Promise<void> {
   if ((await readDraftRecord(key)).legacyImported) return;
   const operations = (await readLegacyDraftOperations(key))

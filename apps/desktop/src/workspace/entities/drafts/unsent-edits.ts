@@ -35,7 +35,7 @@ const known = new Map<string, EntityDraftRecord>();
 const byType = new Map<string, UnsentEdits>();
 const listeners = new Map<string, Set<() => void>>();
 
-/** Another map after each change. */
+/** The unsent edits of all things of this type; another map after each change. */
 export function unsentEdits(type: string): UnsentEdits {
   return byType.get(type) ?? NONE;
 }
@@ -85,7 +85,7 @@ function refresh(key: string): void {
   for (const listener of listeners.get(type) ?? []) listener();
 }
 
-/** Another window may have been faster than what was read here. */
+/** Takes over a draft that was read, unless another window has stored a newer one. */
 function take(key: string, record: EntityDraftRecord): void {
   if ((known.get(key)?.version ?? 0) > (record.version ?? 0)) return;
   known.set(key, record);

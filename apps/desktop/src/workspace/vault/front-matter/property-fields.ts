@@ -54,7 +54,7 @@ function addField(state: FrontmatterAnalysis, description: FieldDescription): st
   return withDefinition(added, state.propertySchema, null, [name, definitionOf(description)]);
 }
 
-/** Another kind gives the property a value anew; otherwise its value stays. */
+/** Edits a property's name and kind. Only another kind gives it a new value. */
 function editField(state: FrontmatterAnalysis, entry: FrontmatterPropertyEntry, description: FieldDescription): string {
   const { field, pair, kind } = entry;
   const name = checkedName(state, description.label, entry);

@@ -14,7 +14,7 @@ import {
 
 const KEY = 'tags';
 
-/** None where they can't be read. */
+/** The tags in a note's front matter; none when they can't be read. */
 export function frontmatterTags(text: string): string[] {
   const { pairs, safeToMutate } = readFrontmatterProperties(text);
   if (!safeToMutate) return [];

@@ -9,7 +9,7 @@ import { applyNoteAppearanceProps } from '../front-matter/metadata';
 import { applyFrontmatterProperties, parseFrontmatterPropertyFields } from '../front-matter/property-fields';
 import { setFrontmatterTags } from '../front-matter/tags';
 
-/** Never empty. */
+/** The title as the name of a file, never empty. */
 export function fileSafeName(title: string): string {
   return sanitizeFileName(title) || sanitizeFileName(translateNow('editor.untitled'));
 }

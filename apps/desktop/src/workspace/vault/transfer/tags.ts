@@ -33,7 +33,7 @@ export function carriedTags({ id, tags }: DocumentRow, names: readonly string[] 
   return [...new Set([...own, ...names])];
 }
 
-/** All of them or none: when one fails, `rollback` takes back the note, too. */
+/** Adds all tags or none: when one fails, `rollback` takes back the note, too. */
 export async function attachLinkedTags(
   tags: readonly LinkedTag[],
   noteId: string,

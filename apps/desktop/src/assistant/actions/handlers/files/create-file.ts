@@ -85,7 +85,7 @@ function titleOf({ name }: UnknownRecord): string {
   return wholeCharacters(title.slice(0, LONGEST_NAME));
 }
 
-/** Without what no system allows in the name of a file. */
+/** A title as the name of a file, without signs that a system doesn't allow. */
 function fileStem(title: string): string {
   // oxlint-disable-next-line no-control-regex -- These are what it looks for.
   const stem = title.replace(/[<>:"/\\|?*\u0000-\u001F]/g, '_').replace(/\.+$/, '');

@@ -145,7 +145,7 @@ function requireMark({ kind }: BookmarkRow): void {
   throw new AssistantRefusal('That is Where you were, which reading keeps by itself. It has no name or note.');
 }
 
-/** Those whose words still stand in the note; null where nobody can tell. */
+/** The bookmarks whose words still stand in the note; null when that can't be told. */
 async function withWordsInNote(noteId: string, marks: readonly BookmarkRow[]): Promise<readonly BookmarkRow[] | null> {
   if (marks.length === 0) return marks;
   if (!isNoteOpen(noteId) && !shownNote(noteId)) return null;

@@ -116,7 +116,7 @@ function decidedWith({ hunks }: AssistantDiffState, hunk: ReviewHunk): readonly 
   return hunks.filter((one) => one === hunk || ids.includes(one.id));
 }
 
-/** With the last decision go the changes that nobody is asked about. */
+/** The decided changes. With the last decision go those that nobody is asked about. */
 function withCompanions({ hunks }: AssistantDiffState, decided: readonly ReviewHunk[]): readonly ReviewHunk[] {
   if (hunks.some((hunk) => needsDecision(hunk) && !decided.includes(hunk))) return decided;
   return hunks.filter((hunk) => decided.includes(hunk) || !hasVisibleChange(hunk) || hunk.reviewGroup?.folded);

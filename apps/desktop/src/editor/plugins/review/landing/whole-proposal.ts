@@ -40,7 +40,7 @@ function refused(view: EditorView, before: EditorState): ApplyStep {
   return isOpen ? failed('readonly', 'whole-document transaction was filtered') : { status: 'already_applied' };
 }
 
-/** Other plugins may have changed it on its way. */
+/** Checks that the note is what was proposed, and takes the change back if another plugin altered it. */
 function verifyWhole(view: EditorView, before: EditorState, state: AssistantDiffState, proposed: Node): ApplyStep {
   const { doc } = view.state;
   const images = lostImages(before.doc, doc, proposed, true);

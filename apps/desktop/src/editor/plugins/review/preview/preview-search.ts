@@ -25,7 +25,7 @@ export function searchDocumentPreview(root: Element, query: string): Element[] {
   return hits;
 }
 
-/** Those that are marked now. */
+/** The marked matches of a search in the preview. */
 export function previewSearchHits(root: Element): Element[] {
   return [...root.querySelectorAll(HIT)];
 }

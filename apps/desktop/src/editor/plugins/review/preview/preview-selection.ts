@@ -177,7 +177,7 @@ function releaseAll(preview: Element): void {
   for (const kept of preview.querySelectorAll(KEPT)) releaseOne(kept);
 }
 
-/** Also what holds it, or lies inside it. */
+/** Takes the mark of being kept from an element, from all in it and from all around it. */
 function release(element: Element): void {
   const inside = [...element.querySelectorAll(KEPT)];
   for (let at = element.closest(KEPT); at; at = at.parentElement?.closest(KEPT) ?? null) inside.push(at);

@@ -142,7 +142,7 @@ function drawDecision(
   return panel(anchorOf(doc, hunk), key, (view) => draw(view, decision));
 }
 
-/** With the texts that its buttons tell of. */
+/** What a change's buttons decide on, with the texts that they tell of. */
 function decisionOf({ doc, state: { hunks: all, labels }, hunk }: ShownHunk) {
   const hunks = hunksDecidedWith(hunk, all);
   const texts = hunks.map((each) => [textOfPassage(doc, each), each.newText]);
@@ -156,12 +156,12 @@ function keyOf(name: string, ...look: readonly unknown[]): string {
 
 type Draw = (view: EditorView) => HTMLElement;
 
-/** Among the words of a line: a press on it puts the caret beside it. */
+/** Draws something among the words of a line. A press on it puts the caret beside it. */
 function inLine(position: number, side: number, key: string, draw: Draw): Decoration {
   return Decoration.widget(position, draw, { key, side, stopEvent: isForControl });
 }
 
-/** Between blocks. Its text can be selected, to copy it. */
+/** Draws a panel between blocks. Its text can be selected, to copy it. */
 function panel(position: number, key: string, draw: Draw): Decoration {
   const stopEvent = (event: Event) => !isForNote(event);
   return Decoration.widget(position, draw, { key, side: -2, ignoreSelection: true, stopEvent });

@@ -71,7 +71,10 @@ export const STORED_SRC_ATTR = 'data-stored-src';
 
 const STORED_ALT_ATTR = 'data-stored-alt';
 
-/** One from the web that the note doesn't hold yet is its address, in words, until it is taken. */
+/**
+ * Shows a picture of the proposal. One from the web that the note doesn't hold yet appears as its address until it is
+ * taken.
+ */
 function showPicture(view: EditorView, picture: HTMLImageElement): void {
   const src = picture.getAttribute('src') ?? '';
   picture.setAttribute(STORED_SRC_ATTR, src);

@@ -46,7 +46,7 @@ export async function resolveBlockAudio(editor: EditorView, section: SectionNode
   return sessions.length > 0 ? openLocalMeetingPlayback(sessions) : null;
 }
 
-/** Whose account keeps a recording on the server. */
+/** The account whose recording this is on the server. */
 export function transcriptAudioOwnerId(url: string): string | null {
   return parseTranscriptAudioUrl(url)?.path.split('/')[0] || null;
 }

@@ -68,7 +68,7 @@ export function noteImageAnchorFingerprint(text: string, anchor: NoteImageAnchor
 
 type Range = ReturnType<typeof findNoteBlockRanges>[number];
 
-/** Without its pictures: another one may have come behind the same block a moment before. */
+/** The words of a block without its pictures: another one may have come behind it a moment before. */
 function wordsOf(body: string, { start, end }: Range): string {
   const block = body.slice(start, end);
   const [words, all] = [withoutImages(block), block].map((text) => text.replace(/\s+/g, ' ').trim());
