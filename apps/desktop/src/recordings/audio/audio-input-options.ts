@@ -46,7 +46,7 @@ export function stripDeviceRolePrefix(label: string): string {
   return label.replace(/^\s*(?:default|communications)\s*(?:-\s*|$)/i, '').trim();
 }
 
-/** Some systems list a microphone under the name of the file that it is for them. */
+/** The name of a microphone for people: some systems list it under the name of a device file. */
 export function describeAudioInputLabel(label: string, translate: Translate): string {
   const name = label.trim();
   const tunnel = /^tunnel to\s+(?:(?:tcp|udp)6?:(\[[^\]]+\]|[^:/\s]+))?/i.exec(name);

@@ -61,7 +61,7 @@ export function rememberChosenMicLabel(deviceId: string | null, stream: MediaStr
   if (label && audioDevice === deviceId && audioDeviceLabel !== label) setAudioDevice(deviceId, label);
 }
 
-/** Only for the log: the person hears of it in words of its own. */
+/** Logs a failure that the person hears of in other words. */
 export function reportChosenInputFailure(failure: unknown): void {
   logErrorOnly(CONTEXT, failure);
 }

@@ -171,7 +171,7 @@ function followDefault(followed: MicRelay, tell: Tell): void {
   navigator.mediaDevices.addEventListener('devicechange', devicesChanged, { signal });
 }
 
-/** Never gives one that is dead on arrival. */
+/** Opens the default microphone. Throws when it has ended by then. */
 async function openDefault({ signal }: MicRelay): Promise<MediaStream> {
   const { stream } = await openMicrophone({ device: null, signal });
   if (hasLiveAudioTrack(stream)) return stream;

@@ -59,7 +59,7 @@ export function showMeetingNotice(notice: MeetingNotice, { again = false, outsid
   if (outside && (again || earlier?.message !== message)) notifyOutside(kind, outside);
 }
 
-/** Without answers, those of the notice's action id come back. */
+/** Sets the answers of a notice. Without any, those of its action id come back. */
 export function setMeetingNoticeAnswers(kind: string, answers?: readonly NoticeAnswer[]): void {
   show(shown().map((notice) => (notice.kind === kind ? { ...notice, answers } : notice)));
 }
@@ -72,7 +72,7 @@ export function snoozeMeetingNotice(kind: string): void {
   remove([kind]);
 }
 
-/** Without kinds all go, and new ones may show again. */
+/** Removes notices of these kinds; without kinds all of them, and new ones may show again. */
 export function clearMeetingNotices(kinds?: readonly string[]): void {
   if (!kinds) isMuted = false;
   const gone = kinds ?? [...shown().map(({ kind }) => kind), ...openOutsideKinds(), ...snoozed.keys()];
@@ -81,7 +81,7 @@ export function clearMeetingNotices(kinds?: readonly string[]): void {
   remove(gone);
 }
 
-/** From now on nothing shows, until all notices are cleared. */
+/** Removes all notices and shows no others until they are cleared. */
 export function muteMeetingNotices(): void {
   clearMeetingNotices();
   isMuted = true;

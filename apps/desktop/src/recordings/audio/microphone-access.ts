@@ -30,7 +30,7 @@ function privacyError(cause: unknown): Error {
   return Object.assign(error, { name: 'NotAllowedError', privacyBlocked: true });
 }
 
-/** Another try can't help against these: the person or the system said no, or the start was stopped. */
+/** Whether another try can't help: the person or the system said no, or the start was stopped. */
 export function isRefusedOrAborted(error: unknown): boolean {
   return causeChain(error).some((link) => {
     const { name } = fieldsOf(link);

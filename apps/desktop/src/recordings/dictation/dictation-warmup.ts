@@ -5,7 +5,7 @@ import { renewSessionBeforeCapture } from '@/foundation/cloud/api/session-renewa
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { prewarmTrimming } from '@/recordings/audio/speech/trim-silence';
 
-/** With `isLocalOnly` nothing will leave this computer. */
+/** Prepares for a dictation. With `isLocalOnly` no server is asked. */
 export function prewarmDictation(isLocalOnly = false): void {
   prewarmTrimming();
   if (isLocalOnly) return;

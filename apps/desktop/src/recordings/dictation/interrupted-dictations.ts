@@ -46,7 +46,7 @@ async function makeText(recordings: readonly RecoveryRecording[], title: string,
   }
 }
 
-/** Without one, as when the note was deleted meanwhile, the text gets a note of its own. */
+/** The note for a dictated text. If it was deleted meanwhile, the text gets a note of its own. */
 async function destinationIn(id: string | null): Promise<Pick<NewTranscription, 'destination'>> {
   if (id === null) return {};
   const isThere = await documentsBackend.get(id).then(

@@ -15,7 +15,7 @@ interface LongDictationPorts {
   readonly beforeSend?: () => Promise<void>;
 }
 
-/** Another try finds the same job again. */
+/** Transcribes a long dictation as a job of the cloud. Another try finds the same job again. */
 export async function transcribeLongDictation(
   audio: Blob,
   requestId: string,

@@ -16,7 +16,7 @@ const RECORDER_REQUEST_DATA_TIMEOUT_MS = 750;
 
 type StartedBy = 'start' | 'first-chunk';
 
-/** With a recovery session, what was said is on the disk when the recorder has stopped. */
+/** Starts the recorder. With a recovery session, all that was said is on the disk once it has stopped. */
 export function startDictationRecorder(
   stream: MediaStream,
   onChunk: (chunk: Blob) => void,

@@ -55,7 +55,7 @@ export function forgetWarnings(): void {
   told = {};
 }
 
-/** While nothing is recorded, nothing can be wrong. What was told stays known. */
+/** Closes the warnings at the end of a recording. What was told stays known. */
 export function closeWarnings(outside: Outside): void {
   endNoVoiceWarning(outside);
   hideSystemWarning();

@@ -50,7 +50,7 @@ const locks = navigator.locks as LockManager | undefined;
 
 let letGo: (() => void) | undefined;
 
-/** Other windows leave the microphone alone until the meeting is over, or this window is gone. */
+/** Makes other windows leave the microphone alone until the meeting is over, or this window is gone. */
 function keepLock(): void {
   letGo ??= holdLock(MEETING_MIC_HOLD_KEY);
 }

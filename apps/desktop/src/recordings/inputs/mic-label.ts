@@ -44,7 +44,7 @@ export function sourceOf(stream: MediaStream): MicSource {
   return { deviceId, groupId, label: track?.label ?? '' };
 }
 
-/** Also when the one was opened by its own id and the other as the default one. */
+/** Whether two microphones are the same, also if one was opened by its id and the other as the default. */
 export function isSameSource(one: MicSource, other: MicSource): boolean {
   if (one.deviceId === other.deviceId) return one.label === other.label;
   const isNamedAlike = one.label.endsWith(` - ${other.label}`) || other.label.endsWith(` - ${one.label}`);

@@ -77,7 +77,7 @@ export function areOthersUnheard({ quietSince, speechMs, isDismissed }: SystemHe
   return !isDismissed && speechMs >= OTHERS_SPEECH_MS && hasLasted(quietSince, OTHERS_QUIET_MS, now);
 }
 
-/** Since when it is gone, after it was there. */
+/** Since when the computer's sound is gone, after it was there; undefined if it isn't. */
 export function systemLostSince(system: SystemHearing, now: number): number | undefined {
   const { zerosSince, wasEverHeard, isDismissed } = system;
   return wasEverHeard && !isDismissed && hasLasted(zerosSince, LOST_MS, now) ? zerosSince : undefined;

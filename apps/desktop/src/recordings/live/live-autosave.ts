@@ -100,7 +100,7 @@ function requestOf({ sessionId, notesLeft }: LiveRun) {
   return { source: 'live', capture_request_id: `live-${sessionId}-${notesLeft}` };
 }
 
-/** Another account has signed in since. */
+/** Saves the text for the account that recorded it, after another one has signed in. */
 async function saveForOwner(run: LiveRun, text: NoteText): Promise<void> {
   const { backend, accountOwner, note } = run;
   if (!backend || backend.ownerId !== accountOwner) throw new Error(translateNow('liveNotice.localUntilSignIn'));
@@ -132,7 +132,7 @@ function noteTitle(target: string | null, kind: SaveKind): string {
   return `Meeting${mark} — ${formatCrmDateTime(new Date().toISOString(), 'en')}`;
 }
 
-/** One block for each segment. */
+/** The Markdown of a transcript, one block for each segment. */
 export function transcriptMarkdown(segments: readonly LiveSegment[]): string {
   const isTranslated = segments.some(({ translated_text: text }) => text?.trim());
   const nameOf = speakerNames(segments);

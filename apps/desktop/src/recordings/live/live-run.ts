@@ -95,12 +95,12 @@ export function liveGapSnapshot(): readonly GapToFill[] {
   return current?.gaps.snapshot() ?? [];
 }
 
-/** Another recording is to begin. What has no text yet stays listed, with its sound. */
+/** Stops filling gaps, because another recording is to begin. They stay listed, with their sound. */
 export function abandonGapRecovery(): void {
   current?.recovery.abort();
 }
 
-/** While it records. */
+/** The running stream; undefined while nothing is recorded. */
 export function activeLiveStream(): LiveClient | undefined {
   const stretch = current?.stretch;
   return stretch?.closing ? undefined : stretch?.client;

@@ -164,7 +164,7 @@ export function makeLiveSegment(piece: NewSegment): LiveSegment | null {
   };
 }
 
-/** Those that the stream gave. */
+/** The fields of a segment that the stream gave. */
 function placeFields({ channel, startMs, endMs, turnOrder, segmentId }: Omit<SpokenPiece, 'speaker'>) {
   return {
     ...(channel !== undefined && { channel }),

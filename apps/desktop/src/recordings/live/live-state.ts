@@ -96,7 +96,7 @@ export const NO_RECORDING: LiveState = {
   endedAt: null,
 };
 
-/** Somebody is recorded now. */
+/** Whether somebody is recorded now. */
 export function isRecording({ status }: Pick<LiveState, 'status'>): boolean {
   return status === 'recording' || status === 'reconnecting';
 }

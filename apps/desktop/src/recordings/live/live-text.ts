@@ -44,7 +44,7 @@ function collapseRepeats(words: readonly string[]): readonly string[] {
 
 const MARK_RUNS = new RegExp(String.raw`[${MARKS}_]+`, 'g');
 
-/** Without case, accents and marks. */
+/** A text for comparing: without case, accents and marks. */
 export function normalizeForCompare(text: string): string {
   return text
     .toLocaleLowerCase()
@@ -90,7 +90,7 @@ export function isEchoOf(text: string, other: string): boolean {
   return commonSubsequence(one, two).length / Math.max(one.length, two.length) >= ECHO_LIKENESS;
 }
 
-/** Without case and any punctuation, but with accents. */
+/** Whether two texts are the same but for case and punctuation. Accents count. */
 export function sameTextLoose(one: string, other: string): boolean {
   const plain = (text: string) =>
     text

@@ -21,7 +21,9 @@ import { bindLiveSegmentSink, segmentKey } from './live-segments';
 import { isOn, isOver, type LivePorts, type LiveState, NO_TARGET, NO_TEXT } from './live-state';
 import { withTranslationStatus } from './meeting-translation';
 
-/** Once, for the page's one store. */
+/**
+ * Connects the page's one store with the app: account changes, quitting, the notices, and keeping the computer awake.
+ */
 export function followLiveRecording(store: Pick<StoreApi<LiveState>, 'subscribe'>, machine: LiveMachine): void {
   takeSegments(machine);
   beforeAccountChange(() => void leaveAccount(machine));

@@ -189,7 +189,7 @@ function noteProgress(progress: Partial<InsertionProgress>): void {
 
 /** After a failure it can be called again: each step finds what is done already. */
 async function finishIn(place: MeetingPlace, recordingId: string): Promise<void> {
-  /** Another account may have signed in during any wait, and must see nothing of it. */
+  /** Throws if the meeting has ended elsewhere, such as when another account signed in during a wait. */
   const check = () => {
     if (meeting().recordingId !== recordingId) throw new Error('The meeting has ended elsewhere');
   };
@@ -250,7 +250,7 @@ async function insertText(
 /** On a slow line the text doesn't wait longer to be seen. */
 const ASKED_FOR_MS = 3_000;
 
-/** Another window has moved the open note into a vault. Without a line nobody can tell. */
+/** Whether another window has moved the open note into a vault. False when the cloud can't be asked. */
 async function hasMovedAway({ targetType, id }: MeetingPlace): Promise<boolean> {
   if (targetType !== 'document' || isVaultId(id)) return false;
   return within(documentsBackend.get(id), ASKED_FOR_MS, 'meeting_note_unknown').then(hasMovedIntoVault, () => false);

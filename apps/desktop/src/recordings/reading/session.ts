@@ -138,7 +138,7 @@ export function pauseReading(): void {
   keepReadingPlace(session.view, session.noteId);
 }
 
-/** Also tries again where it waits for words that couldn't be spoken. */
+/** Goes on reading, and tries again if words couldn't be spoken. */
 export function resumeReading(): void {
   if (session) resumeSpeech(session.reading);
 }

@@ -26,14 +26,14 @@ export async function saveDictationAudioBlob(sound: Blob, processId: string): Pr
   return save ? save({ processId, mimeType: sound.type, bytes: await bytesOf(sound) }) : null;
 }
 
-/** While the app quits, the host takes copies in a way of its own. */
+/** Hands a copy to the host while the app quits, in the way that is made for it. */
 export async function copyForQuit(sessionId: string, kind: 'dictation' | 'text', bytes: Uint8Array): Promise<unknown> {
   return getDesktopBridge()?.quitFlush?.saveCopy?.({ sessionId, kind, bytes });
 }
 
 let hasToldOfMemory = false;
 
-/** One quiet line for this window: a browser without a host has nowhere to keep anything. */
+/** Notes once in the log that recordings are only in memory: a browser without a host has nowhere to keep them. */
 export function tellOfMemory(): void {
   if (hasToldOfMemory) return;
   hasToldOfMemory = true;

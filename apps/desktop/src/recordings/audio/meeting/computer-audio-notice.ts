@@ -23,7 +23,10 @@ export function reportSystemAudioFailure(error: unknown, attempt: number): strin
 const warn: ReportSink = ({ message, detail, context, source }) =>
   useNotificationsStore.getState().push({ message, detail, context, source }, 'warning');
 
-/** With a button that tries again. `isMicHeard` is false while the microphone is gone, too. */
+/**
+ * Tells that the computer's sound is missing, with a button to try again. `isMicHeard` is false while the microphone is
+ * gone, too.
+ */
 export function showComputerAudioNotice(text = translateNow('audio.system.failed'), isMicHeard = true): void {
   const reason = isMicHeard ? withMicrophone(text) : text;
   const message = takeSystemAudioRetryFlag()

@@ -76,7 +76,7 @@ export function retireOpenDevice(): void {
   if (retired.size > MAX_RETIRED && oldest !== undefined) retired.delete(oldest);
 }
 
-/** After a failure or an abort the host holds no source any more. */
+/** Opens the computer's sound on Linux. After a failure or an abort the host holds no source any more. */
 export async function openLinuxVirtualSource(signal: AbortSignal): Promise<MediaStream> {
   try {
     signal.throwIfAborted();

@@ -254,7 +254,7 @@ export async function chooseMeetingMicrophone(device: string | null, wanted?: Ab
 
 const swapUnavailable = () => new Error('MEETING_MIC_SWAP_UNAVAILABLE');
 
-/** Only where the others are still recorded may the person be silent. Gives whether it holds. */
+/** Mutes the microphone, which is only possible while the others are recorded. False if it wasn't. */
 export function setMicMuted(muted: boolean): boolean {
   // A microphone that was muted before the others were lost can always be heard again.
   if (muted && !capture?.both) return false;

@@ -31,7 +31,9 @@ interface MeetingMicrophone {
   readonly fellBack: boolean;
 }
 
-/** Never gives one that is dead on arrival. `quiet` leaves it to the caller to tell of a failure. */
+/**
+ * Opens a meeting's microphone. Throws when it has ended by then. `quiet` leaves it to the caller to tell of a failure.
+ */
 export async function openMeetingMicrophone(
   device: string | null,
   signal: AbortSignal,
@@ -117,7 +119,7 @@ export async function finishHeadset(): Promise<void> {
   }
 }
 
-/** Under its old id or the one that it has now; undefined while it isn't there. */
+/** Finds a microphone by its old id, or by the one that it has now; undefined while it isn't there. */
 export async function findMicrophoneAgain(
   wanted: WantedMicrophone,
   signal: AbortSignal,

@@ -53,7 +53,10 @@ async function openSystemSound(signal: AbortSignal, attempt: number): Promise<Sy
   }
 }
 
-/** Once more, now that the microphone is open: the sound may be gone, or play elsewhere. On Linux it may only now be there. */
+/**
+ * Checks the computer's sound again once the microphone is open: it may be gone, play elsewhere, or on Linux only now
+ * be there.
+ */
 async function checkSystemSound(early: SystemSound, signal: AbortSignal): Promise<SystemSound> {
   if (!early.stream && !isLinuxHost()) return early;
   try {

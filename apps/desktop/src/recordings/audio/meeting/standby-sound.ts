@@ -55,7 +55,7 @@ export function createStandbySound(
     return isEveryDeviceStream(stream);
   };
 
-  /** There is one source on Linux, which the host makes anew where the sound has moved. */
+  /** Checks the one source on Linux, which the host makes anew when the sound has moved. */
   const checkSource = async () => {
     await hold(async () => {
       const { system } = sources;

@@ -77,7 +77,7 @@ function untouched(blob: Blob, originalSeconds: number, levelDbfs: number | null
   return { blob, hadSpeech: true, applied: false, verdict: 'speech', levelDbfs, ...kept } as const;
 }
 
-/** Each piece can be read by itself. */
+/** Cuts a recording into pieces that can each be read by themselves; null if it can't be cut. */
 async function cutWebm(recording: Blob): Promise<readonly Blob[] | null> {
   const found = await scanWebmClusters(recording);
   if (!found) return null;
@@ -194,7 +194,9 @@ async function* spokenSamples(pieces: readonly Blob[], read: ReadSound, { keep, 
   }
 }
 
-/** One channel at the rate of the voice model. It remembers the last piece, which is often the only one. */
+/**
+ * Reads sound in one channel at the rate of the voice model. It remembers the last piece, which is often the only one.
+ */
 function soundReader(): ReadSound {
   let last: { readonly piece: Blob; readonly samples: Float32Array<ArrayBuffer> } | undefined;
   return async (piece) => {

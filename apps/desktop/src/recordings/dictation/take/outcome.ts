@@ -34,7 +34,7 @@ const CAPTURE_RELEASE_REASONS: Partial<Record<ProcessFailureKind, string>> = {
   mic_lost: 'device_missing',
 };
 
-/** Once a take. */
+/** Counts how a take ended, once. */
 export function countTakeOutcome(take: DictationTake, outcome: TakeOutcome): void {
   if (take.isCounted) return;
   take.isCounted = true;

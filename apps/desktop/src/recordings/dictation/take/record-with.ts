@@ -35,7 +35,7 @@ export function recordWith(
 
 let stopWatch = (): void => undefined;
 
-/** One microphone is open, so there is one watch. */
+/** Watches the microphone of a dictation in place of the one before. */
 export function watchMicrophone(stream: MediaStream, { switchMicrophone }: TakeActions): void {
   stopWatch();
   stopWatch = startDictationInputHealth(stream, undefined, undefined, { switchTo: switchMicrophone });

@@ -176,7 +176,7 @@ function captureHooks(
   };
 }
 
-/** Without a sound the recorder is open for nothing. */
+/** Fails the start if the open recorder gives no sound for a while. */
 function awaitFirstSound(ports: TakePorts, start: Start): void {
   const { take } = start;
   setTimeout(() => {

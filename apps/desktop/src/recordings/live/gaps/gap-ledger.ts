@@ -76,7 +76,7 @@ export function createGapLedger(): GapLedger {
   };
 }
 
-/** One for each file. */
+/** The parts of a gap, one for each file that holds its sound. */
 function piecesOf({ from, timelineMs, startedAt, takes, supersedes }: OpenGap, to: number): GapToFill[] {
   return takes.flatMap(({ sessionId, startedAt: fileBegin }, index) => {
     if (Math.round(Math.min(to, takes[index + 1]?.startedAt ?? to) - Math.max(from, fileBegin)) < SHORTEST_MS)

@@ -56,7 +56,7 @@ export function raiseTimeOffset(timelineMs: number): void {
   state = { ...state, timeOffset, heardUntil: timeOffset + Math.max(0, state.timeOffset - timelineMs) };
 }
 
-/** Later times of the server move by so much; earlier ones stay. */
+/** Moves later times of the server by so much; earlier ones stay. */
 export function addTimeHole(serverMs: number, ms: number): void {
   state = { ...state, holes: [...state.holes, { at: serverMs, ms }] };
 }

@@ -311,7 +311,7 @@ export class LiveStreamClient {
     if (change?.kind === 'quiet' && isForSilence) this.#gaps.close(change.since);
     if (change?.kind !== 'sound') return;
     this.#gaps.open(change.since);
-    // Who answers nobody is brought back by nothing but an answer. The line may not be closed yet.
+    // After an unanswered "Are you still there?" only the person can resume. The line may also still be closing.
     if (!isForSilence || this.#closing) return;
     if (this.#pausedSound.takeResume(this.capturedMs)) return this.#resumeSoon();
     if (this.#isSoundTold) return;

@@ -49,7 +49,7 @@ export async function deadCaptureFields(
   return { stoppedAt, missingGaps: [...missingGaps, ...(parseMissingGaps([gap]) ?? [])] };
 }
 
-/** Up to where the file has become text. Without times, up to where it was when the last text came. */
+/** The time in the file up to which it has become text; without times, up to where it was when the last text came. */
 function textEndInFile(snapshot: MeetingRecoverySnapshot, take: NonNullable<MeetingSnapshot['liveTake']>): number {
   const { segments, interims } = snapshot;
   const end = textEndMs(snapshot);

@@ -20,7 +20,7 @@ type Owner = string | null;
 
 // Saving
 
-/** Into storage. False when there is nothing to save, or storage refuses. */
+/** Saves the meeting's text in storage. False when there is nothing to save, or storage refuses. */
 export function saveMeetingRecovery(snapshot: MeetingSnapshot, owner?: Owner): boolean {
   return attempt('meeting.recoverySnapshot', false, () => isWorthKeeping(snapshot) && save(snapshot, owner));
 }
@@ -42,7 +42,7 @@ function save(snapshot: MeetingSnapshot, owner: Owner | undefined): true {
   return true;
 }
 
-/** Then the text in the note is still all of it. */
+/** Whether two snapshots have the same text, so that the note still has all of it. */
 function isSameText(earlier: MeetingSnapshot, next: MeetingSnapshot): boolean {
   const told = ({ targetDocumentId, targetType = 'document', source, segments, renames }: MeetingSnapshot) =>
     JSON.stringify([targetDocumentId, targetType, source, segments, renames]);

@@ -153,7 +153,7 @@ function tellOffline(snapshot: MeetingRecoverySnapshot, failure: unknown): void 
 
 const MEETING_RESCUE_MAX_FAILURES = 5;
 
-/** After the last one it is left to the person. */
+/** Counts a failed rescue. After the last one it is left to the person. */
 function countFailure(snapshot: MeetingRecoverySnapshot, owner: string | null, failure: unknown): void {
   const failures = (snapshot.rescueFailures ?? 0) + 1;
   if (failures === 1) reportError('meeting.recover', failure, { message: translateNow('meetingRescue.saveFailed') });

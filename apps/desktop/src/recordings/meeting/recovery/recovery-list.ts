@@ -75,7 +75,7 @@ function storedSnapshots(owner: Owner): Snapshots {
   return readable;
 }
 
-/** One damaged meeting must not keep all later ones from being saved. */
+/** Keeps a damaged list aside, so that later meetings can be saved. */
 function keepAside(text: string, readable: Snapshots, owner: Owner): void {
   try {
     accountText<string | null>({ key: KEY, part: `corrupt:${Date.now()}`, read: asStored }).store(text, owner);

@@ -244,7 +244,7 @@ export function meetingLabel(durationMs: number): string {
 
 type TranscriptRecord = ReturnType<typeof transcriptOfMeeting>['record'];
 
-/** Once for each section, however often it is asked for. */
+/** Stores the record of a transcript, once for each section. */
 export async function keepTranscriptRecord(
   type: 'document' | 'task' | 'lead',
   id: string,

@@ -51,7 +51,7 @@ export interface MeetingRecoverySnapshot extends MeetingSnapshot {
   readonly savedAt: number;
 }
 
-/** Two snapshots of one meeting have the same. */
+/** The id by which snapshots of one meeting are known. */
 export function meetingRecoveryIdentity(snapshot: MeetingSnapshot): string {
   const { recordingId, targetType = 'document', targetDocumentId, startedAt } = snapshot;
   return recordingId ?? JSON.stringify([targetType, targetDocumentId, startedAt]);

@@ -84,7 +84,7 @@ export function pauseSpeech(reading: ReadAloudState): void {
   changeReading(reading, { wantsPlay: false, status: 'paused' });
 }
 
-/** Also tries again what failed. */
+/** Goes on speaking, and tries again what failed. */
 export function resumeSpeech(reading: ReadAloudState): void {
   reading.wantsPlay = true;
   if (reading.sound) void startSound(reading, reading.sound);

@@ -46,7 +46,7 @@ async function refusalOf(response: Response): Promise<string> {
   return `Audio download failed (HTTP ${response.status})${said && `: ${said}`}`;
 }
 
-/** Some hosts send files as nothing in particular. */
+/** Checks that a file is sound. Some hosts name no type, so its first bytes count, too. */
 async function checkAudio(blob: Blob): Promise<SpeechAudio> {
   if (blob.size === 0) return unfit('Audio download returned empty body');
   if (blob.type.startsWith('audio/')) return { ok: true, blob };

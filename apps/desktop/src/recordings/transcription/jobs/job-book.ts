@@ -38,7 +38,7 @@ export function jobBook({ get, set }: TranscriptionPorts, controls: JobControls)
     void pages?.write();
   };
 
-  /** One that is gone stays gone. */
+  /** Changes a job; one that is gone stays gone. */
   const change = (id: string, changes: Partial<TranscriptionJob>): void => {
     const job = find(id);
     if (!job) return;
@@ -113,7 +113,7 @@ export function jobBook({ get, set }: TranscriptionPorts, controls: JobControls)
   }
 }
 
-/** Held by the window that works on the job. */
+/** The name of the lock that the window holds which works on the job. */
 export const jobLock = (owner: string | null, jobId: string): string =>
   `quenvarlis-transcription:${owner ?? ''}:${jobId}`;
 

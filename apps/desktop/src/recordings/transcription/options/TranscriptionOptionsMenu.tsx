@@ -89,7 +89,7 @@ export function TranscriptionOptionsMenu(props: TranscriptionOptionsMenuProps) {
   );
 }
 
-/** While it is open. Afterwards the focus is where it was before. */
+/** Keeps the focus inside the menu while it is open. Afterwards it is where it was before. */
 function useFocusInside(open: boolean, surface: { readonly current: HTMLElement | null }): void {
   const before = useRef<HTMLElement>(null);
   useLayoutEffect(() => {

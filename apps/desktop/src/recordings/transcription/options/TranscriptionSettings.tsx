@@ -76,7 +76,7 @@ function SpeakerCount({ t, id, value, onChange, disabled }: TranscriptionSetting
   const { expectedSpeakers: count = null } = value;
   const isInvalid = expectedSpeakersInvalid(value);
   const set = (expectedSpeakers: number | null) => onChange({ ...value, expectedSpeakers });
-  /** From a fraction, to a whole number beside it. */
+  /** Changes the number of speakers with the arrow keys, from a fraction to a whole number beside it. */
   const step = (event: KeyboardEvent) => {
     if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
     event.preventDefault();

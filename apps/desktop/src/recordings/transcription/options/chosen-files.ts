@@ -5,7 +5,7 @@ import { fileIdentity } from '../media/file-identity';
 import { findTranscribedFile } from '../media/transcribed-files';
 import type { RepeatedFileEntry } from './RepeatedFilesNotice';
 
-/** Those that were transcribed before, also under other names. */
+/** The files that were transcribed before, also under other names. */
 export async function repeatedFiles(files: readonly File[]): Promise<RepeatedFileEntry[]> {
   const identities = await Promise.all(files.map(fileIdentity));
   return identities.flatMap((identity) => {
