@@ -151,7 +151,7 @@ export function NoteEditor({
       },
     };
   });
-  useEffect(() => session.current?.update());
+  useLayoutEffect(() => session.current?.update());
   // In one turn with what React has drawn: else the browser paints the page without its note first.
   useLayoutEffect(() => {
     if (!root.current) return;

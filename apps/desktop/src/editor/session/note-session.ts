@@ -22,7 +22,7 @@ import { setImageErrorReporter, setImageStorage } from '../plugins/images/image-
 import { createLockedTyping } from '../plugins/typing/locked-typing';
 import { armNote } from './arm-note';
 import { createChangeEmitter } from './change-emitter';
-import { COMPOSITION_CHECK_MS, takeGiven, takeText } from './content-sync';
+import { COMPOSITION_CHECK_MS, takeGiven } from './content-sync';
 import { createEditFilter } from './edit-filter';
 import type * as editingModule from './editing';
 import { spareFirstLock } from './first-lock';
@@ -174,17 +174,20 @@ export function openNoteSession(
     )
     .use(firstNotePlugin(() => opener.readFirst(first)));
 
-  let editing: ReturnType<typeof readEditing> | undefined;
   const readEditing = async (view: EditorView) => {
-    const { editingPlugins, createSessionHandle } = await loadEditing();
-    await fillLatePlugins(view, editingPlugins);
+    const module = await loadEditing();
+    await fillLatePlugins(view, module.editingPlugins);
     askFewPlugins(view);
-    return createSessionHandle;
+    session.bringIn = (text) => module.bringIn(session, view, text);
+    return module;
   };
+  let editing: ReturnType<typeof readEditing> | undefined;
+  const readOnce = (view: EditorView) => (editing ??= readEditing(view));
   const session: SessionParts = {
     ctx: editor.ctx,
     view: null,
     handle: null,
+    bringIn: null,
     note: showNote(latest, notePorts),
     opener,
     emitter,
@@ -203,7 +206,7 @@ export function openNoteSession(
       session.note = showNote(given, notePorts, { replay });
     },
     refreshEditable,
-    loadEditing: (view) => (editing ??= readEditing(view)),
+    loadEditing: readOnce,
   };
   session.note.head.keep(first);
 
@@ -214,14 +217,14 @@ export function openNoteSession(
 
   const arm = async (view: EditorView) => {
     if (!(await armNote(session, view))) return;
-    const createHandle = await session.loadEditing(view);
+    const loaded = await readOnce(view);
     if (isClosed) return;
     props().onNoteOpen?.(view);
-    if (!session.handle) tellReady(createHandle);
+    if (!session.handle) tellReady(loaded);
     if (props().readOnly && lockedTyping.isWaiting()) props().onTypingAwaited?.();
   };
-  const tellReady = (createHandle: typeof editingModule.createSessionHandle) => {
-    session.handle = createHandle({
+  const tellReady = ({ createSessionHandle, takeText }: typeof editingModule) => {
+    session.handle = createSessionHandle({
       ctx: editor.ctx,
       view: () => session.view,
       bodyOf,

@@ -2,12 +2,13 @@
 import type { Ctx } from '@milkdown/kit/ctx';
 import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
+import type { ReadNote } from '../document/note-head';
 import type { CrashJournalReplay, JournalHost } from '../journal/contract';
 import type { ChangeEmitter } from './change-emitter';
 import type { GivenNote } from './given-note';
 import type { NoteOpener } from './note-opener';
 import type { OfficeBaseline } from './office-baseline';
-import type { createSessionHandle, SessionHandle } from './session-handle';
+import type { SessionHandle } from './session-handle';
 import type { ShownNote } from './shown-note';
 
 export interface SessionParts {
@@ -17,6 +18,8 @@ export interface SessionParts {
   view: EditorView | null;
   /** Null until the first note can be edited. The host keeps it for all notes after. */
   handle: SessionHandle | null;
+  /** Joins a text that was changed elsewhere with the note on screen. Null until a note can be edited. */
+  bringIn: ((text: ReadNote) => void) | null;
   /** The note on screen. */
   note: ShownNote;
   readonly opener: NoteOpener;
@@ -31,6 +34,6 @@ export interface SessionParts {
   takeOver(given: GivenNote, replay: CrashJournalReplay | undefined): void;
   /** Asks anew whether the person may type. */
   refreshEditable(): void;
-  /** Reads what nobody needs before a note can be edited; answers what makes the handle. */
-  loadEditing(view: EditorView): Promise<typeof createSessionHandle>;
+  /** Reads what nobody needs before a note can be edited. */
+  loadEditing(view: EditorView): Promise<unknown>;
 }
