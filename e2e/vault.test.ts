@@ -1,5 +1,6 @@
 /** What happens to notes of a vault while a person writes in them here, and another program in the same files. */
 import {
+  appendFileSync,
   chmodSync,
   mkdirSync,
   mkdtempSync,
@@ -18,6 +19,7 @@ import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium';
 import type { Cloud } from '../dev/cloud/cloud';
 import { startCloud } from '../dev/cloud/server';
 import { startHostProcess, type HostProcess } from '../dev/host/server';
+import { caretBehind, noticesOf, twoWriters, wordsOf } from '../dev/testing/two-writers';
 import { type NotePlace, writtenWords } from '../dev/testing/written-words';
 import { addressOf, serveBuilt } from '../dev/workbench/built';
 
@@ -94,6 +96,7 @@ describe('in a vault', () => {
         .join('\n'),
   };
   test.each(writtenWords)('%s', async (name, hold) => hold(place, name));
+  test.each(twoWriters)('%s', async (name, hold) => hold(place, name));
 });
 
 test('a letter changes one line of the file', async () => {
@@ -160,6 +163,29 @@ test('another program is seen, and never overwritten', async () => {
   await expect.poll(() => textOf('Trips/Sea.md'), SOON).toBe('Rainbow\n');
   expect(textOf('Trips/Sea (other version).md')).toBe('Snow\n');
   await page.getByRole('list', { name: 'Notices' }).getByText('Sea (other version).md').waitFor();
+});
+
+test('a program that writes lines and fields into a note takes no word out of it in which somebody writes, and makes no copy', async () => {
+  writeFileSync(file('Log.md'), '---\nstatus: open\ntags: [a]\n---\nStart.\n\nLog:\n');
+  const known = await noticesOf(page);
+  await open('Log', 'Start.');
+  await caretBehind(page, 'Start.');
+  const words = wordsOf('w');
+  let isWriting = true;
+  const writing = page.keyboard.type(` ${words}`, { delay: 60 }).then(() => (isWriting = false));
+  let lines = 0;
+  for (; isWriting; lines += 1) {
+    appendFileSync(file('Log.md'), `\nline${lines}\n`);
+    await page.waitForTimeout(lines % 2 === 0 ? 100 : 700);
+    if (lines === 3) writeFileSync(file('Log.md'), textOf('Log.md').replace('status: open', 'status: done'));
+  }
+  await writing;
+  const all = Array.from({ length: lines }, (_, line) => `line${line}`);
+  const text = `---\nstatus: done\ntags: [a]\n---\nStart. ${words}\n\nLog:\n\n${all.join('\n\n')}\n`;
+  await expect.poll(() => textOf('Log.md'), SOON).toBe(text);
+  await expect.poll(() => editor().textContent(), SOON).toBe(`Start. ${words}Log:${all.join('')}`);
+  expect(readdirSync(file('')).filter((name) => name.startsWith('Log'))).toEqual(['Log.md']);
+  expect(await noticesOf(page)).toEqual(known);
 });
 
 test('a pasted picture lies in the vault, and is shown from there', async () => {

@@ -93,7 +93,7 @@ export const writtenWords: readonly (readonly [string, (place: NotePlace, title:
   ],
 ];
 
-async function openNote(place: NotePlace, title: string): Promise<Page> {
+export async function openNote(place: NotePlace, title: string): Promise<Page> {
   const page = await place.window();
   await showNote(page, title);
   return page;
@@ -111,7 +111,7 @@ async function showNote(page: Page, title: string): Promise<void> {
   await expect.poll(() => shownText(page), SOON).toContain('Start.');
 }
 
-const shownText = (page: Page) => page.locator('.ProseMirror').textContent();
+export const shownText = (page: Page) => page.locator('.ProseMirror').textContent();
 
 async function write(page: Page, words: string, delay = KEY_MS): Promise<void> {
   await page.locator('.ProseMirror[contenteditable=true]').click();

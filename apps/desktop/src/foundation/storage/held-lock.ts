@@ -10,3 +10,9 @@ export function holdLock(name: string, options: LockOptions = {}): () => void {
   void locks()?.request(name, options, () => untilEnd);
   return letGo;
 }
+
+/** Of all who ask for the same lock, one runs at a time. */
+export async function withLock<Result>(name: string, run: () => Promise<Result>): Promise<Result> {
+  const manager = locks();
+  return manager ? manager.request(name, run) : run();
+}

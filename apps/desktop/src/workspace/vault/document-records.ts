@@ -10,13 +10,23 @@ export interface OfficeBaseline {
   readonly editorMarkdown: string;
 }
 
+export interface TakenText {
+  readonly text: string;
+  /** Of the file since then. */
+  readonly contentHash?: string;
+  /** The text out of which it grew, as the file held it. */
+  readonly basis?: string;
+  /** Somebody else's text took its place in the file, and it lies beside that one. */
+  readonly isSetAside?: boolean;
+}
+
 interface DocumentRecord {
   /** Of the file when it was last read or written. */
   readonly mtimeMs?: number;
-  /** Of what this window wrote last. */
+  /** Of what this window wrote last, where whoever wrote it has the same text. */
   readonly writtenHash?: string;
-  /** What an editor has in its own words, and which state of the file holds it: its id, for one, isn't in every text. */
-  readonly held?: { readonly text: string; readonly contentHash: string };
+  /** The last text that was written here and came into the file, alone or joined with what others wrote there. */
+  readonly taken?: TakenText;
   /** Ends with the hash of the text that is being written, or with null when that failed. */
   readonly pendingWrite?: Promise<string | null>;
   readonly officeBaseline?: OfficeBaseline;
@@ -43,6 +53,13 @@ export function changeDocumentRecord(
 /** For a file that is there, also if it is another one than was deleted. */
 export function rememberModificationTime(id: string, mtimeMs: number | undefined): void {
   changeDocumentRecord(id, { mtimeMs, isDeletedHere: undefined });
+}
+
+/** To be called for each new file: it may hold what was written here last. */
+export function noteSetAside(contentHash: string): void {
+  for (const [id, { taken }] of records) {
+    if (taken && taken.contentHash === contentHash) changeDocumentRecord(id, { taken: { ...taken, isSetAside: true } });
+  }
 }
 
 export function moveDocumentRecord(oldId: string, newId: string): void {

@@ -1,16 +1,15 @@
 /**
- * Follows what happens to open vault documents outside this window. A text that another program changed comes into the editors,
- * unless one of them holds edits that aren't saved: those stay, and the person is told.
+ * Follows what happens to open vault documents outside this window. A text that another program changed comes into the editors. Where
+ * one of them holds edits that aren't saved, their save joins both.
  */
 import { vaultIdFromRel } from '@host-shared/vault-ids';
 import { fieldsOf, nonEmptyTextOr } from '@/domain/unknown-value';
-import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
 import { translateNow } from '@/workspace/translate';
 import { documentPasswordReason } from '../notes/document-password';
-import { applyExternalSnapshotToOpenEditors } from '../open-editors/open-editors';
-import { changeDocumentRecord, documentRecord } from './document-records';
+import { applyExternalSnapshotToOpenEditors, noteTarget, whenEditorsSaved } from '../open-editors/open-editors';
+import { changeDocumentRecord, documentRecord, noteSetAside } from './document-records';
 import {
   applyDocumentProgressPayload,
   changeVaultDocument,
@@ -20,7 +19,9 @@ import {
 } from './document-registry';
 import { activeVaultId } from './mounted-sources';
 import { vaultPlaceOf } from './vault-host';
+import { warnOfVault } from './vault-notices';
 import { vaultDocumentRow } from './vault-rows';
+import { isConverted } from './write-note';
 
 /** Gives the function that ends it. */
 export function installDocumentProgressListener(): () => void {
@@ -47,7 +48,9 @@ async function fileChanged(payload: unknown): Promise<void> {
   const ids = [vaultIdFromRel(relPath, vault), ...(vault === activeVaultId() ? [vaultIdFromRel(relPath)] : [])];
   // Nothing is left to read of a file that is gone, but what is being read of it no longer counts.
   if (kind === 'unlink') return ids.forEach(countChange);
-  await Promise.all(ids.map((id) => documentChanged(id, nonEmptyTextOr(contentHash, ''))));
+  const hash = nonEmptyTextOr(contentHash, '');
+  if (kind === 'add') noteSetAside(hash);
+  await Promise.all(ids.map((id) => documentChanged(id, hash)));
 }
 
 function countChange(id: string): number {
@@ -56,36 +59,45 @@ function countChange(id: string): number {
   return count;
 }
 
+const NOTHING_WRITTEN = { writtenHash: undefined, taken: undefined, officeBaseline: undefined };
+
 async function documentChanged(id: string, contentHash: string): Promise<void> {
   const change = countChange(id);
   const isCurrent = () => changes.get(id) === change;
   const isOwn = (hash: string) => hash !== '' && hash === documentRecord(id).writtenHash;
+  const target = noteTarget(id);
 
   if (!vaultDocumentCompatibility(id)) return;
-  await documentRecord(id).pendingWrite;
-  if (!isCurrent() || isOwn(contentHash)) return;
-  const read = await readVaultFile(id).catch((failure: unknown) => {
-    // Nobody is asked for a password out of the blue. The text that is open stays, and the next save keeps both.
-    if (isCurrent() && !documentPasswordReason(failure)) throw failure;
-    return null;
-  });
-  if (!read || !isCurrent() || isOwn(read.contentHash)) return;
+  for (;;) {
+    await documentRecord(id).pendingWrite;
+    if (!isCurrent() || isOwn(contentHash)) return;
+    const { writtenHash } = documentRecord(id);
+    const read = await readVaultFile(id).catch((failure: unknown) => {
+      // Nobody is asked for a password out of the blue. The text that is open stays, and the next save keeps both.
+      if (isCurrent() && !documentPasswordReason(failure)) throw failure;
+      return null;
+    });
+    if (!read || !isCurrent() || isOwn(read.contentHash)) return;
+    const now = documentRecord(id);
+    // What was written here meanwhile is newer than this text.
+    if (now.pendingWrite || now.writtenHash !== writtenHash) continue;
 
-  changeDocumentRecord(id, { writtenHash: undefined, officeBaseline: undefined });
-  const document = vaultDocumentRow(vaultPlaceOf(id), read);
-  const target = { kind: 'vault_document', id };
-  const { title, content } = document;
-  const { conflicts } = await applyExternalSnapshotToOpenEditors(target, { ...target, title, content, document });
-  if (conflicts === 0) {
-    changeDocumentRecord(id, { mtimeMs: read.mtimeMs });
-    registerVaultDocumentRead(id, read);
-    return;
+    const document = vaultDocumentRow(vaultPlaceOf(id), read);
+    const { title, content } = document;
+    const { conflicts } = await applyExternalSnapshotToOpenEditors(target, { ...target, title, content, document });
+    if (conflicts === 0) {
+      changeDocumentRecord(id, { ...NOTHING_WRITTEN, mtimeMs: read.mtimeMs });
+      registerVaultDocumentRead(id, read);
+      return;
+    }
+    if (isConverted(id)) return tellConflict(id);
+    // What is written there is saved in a moment, joined with this text.
+    await whenEditorsSaved(target);
   }
+}
+
+function tellConflict(id: string): void {
+  changeDocumentRecord(id, NOTHING_WRITTEN);
   changeVaultDocument(id, { lifecycle: 'external-conflict' });
-  useNotificationsStore
-    .getState()
-    .push(
-      { message: translateNow('vault.externalEditConflict'), detail: vaultPlaceOf(id).relPath, context: 'vault' },
-      'warning',
-    );
+  warnOfVault(translateNow('vault.externalEditConflict'), vaultPlaceOf(id).relPath);
 }

@@ -1,5 +1,6 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
+import { openEditor } from '@dev/testing/open-editor';
 import { connectToVault } from '@dev/testing/vault-page';
 
 const PLAN = '---\r\n# Ours\r\ntags: [a]\r\nquenvarlis-width: wide\r\nquenvarlis-id: qn_1\r\n---\r\nBeans\r\n';
@@ -204,10 +205,14 @@ test('a note that is opened right after typing has the last words, and no text i
   expect((await documentsBackend.get(id)).content).toBe('One two three');
   await Promise.all(saving);
 
-  // The other screen never showed that.
+  // Other screens never showed that.
   await edit('One', 'One and four');
-  expect(await vault.read('Hasty.md')).toBe('One and four');
-  expect(await vault.read('Hasty (other version).md')).toBe('One two three');
+  const both = await vault.read('Hasty.md');
+  expect(both.split(' ').toSorted()).toEqual(['One', 'and', 'four', 'three', 'two']);
+  await edit(both, both.replace('One', 'Eins'));
+  await edit(both, both.replace('One', 'Uno'));
+  expect(await vault.read('Hasty.md')).toBe(both.replace('One', 'Uno'));
+  expect(await vault.read('Hasty (other version).md')).toBe(both.replace('One', 'Eins'));
   await documentsBackend.delete(id);
   await vault.remove('Hasty (other version).md');
   useNotificationsStore.getState().clear();
@@ -262,7 +267,7 @@ test('a file that went elsewhere while its note is known is no failure', async (
   expect(messages()).toEqual([]);
 });
 
-test('what another program writes into an untouched note shows, and unsaved edits stay', async () => {
+test('what another program writes shows in the note, together with what is written there', async () => {
   const id = await noteAt('Trips/Sea.md');
   await documentsBackend.get(id);
   const shown: string[] = [];
@@ -277,9 +282,25 @@ test('what another program writes into an untouched note shows, and unsaved edit
   await vi.waitFor(() => expect(shown).toEqual(['Rain\n']), 2_000);
 
   isDirty = true;
-  await vault.write('Trips/Sea.md', 'Snow\n');
-  await vi.waitFor(() => expect(vaultDocumentCompatibility(id)?.lifecycle).toBe('external-conflict'), 2_000);
+  await vault.write('Trips/Sea.md', 'Rain\n\nWind\n');
+  await new Promise((told) => setTimeout(told, 500));
   expect(shown).toEqual(['Rain\n']);
+  await documentsBackend.update(id, { content: 'Warm rain\n', based_on: 'Rain\n' });
+  isDirty = false;
+  const both = 'Warm rain\n\nWind\n';
+  await vi.waitFor(() => expect(shown.at(-1)).toBe(both));
+  expect([await vault.read('Trips/Sea.md'), messages()]).toEqual([both, []]);
+
+  // A program may empty a file before it writes.
+  await vault.write('Trips/Sea.md', '');
+  const saving = documentsBackend.update(id, { content: both.replace('Warm', 'Cold'), based_on: both });
+  await new Promise((waited) => setTimeout(waited, 20));
+  await vault.write('Trips/Sea.md', `${both}\nSun\n`);
+  await saving;
+  expect(await vault.read('Trips/Sea.md')).toBe('Cold rain\n\nWind\n\nSun\n');
+
+  isDirty = true;
+  await vault.write('Trips/Sea.md', 'Snow\n');
   await expect(documentsBackend.update(id, { content: '---\n- a\n---\nMine\n', tags: ['b'] })).rejects.toThrow(
     'mapping',
   );
@@ -342,24 +363,60 @@ test('what is written while the whole vault is out of reach is written once it i
   await documentsBackend.delete(id);
 });
 
+const INCOMING = '.quenvarlis/incoming';
+
+async function fillDisk(): Promise<void> {
+  await vault.remove(INCOMING);
+  await vault.write(INCOMING, 'No file can be made in here.');
+}
+
+const typingIn = (id: string) => (based_on: string, content: string) =>
+  documentsBackend.update(id, { content, based_on, save_session_id: 'sitting' });
+
 test('what a full disk can’t take is kept on this device, shows when its note is opened again, and is written then', async () => {
   const { id } = await documentsBackend.create({ title: 'Full', content: 'One', folder_id: 'vaultdir:' });
   await documentsBackend.get(id);
-  const type = (based_on: string, content: string) =>
-    documentsBackend.update(id, { content, based_on, save_session_id: 'sitting' });
-  const incoming = '.quenvarlis/incoming';
-  await vault.remove(incoming);
-  await vault.write(incoming, 'No file can be made in here.');
+  const type = typingIn(id);
+  await fillDisk();
   await expect(type('One', 'One two')).rejects.toThrow();
   expect(JSON.stringify(localStorage)).toContain('One two');
   expect((await documentsBackend.get(id)).content).toBe('One two');
   await expect(type('One two', 'One two three')).rejects.toThrow();
 
-  await vault.remove(incoming);
+  await vault.remove(INCOMING);
   expect((await documentsBackend.get(id)).content).toBe('One two three');
   expect(await vault.read('Full.md')).toBe('One two three');
   expect(JSON.stringify(localStorage)).not.toContain('One two');
   await documentsBackend.delete(id);
+});
+
+test('what the file never held doesn’t count as deleted there, nor does what lies beside it as agreed on', async () => {
+  const { id } = await documentsBackend.create({ title: 'Dinner', content: 'We eat at 7\n', folder_id: 'vaultdir:' });
+  await documentsBackend.get(id);
+  const type = typingIn(id);
+  await fillDisk();
+  const [own, more] = ['We eat at 7\n\nBring bread\n', 'We eat at 7\n\nBring bread and salt\n'];
+  await expect(type('We eat at 7\n', own)).rejects.toThrow();
+  await vault.write('Dinner.md', 'Tonight\n\nWe eat at 7\n');
+  await vault.remove(INCOMING);
+  await type(own, more);
+  const both = `Tonight\n\n${more}`;
+  expect(await vault.read('Dinner.md')).toBe(both);
+
+  // Another computer has written the same word into the file, and ours lies beside it.
+  openEditor(noteTarget(id)).dirty = true;
+  const [six, eight] = [both.replace('7', '6'), both.replace('7', '8')];
+  await type(both, six);
+  await vault.write('Dinner (other).md', six);
+  await vault.write('Dinner.md', eight);
+  await new Promise((told) => setTimeout(told, 500));
+  const typedOn = six.replace('6', '6 as Ben must leave');
+  await type(six, typedOn);
+  expect(await vault.read('Dinner.md')).toBe(typedOn);
+  expect(await vault.read('Dinner (other version).md')).toBe(eight);
+  useNotificationsStore.getState().clear();
+  await documentsBackend.delete(id);
+  await Promise.all(['Dinner (other).md', 'Dinner (other version).md'].map(vault.remove));
 });
 
 test('words that are on their way when another account takes over are written once their vault is there again', async () => {

@@ -3,8 +3,8 @@
  * read and write, too: a save changes what the person changed, and the host keeps what it would otherwise write over.
  */
 import { abortError, sha256Hex } from '@quenvarlis/api-client';
-import { fileStemOf, formatExtensionOf, isMarkdownFormat, isTextFormat } from '@host-shared/document-formats';
-import { joinDocumentText, splitDocumentText, splitFrontmatter, splitPlainText } from '@host-shared/document-text';
+import { fileStemOf } from '@host-shared/document-formats';
+import { joinDocumentText, splitDocumentText, splitPlainText } from '@host-shared/document-text';
 import {
   isVaultFolderId,
   isVaultId,
@@ -13,7 +13,6 @@ import {
   vaultFolderId,
   vaultIdFromRel,
 } from '@host-shared/vault-ids';
-import { readVaultNoteId, setVaultNoteId } from '@host-shared/vault-note-identity';
 import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { logErrorOnly, reportError } from '@/foundation/failures/report-error';
@@ -33,40 +32,20 @@ import {
   withReadOnlyEditors,
 } from '../open-editors/open-editors';
 import { changeDocumentRecord, documentRecord, rememberModificationTime } from './document-records';
-import {
-  changeVaultDocument,
-  lifecycleOf,
-  readVaultFile,
-  registerVaultDocumentRead,
-  setVaultDocumentPhase,
-  vaultDocumentCompatibility,
-  type VaultRead,
-  withVaultSavingPhase,
-} from './document-registry';
+import { readVaultFile, registerVaultDocumentRead, setVaultDocumentPhase, type VaultRead } from './document-registry';
 import { applyNoteAppearanceProps, readPageWidth } from './front-matter/metadata';
-import { normalizePageWidth } from './front-matter/page-width';
 import { setFrontmatterTags } from './front-matter/tags';
 import { applyKnownVaultPreviews, fillVaultPreviews } from './listing-previews';
 import { activeVaultId, vaultSources } from './mounted-sources';
-import { officeBaselineOf } from './office-baselines';
 import { plainFormatOf } from './plain-files';
 import { currentNoteId, endFollowing, saveInTurn, whenSavesEnded } from './saves-in-turn';
 import { markdownWithFreshVaultIdentity } from './transfer/markdown';
 import { PasswordCancelledError, readUnlockedVaultFile } from './unlock';
 import { dirOf } from './vault-catalog';
 import { readVaultDebateState, writeVaultDebateState } from './vault-debate-state';
-import {
-  callForFile,
-  callVault,
-  hasVaultCall,
-  isVaultUnmounted,
-  VaultFileGoneError,
-  vaultPlaceOf,
-  writeVaultFile,
-} from './vault-host';
-import { warnOfVault } from './vault-notices';
+import { callForFile, callVault, hasVaultCall, isVaultUnmounted, VaultFileGoneError, vaultPlaceOf } from './vault-host';
 import { forgetVaultDocumentState, renameVaultDocumentState } from './vault-rename-state';
-import { listedVaultRow, vaultDocumentRow, type VaultText } from './vault-rows';
+import { listedVaultRow, vaultDocumentRow } from './vault-rows';
 import {
   listChangedVault,
   removeVaultCatalogRow,
@@ -75,6 +54,7 @@ import {
   useVaultStore,
   VaultReadOnlyError,
 } from './vault-store';
+import { isConverted, knownHash, writeNote } from './write-note';
 import {
   beginWriting,
   endWriting,
@@ -155,14 +135,9 @@ export const vaultDocuments: VaultDocuments & { readonly prepareOpen: (id: strin
 /** Rows that `prepareOpen` read, each for one `get`, as long as the file is the same. */
 const preparedRows = new Map<string, { readonly row: DocumentRow; readonly contentHash: string }>();
 
-/** The hash of the file as this window last read or wrote it. */
-function knownHash(id: string): string {
-  return vaultDocumentCompatibility(id)?.contentHash ?? '';
-}
-
 /** Whether the file must be converted, or may ask for a password, before its screen can open. */
 export function requiresVaultOpenPreflight(id: string): boolean {
-  return isVaultId(id) && !isTextFormat(formatExtensionOf(vaultPlaceOf(id).relPath) ?? '');
+  return isVaultId(id) && isConverted(id);
 }
 
 /** The vault in which a note lies; null for a note of the cloud, and without a vault. */
@@ -224,6 +199,7 @@ async function openNote(id: string): Promise<DocumentRow> {
     const read = await readUnlockedVaultFile(id);
     endFollowing(id);
     rememberModificationTime(id, read.mtimeMs);
+    changeDocumentRecord(id, { taken: undefined });
     registerVaultDocumentRead(id, read);
     setVaultDocumentPhase(id, 'idle');
     return vaultDocumentRow(vaultPlaceOf(id), unwritten ? { ...read, content: unwritten.content } : read);
@@ -354,7 +330,7 @@ async function keepTextBeside(
       failure,
     });
     if (keptId === null) return true;
-    changeDocumentRecord(keptId, { held: { text: content, contentHash: knownHash(keptId) } });
+    changeDocumentRecord(keptId, { taken: { text: content } });
     rememberDocumentIdAlias(id, keptId);
     return true;
   } catch (notKept) {
@@ -433,126 +409,6 @@ function tellShortName(id: string, title: string): void {
   changeDocumentRecord(id, { isShortNameTold: true });
   const message = translateNow('vault.titleShortened', { name: fileStemOf(vaultPlaceOf(id).relPath) });
   useNotificationsStore.getState().push({ message, context: 'vault.titleShortened' }, 'warning');
-}
-
-function writeNote(id: string, patch: DocumentPatch, bases: readonly string[]): Promise<VaultText> {
-  return withVaultSavingPhase(id, async () => {
-    const writing = writeFile(id, patch, bases);
-    changeDocumentRecord(id, {
-      pendingWrite: writing.then(
-        ({ contentHash }) => contentHash,
-        () => null,
-      ),
-    });
-    try {
-      return await writing;
-    } finally {
-      changeDocumentRecord(id, { pendingWrite: undefined });
-    }
-  });
-}
-
-async function writeFile(id: string, patch: DocumentPatch, bases: readonly string[]): Promise<VaultText> {
-  const { relPath, vaultId } = vaultPlaceOf(id);
-  const { held, officeBaseline } = documentRecord(id);
-  const there = await readVaultFile(id);
-  const edited = await editedState(id, there, patch, bases);
-  const { contentHash: expectedContentHash, mtimeMs: expectedMtimeMs } = edited;
-  // Until the file is written, what was edited is still based on the text that was known.
-  registerVaultDocumentRead(id, { ...there, contentHash: knownHash(id) });
-  const isHeadKept = edited === there && plainFormatOf(relPath) === undefined;
-  const content = textToWrite(relPath, there.content, isHeadKept ? withHeadOf(there.content, patch) : patch);
-  const decisions = vaultDocumentCompatibility(id)?.decisions ?? {};
-
-  const answer = fieldsOf(
-    await writeVaultFile({
-      relPath,
-      content,
-      expectedMtimeMs,
-      ...(expectedContentHash && { expectedContentHash }),
-      ...(vaultId && { vaultId }),
-      ...(Object.keys(decisions).length > 0 && { portabilityDecisions: decisions }),
-      ...(officeBaseline?.sourceHash === expectedContentHash && { officeEditorProjectionBaseline: officeBaseline }),
-    }),
-  );
-  const contentHash = nonEmptyTextOr(answer['contentHash'], '');
-  const mtimeMs = numberFrom(answer['mtimeMs']) ?? 0;
-  changeDocumentRecord(id, {
-    mtimeMs,
-    writtenHash: contentHash,
-    held: { text: patch.content ?? (held?.contentHash === there.contentHash ? held.text : there.content), contentHash },
-    officeBaseline: officeBaselineOf(id, contentHash, content),
-  });
-  saved(id, contentHash, answer);
-  return { content, mtimeMs, contentHash };
-}
-
-/**
- * The state of the file that an edit may replace. The person edited a text as it was then, and the file may have changed since;
- * other fields go into the file as it is now.
- */
-async function editedState(
-  id: string,
-  there: VaultText,
-  patch: DocumentPatch,
-  bases: readonly string[],
-): Promise<Pick<VaultText, 'contentHash' | 'mtimeMs'>> {
-  if (patch.content === undefined) return there;
-  const { held, mtimeMs = 0 } = documentRecord(id);
-  const basis = bases.at(-1);
-  // The text of an office file is only a part of it.
-  if (basis === undefined || requiresVaultOpenPreflight(id)) {
-    return { contentHash: patch.expected_content_hash ?? knownHash(id), mtimeMs };
-  }
-  const isHeld = held?.contentHash === there.contentHash && bases.includes(held.text);
-  return isHeld || bases.includes(there.content) ? there : { contentHash: await sha256Hex(basis), mtimeMs: 0 };
-}
-
-function saved(id: string, contentHash: string, answer: ReturnType<typeof fieldsOf>): void {
-  const { portabilityFindings: findings, saveWarnings, conflictBackupRelPath, sourceBackupRelPath } = answer;
-  const conflictPath = textOrNull(conflictBackupRelPath);
-  const sourcePath = textOrNull(sourceBackupRelPath);
-  setVaultDocumentPhase(id, 'idle');
-  const entry = vaultDocumentCompatibility(id);
-  changeVaultDocument(id, {
-    contentHash,
-    ...(Array.isArray(findings) && { findings }),
-    ...(Array.isArray(saveWarnings) && { saveWarnings }),
-    ...(entry && { lifecycle: conflictPath ? 'external-conflict' : lifecycleOf(id, entry) }),
-  });
-  if (conflictPath)
-    warnOfVault(translateNow('vault.conflictBackedUp', { path: conflictPath }), vaultPlaceOf(id).relPath);
-  if (!sourcePath) return;
-  const message = translateNow('vault.sourceOriginalBackedUp', { path: sourcePath });
-  useNotificationsStore.getState().push({ message, context: 'vault' }, 'info');
-}
-
-/** Where the person changed nothing of the front matter, what was set in it since the text was opened stays. */
-function withHeadOf(there: string, { based_on: basis, ...patch }: DocumentPatch): DocumentPatch {
-  if (basis === undefined || patch.content === undefined) return patch;
-  const { body, frontmatter } = splitFrontmatter(patch.content);
-  if (frontmatter !== splitFrontmatter(basis).frontmatter) return patch;
-  const head = splitFrontmatter(there);
-  return head.state === 'unterminated' ? patch : { ...patch, content: head.bom + head.frontmatter + body };
-}
-
-/**
- * The file's new text. What the editor doesn't show stays in it: the id, and the width when only the text was edited.
- */
-function textToWrite(relPath: string, there: string, patch: DocumentPatch): string {
-  const edited = patch.content ?? there;
-  if (!isMarkdownFormat(formatExtensionOf(relPath) ?? '')) return edited;
-  const noteId = readVaultNoteId(there);
-  const identified = noteId === null ? edited : setVaultNoteId(edited, noteId);
-  const tagged = patch.tags === undefined ? identified : setFrontmatterTags(identified, patch.tags);
-  const width = readPageWidth(there);
-  return applyNoteAppearanceProps(tagged, {
-    ...(patch.icon !== undefined && { icon: patch.icon }),
-    ...(patch.cover !== undefined && { cover: patch.cover }),
-    ...(patch.page_width !== undefined
-      ? { pageWidth: normalizePageWidth(patch.page_width) }
-      : readPageWidth(tagged) !== width && { pageWidth: width }),
-  });
 }
 
 // What only the cloud keeps
