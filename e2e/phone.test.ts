@@ -164,6 +164,35 @@ test('a pause in the middle of a composed word doubles no letter, and holds up n
   await hand.close();
 });
 
+test('the app brings in what others write while somebody types in the lines around it, and no word is lost', async () => {
+  const hand = await phoneWithNote('one\n\ntwo\n\nthree\n');
+  const page = await hand.open();
+  const wordsOf = (name: string, count: number) =>
+    Array.from({ length: count }, (_, index) => ` ${name}${index}`).join('');
+  const rounds = 8;
+  for (let round = 1; round <= rounds; round += 1) {
+    for (const place of ['one', 'three']) {
+      await page.getByText(place).click();
+      await page.keyboard.press('End');
+      await page.keyboard.type(` ${place.charAt(0)}${round - 1}`, { delay: 10 });
+    }
+    // The app adds to the text that it got last.
+    await page.evaluate(
+      (line) => {
+        const told = messagesToApp.findLast(({ kind }) => kind === 'compact')?.payload['body'];
+        const text = typeof told === 'string' ? told : 'one\n\ntwo\n\nthree\n';
+      const value = text.replace(/^two.*$/m, line);
+        void window.__quenvarEditor?.command({ id: 'content', value });
+      },
+      `two${wordsOf('n', round)}`,
+    );
+  }
+  const [before, between, after] = ['o', 'n', 't'].map((name) => wordsOf(name, rounds));
+  await vi.waitFor(() => expect(hand.file()).toBe(`one${before}\n\ntwo${between}\n\nthree${after}\n`), 3_000);
+  expect(await noteText(page)).toBe(hand.file());
+  await hand.close();
+});
+
 test('the app gets transcripts in the words of a note, and the editor reads them', async () => {
   const hand = await phoneWithNote('Before\n');
   const page = await hand.open();

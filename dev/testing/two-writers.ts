@@ -30,7 +30,9 @@ export const twoWriters = texts.map(
         const before = countWords();
         place.add(title, text);
         const pages = [await openNote(place, title), await openNote(place, title)] as const;
-        onTestFinished(async () => void (await Promise.all(pages.map((page) => page.close()))));
+        onTestFinished(async () => {
+          for (const page of pages) await page.close();
+        });
         const runs = ['a', 'b'].map(wordsOf);
         await Promise.all(
           pages.map(async (page, index) => {

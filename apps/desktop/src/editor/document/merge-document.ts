@@ -18,22 +18,30 @@ import {
 } from './replace-document';
 
 /**
- * `known` is the document before the person's edits, and `next` the one that others made of it. Null where both changed the format
+ * `known` is the document before the person's edits, and `next` the one that others made of it. `join` is asked where others changed
+ * something between those edits, and gives the document of both, unless they changed the same words. Null where both changed the format
  * of the same words, or the same stretch of several lines.
  */
-export function mergeDocument(transaction: Transaction, known: Node, next: Node): Transaction | null {
+export function mergeDocument(
+  transaction: Transaction,
+  known: Node,
+  next: Node,
+  join: () => Node | null = () => null,
+): Transaction | null {
   const { doc: edited, selection } = transaction;
   const base = withTypingArea(known, edited);
   const edit = findEdit(base, edited, selection.head);
   if (!edit) return replaceDocument(transaction, next);
   const heard = withHeardWords(base, edited, edit, next);
-  if (heard) return mergeDocument(transaction, heard, next);
+  if (heard) return mergeDocument(transaction, heard, next, join);
 
   const { from, to, end } = edit;
   const { steps } = replaceAt(from, base, next);
   const isShared = (step: Step) => step instanceof ReplaceStep && step.to >= from && step.from <= to;
   let replaced = to;
   if (from < to && steps.some(isShared)) {
+    const joined = join();
+    if (joined) return replaceDocument(transaction, joined);
     if (!isRewritten(base, edited, edit)) return null;
     // The person wrote over words that others changed: those stay behind the new ones.
     transaction.replace(end, end, base.slice(from, to));

@@ -87,15 +87,30 @@ function replaceWords(change: Transform, $caret: ResolvedPos, next: Node): void 
     const difference = findDifference(before, after);
     if (!difference) continue;
     const { from, to, end } = difference;
-    const start = $caret.start() + offset;
-    change.replace(start + from, start + to, after.slice(from, end));
+    // The blank before the caret's words belongs to them: what came between it and them would go when they are undone.
+    const blank = offset === 0 && from === to && isBlankAt(before, from - 1) && isBlankAt(after, end - 1) ? 1 : 0;
+    const start = $caret.start() + offset - blank;
+    change.replace(start + from, start + to, after.slice(from - blank, end - blank));
   }
 }
 
+const isBlankAt = (line: Node, place: number) => placedText(line.content).charAt(place) === ' ';
+
 /** Where a place in a line is after words around it changed. Between two words it doesn't come into the middle of one. */
 function placeInWords(old: string, now: string, place: number): number {
+  const gap = gapBefore(old, place);
+  if (gap > 0) {
+    const end = placeInWords(old.slice(0, place - gap) + old.slice(place), now, place - gap);
+    return end + Math.min(gap, /^\s*/.exec(now.slice(end))?.[0].length ?? 0);
+  }
   const next = likelyPlace(old, now, place);
   return isInWord(now, next) && !isInWord(old, place) ? next + (/^\S+/.exec(now.slice(next))?.[0].length ?? 0) : next;
+}
+
+/** How many blanks were typed behind a word for the next one, which is to stand at a place. No file holds them at the end of a line. */
+export function gapBefore(letters: string, place: number): number {
+  const words = letters.slice(0, place).trimEnd();
+  return words === '' || /^\S/.test(letters.slice(place)) ? 0 : place - words.length;
 }
 
 /** The place in the new text: exact where the text stayed, otherwise beside what is left of the word around it. */

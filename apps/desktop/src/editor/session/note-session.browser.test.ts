@@ -131,6 +131,78 @@ test.each<[how: string, give: (note: OpenNote, text: string) => Promise<void>]>(
   note.close();
 });
 
+test.each<[how: string, give: (note: OpenNote, text: string) => Promise<void>]>([
+  ['gives', (note, content) => note.give({ content })],
+  ['asks for', ({ handle }, text) => handle.takeText(text)],
+])(
+  'who writes in several lines loses none of it when the host %s a text with changes between them',
+  async (_how, give) => {
+    const onChange = vi.fn<(text: string) => void>();
+    const note = await openNote('one\n\ntwo\n\nthree or four\n', { onChange });
+    const write = async (place: string, words: string) => {
+      note.select(place, 'after');
+      await note.type(words);
+    };
+    await write('one', ' 1');
+    await write('three', ' 3');
+    await write('four', ' 4 ');
+    await give(note, 'one\n\ntwo 2\n\nthree or just four\n');
+    await note.type('5');
+    const both = 'one 1\n\ntwo 2\n\nthree 3 or just four 4 5\n';
+    expect(note.text()).toBe(both);
+    await vi.waitFor(() => expect(onChange.mock.lastCall?.[0]).toBe(both));
+
+    // Both change the same word: the host hears of this one before it goes.
+    await write('one', 's');
+    note.select('two');
+    await note.type('zwei');
+    const own = note.text();
+    const theirs = both.replace('two', 'dos');
+    await give(note, theirs);
+    expect(onChange.mock.lastCall?.[0]).toBe(own);
+    expect(note.text()).toBe(theirs);
+    note.close();
+  },
+);
+
+test.each([
+  ['long', 'Peas. This is a line that is long.'],
+  ['short', 'Peas.'],
+])(
+  'who pauses behind a blank goes on there, however often others write further up in their %s line',
+  async (_name, start) => {
+    const note = await openNote(`${start}\n`);
+    note.select(start, 'after');
+    await note.type(' ');
+    let [others, own] = ['Peas.', ''];
+    for (const count of [1, 2, 3]) {
+      await note.type(`own${count} `);
+      own += ` own${count}`;
+      note.handle.flushPendingChange();
+      await note.give({ content: note.text().replace(others, `${others} new${count}`) });
+      others += ` new${count}`;
+    }
+    const text = `${start.replace('Peas.', others)}${own}`;
+    expect(note.text()).toBe(`${text}\n`);
+    for (const words of [' and others', ' and others too']) await note.give({ content: `${text}${words}\n` });
+    await note.type('last');
+    expect(note.text()).toBe(`${text} last and others too\n`);
+    for (let press = 0; press < 9; press += 1) await note.press('Control+z');
+    expect(note.text().replaceAll(/ +/g, ' ')).toBe(`${start.replace('Peas.', others)} and others too\n`);
+    note.close();
+  },
+);
+
+test('a gap for the next word stays, also where the host doesn’t know the last one', async () => {
+  const note = await openNote('Peas\n');
+  note.select('Peas', 'after');
+  await note.type(' of ');
+  await note.give({ content: 'Peas and others\n' });
+  await note.type('all');
+  expect(note.text()).toBe('Peas of all and others\n');
+  note.close();
+});
+
 test('a text that the host asks for goes again with undo, its head too, also where one of them can only be read', async () => {
   const onChange = vi.fn<(text: string) => void>();
   const texts = [

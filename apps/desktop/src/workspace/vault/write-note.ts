@@ -96,7 +96,7 @@ async function readWhole(id: string): Promise<VaultRead> {
   return read;
 }
 
-/** Of the file as this window last read or wrote it. */
+/** The hash of the file as this window last read or wrote it. */
 export function knownHash(id: string): string {
   return vaultDocumentCompatibility(id)?.contentHash ?? '';
 }
@@ -203,7 +203,9 @@ function saved(id: string, contentHash: string, answer: UnknownRecord): void {
   useNotificationsStore.getState().push({ message, context: 'vault' }, 'info');
 }
 
-/** What the editor doesn't show of a note stays in its file: the id, and the width when only the text was edited. */
+/**
+ * The file's new text. What the editor doesn't show stays in it: the id, and the width when only the text was edited.
+ */
 function textToWrite(id: string, there: string, patch: DocumentPatch): string {
   const edited = patch.content ?? there;
   if (!isMarkdownFormat(formatExtensionOf(vaultPlaceOf(id).relPath) ?? '')) return edited;
