@@ -10,11 +10,13 @@ import './field.css';
 interface FieldProps {
   readonly label: string;
   readonly value: string;
+  /** The name of what is open, in the size of one. Only who listens hears its label. */
+  readonly isHeading?: boolean;
   /** `basis` is the text on which the person wrote; undefined once they know of a newer one. */
   readonly onSave: (text: string, basis: string | undefined) => Promise<unknown>;
 }
 
-export function Field({ label, value, onSave }: FieldProps) {
+export function Field({ label, value, isHeading = false, onSave }: FieldProps) {
   const [edit, setEdit] = useState<{ readonly text: string; readonly basis: string | undefined } | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const shown = useRef(value);
@@ -43,9 +45,9 @@ export function Field({ label, value, onSave }: FieldProps) {
   const isWriting = edit !== null;
   useEffect(() => (isWriting ? registerDocumentsFlushHook(() => leave.current(), 'at-once') : undefined), [isWriting]);
   return (
-    <div className="field">
+    <div className="field" data-heading={isHeading || undefined}>
       <label>
-        {label}
+        <span className={isHeading ? 'qv-visually-hidden' : undefined}>{label}</span>
         <textarea
           rows={1}
           value={edit?.text ?? value}

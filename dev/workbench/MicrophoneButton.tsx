@@ -20,7 +20,14 @@ export function MicrophoneButton({ noteId, view, onNoteClosed }: MicrophoneButto
   };
   return (
     <>
-      <Button size="sm" leftIcon="mic" active={isOn} aria-pressed={isOn} onClick={isOn ? stop : begin}>
+      <Button
+        variant="outline"
+        size="sm"
+        leftIcon="mic"
+        active={isOn}
+        aria-pressed={isOn}
+        onClick={isOn ? stop : begin}
+      >
         {isOn ? 'Stop' : 'Dictate'}
       </Button>
       {(isOn || status === 'processing') && (

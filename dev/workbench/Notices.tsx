@@ -7,12 +7,9 @@ import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { ActionButton } from './ActionButton';
 
 export function Notices() {
-  const items = useNotificationsStore((state) => state.items);
-  const unread = items.filter((item) => !item.read && !isActivityNotification(item));
-  const told = unread.filter((item, index) => unread.findIndex((other) => saysSame(other, item)) === index);
   return (
     <ul className="notices" aria-label="Notices">
-      {told.slice(0, 3).map(({ id, message, actionId }) => (
+      {useToldNotices().map(({ id, message, actionId }) => (
         <li key={id}>
           {message}
           <ActionButton actionId={actionId} />
@@ -20,6 +17,12 @@ export function Notices() {
       ))}
     </ul>
   );
+}
+
+export function useToldNotices(): readonly NotificationItem[] {
+  const items = useNotificationsStore((state) => state.items);
+  const unread = items.filter((item) => !item.read && !isActivityNotification(item));
+  return unread.filter((item, index) => unread.findIndex((other) => saysSame(other, item)) === index).slice(0, 3);
 }
 
 function saysSame(one: NotificationItem, other: NotificationItem): boolean {

@@ -11,53 +11,59 @@ import {
   stopReadAloud,
 } from '@/recordings/reading/session';
 import { Button } from '@/ui/Button';
+import { Select } from '@/ui/Select';
+import { Slider } from '@/ui/Slider';
 
-const RATES = [0.75, 1, 1.25, 1.5, 2];
+const RATES = ['0.75', '1', '1.25', '1.5', '2'];
 
-export function ReadAloud({ view }: { readonly view: () => EditorView | null }) {
-  const { status, elapsed, duration, rate, waiting, error } = useReadAlongStore();
+export function ReadButton({ view }: { readonly view: () => EditorView | null }) {
   const read = () => {
     const editor = view();
     if (editor) readNoteAloud(editor);
   };
   return (
+    <Button variant="outline" size="sm" leftIcon="volume_up" onClick={read}>
+      Read
+    </Button>
+  );
+}
+
+/** Nothing while nobody reads. */
+export function ReadingControls() {
+  const { status, elapsed, duration, rate, waiting, error } = useReadAlongStore();
+  if (status === 'idle') return null;
+  return (
     <div className="buttons" role="group" aria-label="Reading aloud">
-      <Button size="sm" leftIcon="volume_up" onClick={read}>
-        Read
-      </Button>
-      {status !== 'idle' && (
-        <>
-          {status === 'paused' || waiting ? (
-            <Button variant="outline" size="sm" onClick={resumeReading}>
-              {waiting ? 'Try again' : 'Resume'}
-            </Button>
-          ) : (
-            <Button variant="outline" size="sm" onClick={pauseReading}>
-              Pause
-            </Button>
-          )}
-          <Button variant="outline" size="sm" onClick={stopReadAloud}>
-            Stop
-          </Button>
-          <input
-            type="range"
-            aria-label="Place"
-            style={{ width: 160 }}
-            min={0}
-            max={Math.ceil(duration)}
-            value={elapsed}
-            onChange={({ target }) => seekReading(target.valueAsNumber)}
-          />
-          <select aria-label="Speed" value={rate} onChange={({ target }) => setReadingRate(Number(target.value))}>
-            {RATES.map((one) => (
-              <option key={one}>{one}</option>
-            ))}
-          </select>
-          <output>
-            {status} {formatApproxDuration(elapsed)} / {formatApproxDuration(duration)} {error}
-          </output>
-        </>
+      {status === 'paused' || waiting ? (
+        <Button variant="outline" size="sm" leftIcon="play_arrow" onClick={resumeReading}>
+          {waiting ? 'Try again' : 'Resume'}
+        </Button>
+      ) : (
+        <Button variant="outline" size="sm" leftIcon="pause" onClick={pauseReading}>
+          Pause
+        </Button>
       )}
+      <Button variant="outline" size="sm" leftIcon="stop" onClick={stopReadAloud}>
+        Stop
+      </Button>
+      <Slider
+        aria-label="Place"
+        style={{ width: 160 }}
+        min={0}
+        max={Math.ceil(duration)}
+        value={elapsed}
+        onChange={({ target }) => seekReading(target.valueAsNumber)}
+      />
+      <output>
+        {formatApproxDuration(elapsed)} / {formatApproxDuration(duration)} {error}
+      </output>
+      <Select
+        aria-label="Speed"
+        size="sm"
+        options={RATES.map((value) => ({ value, label: `${value} ×` }))}
+        value={String(rate)}
+        onChange={(value) => setReadingRate(Number(value))}
+      />
     </div>
   );
 }

@@ -6,16 +6,15 @@ import { useId } from 'react';
 import { listAssistantRegistryActions } from '@/assistant/actions/registry-runtime';
 import { UI_ACTIONS } from '@/assistant/screen/ui-actions';
 import { Button } from '@/ui/Button';
-import { Checkbox } from '@/ui/Choice';
 import { SegmentedControl } from '@/ui/SegmentedControl';
 import { entityUndoStack } from '@/workspace/entity-actions/undo-registry';
-import { useTurnChoices } from '@/window/conversation/turn-choices';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { Cards } from './assistant/Cards';
 import { Chats } from './assistant/Chats';
+import { Choices, segmentsOf } from './assistant/Choices';
 import { Conversation } from './assistant/conversation/Conversation';
 import { Instructions } from './assistant/Instructions';
-import { beginTurn, MODES, runWritten, showAgain, TOOLS, undo, useModel } from './assistant/model';
+import { beginTurn, runWritten, showAgain, TOOLS, undo, useModel } from './assistant/model';
 import NotesPage from './notes';
 import './assistant/assistant.css';
 
@@ -38,36 +37,14 @@ export default function AssistantPage() {
 }
 
 function Access() {
-  const { mode, asksForOthers, editsNote } = useTurnChoices();
   const writes = useModel((model) => model.writes);
   const changes = writes.filter(({ changed }) => changed).length;
   return (
     <div className="buttons">
-      <SegmentedControl
-        label="What the assistant may do"
-        labels="all"
-        size="sm"
-        items={itemsOf(MODES)}
-        value={mode}
-        onChange={(chosen) => useTurnChoices.setState({ mode: chosen })}
-      />
-      <Checkbox
-        label="Ask before notes change that aren’t open"
-        checked={asksForOthers}
-        onChange={(asks) => useTurnChoices.setState({ asksForOthers: asks })}
-      />
-      <Checkbox
-        label="Work on the open note, for my review"
-        checked={editsNote}
-        onChange={(edits) => useTurnChoices.setState({ editsNote: edits })}
-      />
+      <Choices />
       <span role="status">Changes in this turn: {changes}</span>
     </div>
   );
-}
-
-function itemsOf<Name extends string>(names: Readonly<Record<Name, string>>) {
-  return (Object.keys(names) as Name[]).map((value) => ({ value, label: names[value] }));
 }
 
 function Call() {
@@ -85,7 +62,7 @@ function Call() {
         label="Tool"
         labels="all"
         size="sm"
-        items={itemsOf(TOOLS)}
+        items={segmentsOf(TOOLS)}
         value={tool}
         onChange={(chosen) => useModel.setState({ tool: chosen })}
       />

@@ -10,20 +10,15 @@ import { useUiStore } from '@/foundation/screens/ui-store';
 import { Button } from '@/ui/Button';
 import { useCrmStore } from '@/workspace/crm/crm-store';
 import type { FlowFieldConfig } from '@/workspace/crm/field-configs';
-import { createFlowParamsFromPreset, seedFieldsForNewFlow } from '@/workspace/crm/flow-preset';
+import { createFlowParamsFromPreset } from '@/workspace/crm/flow-preset';
 import type { CrmAutomationRule, CrmFlow } from '@/workspace/crm/flow-records';
-import {
-  FLOW_TEMPLATE_VALUES,
-  FLOW_TEMPLATES,
-  type FlowTemplateId,
-  templateStages,
-  type Translate,
-} from '@/workspace/crm/flow-templates';
+import { FLOW_TEMPLATE_VALUES, FLOW_TEMPLATES, type Translate } from '@/workspace/crm/flow-templates';
 import type { NewFlow } from '@/workspace/crm/store/flow-actions';
 import { Notices } from '../Notices';
 import { Board } from './flows/Board';
 import { CardForm } from './flows/CardForm';
 import { columnsOf } from './flows/columns';
+import { createFlow, flowFromTemplate } from './flows/new-flow';
 import './flows/flows.css';
 
 const crm = useCrmStore.getState;
@@ -101,21 +96,6 @@ function NewFlows() {
       ))}
     </div>
   );
-}
-
-async function createFlow(flow: NewFlow): Promise<void> {
-  const made = await crm().createFlow({ ...flow, requestId: crypto.randomUUID() });
-  if (made) crm().openFlow(made.id);
-}
-
-function flowFromTemplate(template: FlowTemplateId, t: Translate): NewFlow {
-  return {
-    name: t(FLOW_TEMPLATES[template].nameKey),
-    presetId: template,
-    flowType: 'estado',
-    stages: templateStages(template, t),
-    fields: seedFieldsForNewFlow({ start: 'neutral', template }, t),
-  };
 }
 
 function flowWithEveryField(t: Translate): NewFlow {

@@ -57,10 +57,21 @@ export default function FoldersPage() {
         </div>
         <div>
           <NoteRows folderId={folderId} openId={noteId} onOpen={setNoteId} />
-          {noteId !== null && <NoteConnections key={noteId} noteId={noteId} />}
+          {noteId !== null && <Note key={noteId} id={noteId} />}
         </div>
       </div>
     </>
+  );
+}
+
+function Note({ id }: { readonly id: string }) {
+  const title = useDocumentsStore(({ treeDocuments }) => treeDocuments.find((note) => note.id === id)?.title);
+  if (title === undefined) return null;
+  return (
+    <section className="open-note" aria-label={title}>
+      <h3>{title}</h3>
+      <NoteConnections noteId={id} />
+    </section>
   );
 }
 

@@ -1,14 +1,11 @@
 /** A conversation that is recorded, with or without a note, while lines break, inputs are pulled and the computer sleeps. */
 import { useEffect, useState } from 'react';
 import '@/recordings/translate';
-import { useLiveStore } from '@/recordings/live/live-store';
 import { setMicRecoveryHandler } from '@/recordings/audio/mic-notice';
 import { chooseMeetingMicBack } from '@/recordings/inputs/mic-switch';
 import { Checkbox } from '@/ui/Choice';
-import { host } from '../host';
 import { MeetingNotices } from '../MeetingNotices';
 import { Notices } from '../Notices';
-import { type PretendedComputer, startComputer } from './call-sound/computer';
 import { Devices } from './call-sound/Devices';
 import { Trouble } from './live-text/Trouble';
 import { MeetingInNote } from './meeting/MeetingInNote';
@@ -16,30 +13,12 @@ import { answerRecordingNotices } from './meeting/notice-answers';
 import { Recording } from './meeting/Recording';
 import { Screen } from './meeting/Screen';
 import { MissingText, Text } from './meeting/Text';
+import { usePretendedComputer } from './meeting/use-pretended-computer';
 import { KeptRecordings } from './microphones/KeptRecordings';
-
-/** The page has one set of inputs at a time. */
-let earlierIsOff = Promise.resolve();
 
 export default function MeetingPage() {
   const [isPretending, setIsPretending] = useState(true);
-  const [computer, setComputer] = useState<PretendedComputer>();
-  useEffect(() => {
-    if (!isPretending) {
-      // A page gets the sound of another tab by sharing a screen, which Linux does in its own way.
-      earlierIsOff = earlierIsOff.then(() => void host?.answers.set('platform', 'win32'));
-      return undefined;
-    }
-    const starting = earlierIsOff.then(() => startComputer(false, { speech: true }));
-    void starting.then(setComputer);
-    return () => {
-      setComputer(undefined);
-      earlierIsOff = starting.then(async ({ switchOff }) => {
-        await useLiveStore.getState().stop();
-        switchOff();
-      });
-    };
-  }, [isPretending]);
+  const computer = usePretendedComputer(isPretending);
   useEffect(() => {
     setMicRecoveryHandler(chooseMeetingMicBack);
     return answerRecordingNotices();

@@ -1,16 +1,15 @@
 /** A plain list of tasks, with their projects, to work in by hand. A second window shows what reaches another device. */
 import { useEffect, useState } from 'react';
-import { toggleHabitCheckIn } from '@quenvarlis/api-client';
 import { useAuthStore } from '@/foundation/account/auth-store';
 import { Button } from '@/ui/Button';
 import { Checkbox } from '@/ui/Choice';
-import { diffTaskMetadata } from '@/workspace/tasks/task-edits';
 import { useTaskProjectsStore } from '@/workspace/tasks/task-projects';
-import type { TaskRow, TaskSessionRow } from '@/workspace/tasks/task-rows';
+import type { TaskRow } from '@/workspace/tasks/task-rows';
 import { useTasksStore } from '@/workspace/tasks/tasks-store';
 import { EntryForm } from '../EntryForm';
-import { Field } from '../Field';
 import { Notices } from '../Notices';
+import { completeTask } from './tasks/complete-task';
+import { TaskDetails } from './tasks/TaskDetails';
 import './notes.css';
 
 const tasks = useTasksStore.getState;
@@ -54,7 +53,7 @@ export default function TasksPage() {
             <TaskItem key={task.id} task={task} above={shown[index - 1]} />
           ))}
         </ol>
-        {selected && <Details key={selected.id} task={selected} />}
+        {selected && <TaskDetails key={selected.id} task={selected} />}
       </div>
     </>
   );
@@ -141,13 +140,6 @@ function NewTask({ projectId }: { readonly projectId: string | null }) {
   );
 }
 
-function complete(task: TaskRow, isDone: boolean): void {
-  const status = isDone ? 'completed' : 'inbox';
-  const checkedIn = task.task_type === 'habit' ? toggleHabitCheckIn(task.metadata, status, Date.now()) : undefined;
-  const metadata = checkedIn ? diffTaskMetadata(task.metadata, checkedIn) : {};
-  attempt(tasks().updateTask(task.id, { status }, { ...metadata, completionReminder: true }));
-}
-
 function TaskItem({ task, above }: { readonly task: TaskRow; readonly above: TaskRow | undefined }) {
   const streak = task.metadata['streak'];
   const moveUp = () => {
@@ -160,7 +152,7 @@ function TaskItem({ task, above }: { readonly task: TaskRow; readonly above: Tas
       <Checkbox
         label={task.title}
         checked={task.status === 'completed'}
-        onChange={(isDone) => complete(task, isDone)}
+        onChange={(isDone) => completeTask(task, isDone)}
       />
       {typeof streak === 'number' && <small>{streak} days</small>}
       <Button variant="ghost" size="sm" onClick={() => tasks().selectTask(task.id)}>
@@ -169,64 +161,6 @@ function TaskItem({ task, above }: { readonly task: TaskRow; readonly above: Tas
       {above && (
         <Button variant="ghost" size="sm" onClick={moveUp}>
           Up
-        </Button>
-      )}
-    </li>
-  );
-}
-
-function Details({ task }: { readonly task: TaskRow }) {
-  const sessions = useTasksStore(({ sessionsByTask }) => sessionsByTask.get(task.id)) ?? [];
-  const events = useTasksStore(({ eventsByTask }) => eventsByTask.get(task.id)) ?? [];
-  return (
-    <section aria-label="Task">
-      <h3>{task.title}</h3>
-      {task.remind_at !== null && <p>Reminds on {new Date(task.remind_at).toLocaleString()}</p>}
-      <Field label="Title" value={task.title} onSave={(title) => tasks().updateTask(task.id, { title })} />
-      <Field
-        label="Text"
-        value={task.body}
-        onSave={(body, basis) =>
-          tasks().updateTask(task.id, { body }, { ...(basis !== undefined && { basis: { body: basis } }) })
-        }
-      />
-      <Button size="sm" onClick={() => attempt(tasks().startSession(task.id))}>
-        Start the clock
-      </Button>
-      <ul aria-label="Time">
-        {sessions.map((session) => (
-          <Session key={session.id} session={session} />
-        ))}
-      </ul>
-      <EntryForm label="New note" store={(text, requestId) => tasks().addTaskNote(task.id, requestId, text)} />
-      <ul aria-label="What happened">
-        {events.map(({ id, event_type: type, note: text }) => (
-          <li key={id}>{text ?? type}</li>
-        ))}
-      </ul>
-    </section>
-  );
-}
-
-function Session({ session }: { readonly session: TaskSessionRow }) {
-  const { id, task_id: taskId, status, accumulated_seconds: seconds } = session;
-  const change = (action: 'pause' | 'resume' | 'stop') => attempt(tasks().updateSession(taskId, id, { action }));
-  return (
-    <li className="buttons">
-      {status}, {seconds} s
-      {status === 'running' && (
-        <Button variant="outline" size="sm" onClick={() => change('pause')}>
-          Pause
-        </Button>
-      )}
-      {status === 'paused' && (
-        <Button variant="outline" size="sm" onClick={() => change('resume')}>
-          Resume
-        </Button>
-      )}
-      {status !== 'completed' && (
-        <Button variant="outline" size="sm" onClick={() => change('stop')}>
-          Stop
         </Button>
       )}
     </li>

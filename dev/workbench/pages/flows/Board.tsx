@@ -40,7 +40,7 @@ export function Board({ flow, openId, onOpen }: BoardProps) {
   };
 
   return (
-    <div className="board" ref={board} onKeyDown={onKeyDown}>
+    <div className="board" ref={board} tabIndex={0} role="group" aria-label="Board" onKeyDown={onKeyDown}>
       {flow.stages.map((stage, column) => (
         <Column key={stage.id} stage={stage} cards={columns[column] ?? []} openId={openId} onOpen={onOpen} />
       ))}
@@ -103,9 +103,9 @@ function Column({ stage, cards, openId, onOpen }: ColumnProps) {
       onDragOver={(event) => event.dataTransfer.types.includes(DRAGGED) && event.preventDefault()}
       onDrop={drop}
     >
-      <h4>
+      <h3>
         {stage.name} <small>{cards.length}</small>
-      </h4>
+      </h3>
       <ul aria-label={stage.name}>
         {cards.slice(0, shown).map((card) => (
           <Card key={card.id} card={card} isOpen={card.id === openId} onOpen={onOpen} />

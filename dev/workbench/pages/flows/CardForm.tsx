@@ -9,6 +9,7 @@ import { useCrmStore } from '@/workspace/crm/crm-store';
 import type { CrmLead } from '@/workspace/crm/flow-records';
 import type { CardPatch } from '@/workspace/crm/store/card-edits';
 import { EntryForm } from '../../EntryForm';
+import { eventWords } from '../../event-words';
 import { Field } from '../../Field';
 import { CardFields } from './CardFields';
 
@@ -16,7 +17,6 @@ const crm = useCrmStore.getState;
 const quietly = (step: Promise<unknown>) => void step.catch(() => undefined);
 
 const TEXTS = {
-  name: 'Name',
   company: 'Company',
   phone: 'Phone',
   email: 'Email',
@@ -40,6 +40,12 @@ export function CardForm({ cardId, onClose }: { readonly cardId: string; readonl
   };
   return (
     <section className="card-form" aria-label="Card">
+      <Field
+        isHeading
+        label="Name"
+        value={card.name}
+        onSave={(name, basis) => save({ name }, basis === undefined ? undefined : { name: basis })}
+      />
       <div className="fields">
         {(Object.keys(TEXTS) as (keyof typeof TEXTS)[]).map((name) => (
           <Field
@@ -92,7 +98,7 @@ function History({ cardId }: { readonly cardId: string }) {
           .filter(({ leadId }) => leadId === cardId)
           .map(({ id, type, note: text, occurredAt }) => (
             <li key={id}>
-              <time dateTime={occurredAt}>{new Date(occurredAt).toLocaleTimeString()}</time> {text || type}
+              <time dateTime={occurredAt}>{new Date(occurredAt).toLocaleTimeString()}</time> {text || eventWords(type)}
             </li>
           ))}
       </ol>

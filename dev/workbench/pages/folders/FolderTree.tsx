@@ -1,8 +1,9 @@
 /** The tree of folders, and the favourites above it. */
-import { useLayoutEffect, useRef, useState } from 'react';
+import { type ComponentType, useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '@/ui/Button';
 import type { ContextMenuItem } from '@/ui/context-menu-items';
 import { ContextMenu } from '@/ui/ContextMenu';
+import { Icon } from '@/ui/Icon';
 import { useContextMenu } from '@/ui/use-context-menu';
 import { favoriteEntityId } from '@/workspace/folders/favorite-ops';
 import { getDraggedFolderId, hasDraggedFolderId, setDraggedFolderId } from '@/workspace/folders/folder-drag';
@@ -17,7 +18,10 @@ const store = useFoldersStore.getState;
 /** For steps whose failure the store has told already. */
 const quietly = (step: Promise<unknown>) => void step.catch(() => undefined);
 
-export function FolderTree() {
+/** What lies in a folder besides others; null is the top level. */
+export type FolderContent = ComponentType<{ readonly folderId: string | null }>;
+
+export function FolderTree({ Content }: { readonly Content?: FolderContent }) {
   const { folders, folderOrder, selectedFolderId } = useFoldersStore();
   return (
     <nav className="folder-tree" aria-label="Folders">
@@ -29,31 +33,44 @@ export function FolderTree() {
       >
         All notes
       </button>
-      <Level nodes={buildTree(folders, folderOrder)} />
+      <Level nodes={buildTree(folders, folderOrder)} Content={Content} />
+      {Content && <Content folderId={null} />}
     </nav>
   );
 }
 
 type Node = FolderNode<FolderRow>;
 
-function Level({ nodes }: { readonly nodes: readonly Node[] }) {
+interface LevelProps {
+  readonly nodes: readonly Node[];
+  readonly Content: FolderContent | undefined;
+}
+
+function Level({ nodes, Content }: LevelProps) {
   return (
     <ul>
       {nodes.map((node, place) => (
-        <Folder key={folderClientKey(node.id)} node={node} above={nodes[place - 1]?.id} below={nodes[place + 1]?.id} />
+        <Folder
+          key={folderClientKey(node.id)}
+          node={node}
+          above={nodes[place - 1]?.id}
+          below={nodes[place + 1]?.id}
+          Content={Content}
+        />
       ))}
     </ul>
   );
 }
 
-interface FolderProps {
+interface FolderProps extends Pick<LevelProps, 'Content'> {
   readonly node: Node;
   readonly above: string | undefined;
   readonly below: string | undefined;
 }
 
-function Folder({ node, above, below }: FolderProps) {
+function Folder({ node, above, below, Content }: FolderProps) {
   const { id, name, children, is_system_mirror: isOfFlow } = node;
+  const canOpen = children.length > 0 || Content !== undefined;
   const isOpen = useFoldersStore(({ expandedIds }) => expandedIds.has(id));
   const isSelected = useFoldersStore(({ selectedFolderId }) => selectedFolderId === id);
   const isNamed = useFoldersStore(({ focusFolderId }) => focusFolderId === id);
@@ -80,10 +97,10 @@ function Folder({ node, above, below }: FolderProps) {
           type="button"
           aria-label={`${isOpen ? 'Close' : 'Open'} ${name}`}
           aria-expanded={isOpen}
-          disabled={children.length === 0}
+          disabled={!canOpen}
           onClick={() => store().toggleExpand(id)}
         >
-          {children.length > 0 && (isOpen ? '▾' : '▸')}
+          {canOpen && <Icon name={isOpen ? 'expand_more' : 'chevron_right'} />}
         </button>
         {isNamed ? (
           <FolderName id={id} name={name} />
@@ -128,7 +145,8 @@ function Folder({ node, above, below }: FolderProps) {
           },
         ]}
       />
-      {isOpen && children.length > 0 && <Level nodes={children} />}
+      {isOpen && children.length > 0 && <Level nodes={children} Content={Content} />}
+      {isOpen && Content && <Content folderId={id} />}
     </li>
   );
 }

@@ -32,8 +32,7 @@ export function NoteConnections({ noteId }: { readonly noteId: string }) {
       .updateDocument(noteId, { folder_id: folderId || null })
       .catch(() => undefined);
   return (
-    <section className="open-note" aria-label={note.title}>
-      <h3>{note.title}</h3>
+    <>
       <div className="buttons">
         <Select
           aria-label="Folder"
@@ -53,7 +52,7 @@ export function NoteConnections({ noteId }: { readonly noteId: string }) {
       </div>
       <NoteTags noteId={noteId} />
       <NoteLinks noteId={noteId} />
-    </section>
+    </>
   );
 }
 

@@ -52,8 +52,7 @@ export function Bookmarks({ noteId, view, attempt }: BookmarksProps) {
   };
   const { marks, missing } = view ? placeBookmarkMarks(view.state.doc, rows) : { marks: [], missing: rows };
   return (
-    <details open>
-      <summary>Bookmarks</summary>
+    <>
       <Button variant="ghost" size="sm" onClick={add}>
         Bookmark what is selected
       </Button>
@@ -80,7 +79,7 @@ export function Bookmarks({ noteId, view, attempt }: BookmarksProps) {
           )}
         </tbody>
       </table>
-    </details>
+    </>
   );
 }
 

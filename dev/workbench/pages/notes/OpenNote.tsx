@@ -1,10 +1,13 @@
 /** The open note in its editor. A text goes out whenever the writing pauses. */
-import { useEffect, useRef, useState } from 'react';
+import type { EditorView } from '@milkdown/kit/prose/view';
+import { type ComponentType, type ReactNode, useEffect, useRef, useState } from 'react';
 import { isVaultId } from '@host-shared/vault-ids';
 import { dropContentOrigin } from '@/assistant/actions/content-origin';
 import { type EditorHandle, getHandleView } from '@/editor/handle/editor-handle';
 import { ReviewPanel } from '@/editor/plugins/review/panel/ReviewPanel';
 import { EditorFrame } from '@/editor/session/EditorFrame';
+import type { PageActions } from '@/editor/toolbar/PageButtons';
+import { isUntitledTitle } from '@/foundation/i18n/number-date-labels';
 import { takeMeetings } from '@/recordings/meeting/meeting-panel';
 import { Button } from '@/ui/Button';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
@@ -15,7 +18,7 @@ import { openInternalReference } from '@/workspace/references/open-reference';
 import { saveText } from '@/window/note/save-text';
 import { addToEnd } from '@/window/note/stored-text';
 import { MicrophoneButton } from '../../MicrophoneButton';
-import { ReadAloud } from '../../ReadAloud';
+import { ReadButton, ReadingControls } from '../../ReadAloud';
 import { takeTranscripts } from '@/window/note/into-editor';
 import { provideRecordings } from '@/window/note/note-recordings';
 import { Bookmarks } from './Bookmarks';
@@ -33,13 +36,32 @@ function vaultFileUrl(src: string): string {
   return `${host}/file/${new URLSearchParams(query).get('v') ?? ''}/${path}${query}`;
 }
 
-/** Nothing while none is open. */
-export function OpenNote() {
-  const opening = useOpenedNote();
-  return opening && <NoteInEditor key={opening.sessionId} opening={opening} />;
+interface OpenNoteProps {
+  /** Stand with those for speaking and reading. */
+  readonly tools?: ReactNode;
+  /** Stands below the text. */
+  readonly Below?: ComponentType<NoteOnScreen>;
+  readonly bar?: PageActions;
 }
 
-function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening: Opening }) {
+export interface NoteOnScreen {
+  readonly noteId: string;
+  /** Null until the note can be edited. */
+  readonly view: EditorView | null;
+}
+
+/** Nothing while none is open. */
+export function OpenNote(around: OpenNoteProps) {
+  const opening = useOpenedNote();
+  return opening && <NoteInEditor key={opening.sessionId} opening={opening} {...around} />;
+}
+
+interface NoteInEditorProps extends OpenNoteProps {
+  readonly opening: Opening;
+}
+
+function NoteInEditor({ opening, tools, Below = NoteRecords, bar }: NoteInEditorProps) {
+  const { note, sessionId, ids } = opening;
   const id = ids.at(-1) ?? note.id;
   const [title, showTitle] = useState(note.title);
   /** Null unless the person is writing it. */
@@ -76,9 +98,15 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
       <input
         aria-label="Title"
         dir="auto"
-        value={newTitle ?? title}
+        placeholder={title}
+        value={newTitle ?? (isUntitledTitle(title) ? '' : title)}
         onChange={({ target }) => setNewTitle(target.value)}
         onBlur={leaveTitle}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          view?.focus();
+        }}
       />
       <div className="buttons">
         <MicrophoneButton
@@ -86,8 +114,10 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
           view={() => getHandleView(handle.current)}
           onNoteClosed={(text, idNow) => attempt(() => addToEnd(idNow, text))}
         />
+        <ReadButton view={() => getHandleView(handle.current)} />
+        {tools}
       </div>
-      <ReadAloud view={() => getHandleView(handle.current)} />
+      <ReadingControls />
       {readOnlyReason && <p role="status">{readOnlyReason}</p>}
       {heldBy && (
         <p role="status">
@@ -108,23 +138,38 @@ function NoteInEditor({ opening: { note, sessionId, ids } }: { readonly opening:
         imageDisplayResolver={vaultFileUrl}
         onOpenInternalReference={openInternalReference}
         onChange={(content, _words, basis) => void saveText({ id, content, basis, sessionId }, sending)}
+        {...bar}
         {...editor}
       />
-      <div className="buttons">
-        <Button variant="outline" size="sm" onClick={() => attempt(() => store().archiveDocument(id))}>
-          Archive
-        </Button>
-        <Button variant="danger" size="sm" onClick={() => attempt(() => store().deleteDocument(id))}>
-          Delete
-        </Button>
-      </div>
-      <Bookmarks noteId={id} view={view} attempt={attempt} />
-      <Versions noteId={id} />
+      <Below noteId={id} view={view} />
     </section>
   );
 }
 
-function Versions({ noteId }: { readonly noteId: string }) {
+function NoteRecords({ noteId, view }: NoteOnScreen) {
+  return (
+    <>
+      <div className="buttons">
+        <Button variant="outline" size="sm" onClick={() => attempt(() => store().archiveDocument(noteId))}>
+          Archive
+        </Button>
+        <Button variant="danger" size="sm" onClick={() => attempt(() => store().deleteDocument(noteId))}>
+          Delete
+        </Button>
+      </div>
+      <details open>
+        <summary>Bookmarks</summary>
+        <Bookmarks noteId={noteId} view={view} attempt={attempt} />
+      </details>
+      <details open>
+        <summary>Versions</summary>
+        <Versions noteId={noteId} />
+      </details>
+    </>
+  );
+}
+
+export function Versions({ noteId }: { readonly noteId: string }) {
   const [looks, setLooks] = useState(0);
   const [versions, setVersions] = useState<readonly DocumentVersionRow[]>([]);
   useEffect(() => attempt(async () => setVersions(await documentsBackend.listVersions(noteId, true))), [noteId, looks]);
@@ -139,8 +184,7 @@ function Versions({ noteId }: { readonly noteId: string }) {
     }
   };
   return (
-    <details open>
-      <summary>Versions</summary>
+    <>
       <Button variant="ghost" size="sm" onClick={() => setLooks(looks + 1)}>
         Look again
       </Button>
@@ -159,6 +203,6 @@ function Versions({ noteId }: { readonly noteId: string }) {
           ))}
         </tbody>
       </table>
-    </details>
+    </>
   );
 }

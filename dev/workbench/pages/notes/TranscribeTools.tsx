@@ -38,13 +38,20 @@ export function TranscribeTools({ noteId, onNoteCreated }: TranscribeToolsProps)
           <option key={name}>{name}</option>
         ))}
       </select>
-      <TranscribeMenu
-        onStart={(sources, options, anchor) =>
-          anchor && noteId !== undefined
-            ? transcribeAt({ kind: 'note', id: noteId }, anchor.view, sources, anchor.pos, options)
-            : transcribeIntoNewNotes(sources, options, onNoteCreated)
-        }
-      />
+      <Transcription noteId={noteId} onNoteCreated={onNoteCreated} />
     </div>
+  );
+}
+
+/** Asks once `openTranscriptionSourceMenu` is called. */
+export function Transcription({ noteId, onNoteCreated }: TranscribeToolsProps) {
+  return (
+    <TranscribeMenu
+      onStart={(sources, options, anchor) =>
+        anchor && noteId !== undefined
+          ? transcribeAt({ kind: 'note', id: noteId }, anchor.view, sources, anchor.pos, options)
+          : transcribeIntoNewNotes(sources, options, onNoteCreated)
+      }
+    />
   );
 }

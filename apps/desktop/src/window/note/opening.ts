@@ -40,10 +40,10 @@ export async function openNote(id: string): Promise<void> {
   });
 }
 
-export async function createNote(): Promise<void> {
+export async function createNote(folderId: string | null = null): Promise<void> {
   // A title that is typed before the new note is there would go into the one that is open.
   store().clearCurrent();
-  await store().createDocument({ title: '', content: '' });
+  await store().createDocument({ title: '', content: '', folder_id: folderId });
 }
 
 onDocumentIdAlias((oldId, newId) => {

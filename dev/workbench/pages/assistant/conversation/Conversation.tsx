@@ -4,7 +4,7 @@ import { CONVERSATIONS } from '@dev/cloud/rest/assistant/conversations/list';
 import { TEXT_ENGINE_REQUESTS } from '@dev/host/text-engine';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/Icon';
-import { Files } from '../files/Files';
+import { ExampleFiles, Files } from '../files/Files';
 import { say, stop, useConversation } from '@/window/conversation/conversation';
 import { useKeptMessages } from '@/window/conversation/keep';
 import { useDraft } from '@/window/conversation/use-draft';
@@ -12,33 +12,64 @@ import { usePreparedWords } from '@/window/conversation/prepared-words';
 import { LongTasks } from './LongTasks';
 import { NoteSessions } from './NoteSessions';
 import { keptTurns } from '@/window/conversation/kept-turns';
+import type { ShownTurn } from '@/window/conversation/shown-turn';
 import { Quotes } from './Quotes';
-import { Turn } from './Turn';
+import { Turn, type TurnProps } from './Turn';
 import { Surroundings } from './Surroundings';
 import './conversation.css';
 
 export function Conversation() {
-  const { turns, running, added } = useConversation();
-  const messages = useKeptMessages();
-  usePreparedWords();
+  const turns = useTurns();
   return (
     <section className="conversation" aria-label="Conversation">
       <Surroundings />
       <NoteSessions />
       <details>
         <summary>What the played model has an answer to</summary>
-        <div className="buttons">
-          {[...CONVERSATIONS.map(({ request }) => request), ...TEXT_ENGINE_REQUESTS].map((request) => (
-            <Button key={request} variant="outline" size="xs" onClick={() => say(request, { isTyped: true })}>
-              {request}
-            </Button>
-          ))}
-        </div>
+        <Requests of={[...CONVERSATIONS.map(({ request }) => request), ...TEXT_ENGINE_REQUESTS]} />
       </details>
       <LongTasks />
+      <Turns turns={turns} />
+      <Files>
+        <ExampleFiles />
+      </Files>
+      <Quotes />
+      <Line />
+    </section>
+  );
+}
+
+/** Each is asked with one press. */
+export function Requests({ of }: { readonly of: readonly string[] }) {
+  return (
+    <div className="buttons">
+      {of.map((request) => (
+        <Button key={request} variant="outline" size="xs" onClick={() => say(request, { isTyped: true })}>
+          {request}
+        </Button>
+      ))}
+    </div>
+  );
+}
+
+/** What was said in the place that is open. */
+export function useTurns(): readonly ShownTurn[] {
+  const own = useConversation(({ turns }) => turns);
+  return keptTurns(useKeptMessages(), own);
+}
+
+interface TurnsProps extends Pick<TurnProps, 'CardOf'> {
+  readonly turns: readonly ShownTurn[];
+}
+
+/** What waits to be heard stands below. */
+export function Turns({ turns, CardOf }: TurnsProps) {
+  const added = useConversation((conversation) => conversation.added);
+  return (
+    <>
       <ol className="turns">
-        {keptTurns(messages, turns).map((turn) => (
-          <Turn key={turn.id} turn={turn} />
+        {turns.map((turn) => (
+          <Turn key={turn.id} turn={turn} CardOf={CardOf} />
         ))}
       </ol>
       {added.map(({ text }, index) => (
@@ -46,14 +77,13 @@ export function Conversation() {
           <Icon name="arrow_right_alt" /> {text}
         </p>
       ))}
-      <Files />
-      <Quotes />
-      <Line isRunning={running !== null} />
-    </section>
+    </>
   );
 }
 
-function Line({ isRunning }: { readonly isRunning: boolean }) {
+export function Line() {
+  usePreparedWords();
+  const isRunning = useConversation(({ running }) => running !== null);
   const [text, setText] = useDraft();
   const line = useRef<HTMLInputElement>(null);
   const asked = useConversation(({ timesAsked }) => timesAsked);
@@ -74,7 +104,7 @@ function Line({ isRunning }: { readonly isRunning: boolean }) {
         value={text}
         onChange={({ target }) => setText(target.value)}
       />
-      <Button type="submit" size="sm">
+      <Button type="submit" size="sm" variant={text.trim() === '' ? 'outline' : 'primary'}>
         {isRunning ? 'Add' : 'Ask'}
       </Button>
       {isRunning && (

@@ -5,36 +5,48 @@ import { Button } from '@/ui/Button';
 import { mentionOf, quote, quoteSelection, useQuotes, withdrawQuote } from '@/window/conversation/quotes';
 
 export function Quotes() {
-  const { quotes } = useQuotes();
   return (
     <section className="quotes" aria-label="Quoted in the next request">
-      <ul>
-        {quotes.map(({ id, source, text, noteTitle }) => (
-          <li key={id}>
-            {source === 'mention' ? `@${noteTitle}` : `“${text.slice(0, 200)}”`}
-            <Button
-              variant="ghost"
-              size="xs"
-              leftIcon="close"
-              aria-label="Don’t quote it"
-              onClick={() => withdrawQuote(id)}
-            />
-          </li>
-        ))}
-      </ul>
+      <Quoted />
       <div className="buttons">
-        <Button variant="outline" size="xs" leftIcon="format_quote" onClick={quoteSelection}>
-          Quote the selected words
-        </Button>
+        <QuoteButton />
         <Mention />
       </div>
     </section>
   );
 }
 
+export function Quoted() {
+  const { quotes } = useQuotes();
+  return (
+    <ul>
+      {quotes.map(({ id, source, text, noteTitle }) => (
+        <li key={id}>
+          {source === 'mention' ? `@${noteTitle}` : `“${text.slice(0, 200)}”`}
+          <Button
+            variant="ghost"
+            size="xs"
+            leftIcon="close"
+            aria-label="Don’t quote it"
+            onClick={() => withdrawQuote(id)}
+          />
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+export function QuoteButton() {
+  return (
+    <Button variant="outline" size="xs" leftIcon="format_quote" onClick={quoteSelection}>
+      Quote the selected words
+    </Button>
+  );
+}
+
 const MOST_SHOWN = 6;
 
-function Mention() {
+export function Mention() {
   const [text, setText] = useState('');
   const latest = useRef('');
   const [found, setFound] = useState<readonly WikiSuggestItem[]>([]);

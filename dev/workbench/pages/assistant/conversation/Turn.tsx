@@ -1,5 +1,5 @@
 /** One turn: the request, the plan, the steps in words, the answer, and what may come next. */
-import { memo } from 'react';
+import { type ComponentType, memo, type ReactNode } from 'react';
 import { statusLine } from '@/assistant/activity/status-line';
 import { describeToolAction } from '@/assistant/activity/tool-status';
 import { Button } from '@/ui/Button';
@@ -10,7 +10,13 @@ import { say } from '@/window/conversation/conversation';
 import { quote } from '@/window/conversation/quotes';
 import type { ShownCall, ShownTurn } from '@/window/conversation/shown-turn';
 
-export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
+export interface TurnProps {
+  readonly turn: ShownTurn;
+  /** Shows the change that a call wants in place of the call, its child, for as long as it waits for the person. */
+  readonly CardOf?: ComponentType<{ readonly callId: string; readonly children: ReactNode }> | undefined;
+}
+
+export const Turn = memo(function Turn({ turn, CardOf }: TurnProps) {
   const {
     request,
     quotes,
@@ -49,10 +55,12 @@ export const Turn = memo(function Turn({ turn }: { readonly turn: ShownTurn }) {
       )}
       <ul className="steps" aria-label="Steps">
         {calls.map((call) => (
-          <Call key={call.callId} call={call} replyId={turn.replyId} />
+          <Call key={call.callId} call={call} replyId={turn.replyId} CardOf={CardOf} />
         ))}
       </ul>
-      {isRunning && <p className="thoughts">{thoughts || 'The assistant is working …'}</p>}
+      {isRunning && !calls.some(({ state }) => state === 'awaiting') && (
+        <p className="thoughts">{thoughts || 'The assistant is working …'}</p>
+      )}
       {status && <p role="status">{status}</p>}
       <div className="answer" aria-label="Answer">
         {isRunning ? answer.slice(-SHOWN_WHILE_COMING) : answer}
@@ -92,18 +100,24 @@ const SHOWN_WHILE_COMING = 4_000;
 
 const STATES = { run: 'run', done: 'done', fail: 'fail', awaiting: 'run', denied: 'fail', undone: 'done' } as const;
 
-function Call({ call, replyId }: { readonly call: ShownCall; readonly replyId: string | undefined }) {
+interface CallProps extends Pick<TurnProps, 'CardOf'> {
+  readonly call: ShownCall;
+  readonly replyId: string | undefined;
+}
+
+function Call({ call, replyId, CardOf }: CallProps) {
   const { tool, actionId, input, facts, code, state, why } = call;
   const labels = call.kept?.labels ?? describeToolAction({ tool, actionId, input, facts }).labels;
-  return (
-    <li title={why || undefined}>
+  const line = (
+    <>
       <Icon name={labels.icon} /> {statusLine(labels, STATES[state], { ...facts, code })}
       {state === 'awaiting' && ' · waits for you'}
       {state === 'denied' && ' · declined'}
       {state === 'undone' && ' · taken back'}
       <KeptActionButton call={call} replyId={replyId} />
-    </li>
+    </>
   );
+  return <li title={why || undefined}>{CardOf ? <CardOf callId={call.callId}>{line}</CardOf> : line}</li>;
 }
 
 /** What each request cost, and how much of it the service had read before. */

@@ -1,5 +1,5 @@
 /** What is attached to the chat, and what the assistant made there. A file comes in by a button, or by being dropped. */
-import { type DragEvent, useRef } from 'react';
+import { type DragEvent, type ReactNode, useRef } from 'react';
 import type { FileReference } from '@/assistant/attachments/generated-files';
 import { reportError } from '@/foundation/failures/report-error';
 import { Button } from '@/ui/Button';
@@ -10,7 +10,8 @@ import './files.css';
 
 const FAILURES = ['encrypted', 'corrupt', 'empty', 'too-large', 'engine-unavailable'];
 
-export function Files() {
+/** `children` stand beside the button. */
+export function Files({ children }: { readonly children?: ReactNode }) {
   const { files } = useChatFiles();
   const picker = useRef<HTMLInputElement>(null);
   const drop = (event: DragEvent) => {
@@ -39,20 +40,7 @@ export function Files() {
             target.value = '';
           }}
         />
-        <Button variant="ghost" size="xs" onClick={() => void attachFiles(makeExampleFiles())}>
-          Attach examples
-        </Button>
-        {breakNextFile && (
-          <label>
-            The next workbook or document is{' '}
-            <select defaultValue="" onChange={({ target }) => breakNextFile && breakNextFile(target.value || null)}>
-              <option value="">read</option>
-              {FAILURES.map((failure) => (
-                <option key={failure}>{failure}</option>
-              ))}
-            </select>
-          </label>
-        )}
+        {children}
       </div>
       <ul>
         {files.map(({ id, name, kind, size, status, error, thumbnail }) => (
@@ -68,6 +56,27 @@ export function Files() {
         ))}
       </ul>
     </section>
+  );
+}
+
+export function ExampleFiles() {
+  return (
+    <>
+      <Button variant="ghost" size="xs" onClick={() => void attachFiles(makeExampleFiles())}>
+        Attach examples
+      </Button>
+      {breakNextFile && (
+        <label>
+          The next workbook or document is{' '}
+          <select defaultValue="" onChange={({ target }) => breakNextFile && breakNextFile(target.value || null)}>
+            <option value="">read</option>
+            {FAILURES.map((failure) => (
+              <option key={failure}>{failure}</option>
+            ))}
+          </select>
+        </label>
+      )}
+    </>
   );
 }
 
