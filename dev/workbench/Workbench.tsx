@@ -1,41 +1,40 @@
-/** The page on which features without a screen of their own can be tried: a list of pages, who is signed in, and a host. */
+/**
+ * The page on which the program can be tried: whole, on a desk, or each feature alone, beside a list of pages, who is signed in, and a
+ * host.
+ */
 import { Suspense, useSyncExternalStore } from 'react';
-import { useAuthStore } from '@/foundation/account/auth-store';
-import { backendDeploymentUrl } from '@/foundation/cloud/backend/deployment-url';
-import { Checkbox, Radio } from '@/ui/Choice';
+import { Checkbox } from '@/ui/Choice';
 import { MotionProvider } from '@/ui/motion/MotionProvider';
 import { CaptureQuestions } from './CaptureQuestions';
 import { Hint } from './Hint';
 import { host, switchHost } from './host';
-import { PAGES } from './pages';
-import { PEOPLE, signInAs } from './person';
+import { DESK, GROUPS, PAGES } from './pages';
+import { PersonSwitch } from './PersonSwitch';
 import { UndoNotices } from './UndoNotices';
 import './listen-to-stores';
 import './shell';
 
 export function Workbench() {
   const hash = useSyncExternalStore(onHashChange, () => decodeURIComponent(location.hash.slice(1)));
-  const name = Object.hasOwn(PAGES, hash) ? hash : Object.keys(PAGES)[0];
-  const Page = PAGES[name ?? ''];
+  // The desk's address goes on with what is open there.
+  const [asked = ''] = hash.split('/');
+  const name = Object.hasOwn(PAGES, asked) ? asked : DESK;
+  const Page = PAGES[name];
+  const page = <Suspense>{Page && <Page />}</Suspense>;
+  if (name === DESK) return <MotionProvider>{page}</MotionProvider>;
   return (
     <MotionProvider>
       <nav>
         <h1>Workbench</h1>
-        <ul>
-          {Object.keys(PAGES).map((page) => (
-            <li key={page}>
-              <a href={`#${page}`} aria-current={page === name ? 'page' : undefined}>
-                {page}
-              </a>
-            </li>
-          ))}
-        </ul>
+        {Object.entries(GROUPS).map(([group, pages]) => (
+          <PageList key={group} label={group} pages={Object.keys(pages)} open={name} />
+        ))}
         <PersonSwitch />
         <Checkbox label="Desktop host" checked={host !== undefined} onChange={switchHost} />
       </nav>
       <main>
         <CaptureQuestions />
-        <Suspense>{Page && <Page />}</Suspense>
+        {page}
         <Hint />
         <UndoNotices />
       </main>
@@ -43,22 +42,26 @@ export function Workbench() {
   );
 }
 
-function PersonSwitch() {
-  const email = useAuthStore(({ user }) => user?.email);
+interface PageListProps {
+  readonly label: string;
+  readonly pages: readonly string[];
+  readonly open: string;
+}
+
+function PageList({ label, pages, open }: PageListProps) {
   return (
-    <fieldset>
-      <legend>Signed in</legend>
-      {Object.entries(PEOPLE).map(([name, address]) => (
-        <Radio
-          key={name}
-          name="person"
-          label={name}
-          checked={address === email}
-          disabled={!backendDeploymentUrl()}
-          onChange={() => void signInAs(address)}
-        />
-      ))}
-    </fieldset>
+    <section>
+      {label && <h2>{label}</h2>}
+      <ul>
+        {pages.map((page) => (
+          <li key={page}>
+            <a href={`#${page}`} aria-current={page === open ? 'page' : undefined}>
+              {page}
+            </a>
+          </li>
+        ))}
+      </ul>
+    </section>
   );
 }
 

@@ -7,16 +7,25 @@ import { dropFilesIntoNote } from '@/editor/plugins/images/image-drop';
 import type { Attachment } from '@/editor/schema/attachment-block';
 import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
 import { noteTypes } from '@/text/note-schema/note-types';
+import { isDeskOpen } from './desk/address';
+import { useDesk } from './desk/desk-state';
 
 useHostInserts.setState({
   image: (view) => pickFile('image/*', (file) => void dropFilesIntoNote(view, [file])),
   attachment: (view) => pickFile('', (file) => attach(view, file)),
   transcription: openTranscriptionSourceMenu,
-  askAi: () =>
-    void import('@/window/conversation/conversation').then((page) =>
-      page.showConversation(() => (location.hash = '#Assistant')),
-    ),
+  askAi: askAssistant,
 });
+
+/** On the desk it is at hand. */
+export function askAssistant(): void {
+  void import('@/window/conversation/conversation').then((page) =>
+    page.showConversation(() => {
+      if (isDeskOpen()) useDesk.setState({ column: 'assistant' });
+      else location.hash = '#Assistant';
+    }),
+  );
+}
 
 function pickFile(accept: string, take: (file: File) => void): void {
   const input = document.createElement('input');

@@ -4,6 +4,9 @@ import { type PageId, useUiStore } from '@/foundation/screens/ui-store';
 import { hasPendingAssistantPrompt, OPEN_ASSISTANT_EVENT } from '@/guide/assistant-prompt';
 import { useOnboardingStore } from '@/guide/onboarding-store';
 import { mountDocumentPasswordPrompt } from '@/workspace/notes/document-password';
+import { isDeskOpen } from './desk/address';
+import { useDesk } from './desk/desk-state';
+import { showOnDesk } from './desk/show-on-desk';
 
 const PAGES: Partial<Record<PageId, string>> = {
   tasks: 'Tasks',
@@ -15,6 +18,7 @@ const PAGES: Partial<Record<PageId, string>> = {
 useUiStore.subscribe(({ pendingPage, pendingOpenDocId, clearPendingPage }) => {
   if (pendingPage === null) return;
   clearPendingPage();
+  if (isDeskOpen()) return showOnDesk(pendingPage);
   // The tour stands on the guide's own page, whatever it speaks of.
   if (location.hash === '#Guide' && useOnboardingStore.getState().visible) return;
   const pageOfNotes = hasPendingAssistantPrompt() ? 'Assistant' : pendingOpenDocId === null ? 'Folders' : 'Notes';
@@ -26,6 +30,7 @@ useUiStore.subscribe(({ pendingPage, pendingOpenDocId, clearPendingPage }) => {
 /** The microphones stand beside the dictation. Who leaves the page of a meeting would end it, and can choose there, too. */
 useUiStore.subscribe(({ settingsOpenRequest, settingsSection }, before) => {
   if (settingsOpenRequest === before.settingsOpenRequest || location.hash === '#Meeting') return;
+  if (isDeskOpen()) return useDesk.setState({ hasSettings: true });
   location.hash = settingsSection === 'voice' ? 'Dictation' : 'Settings';
 });
 

@@ -11,7 +11,7 @@ import * as mistakes from './mistakes';
 import * as openNote from './open-note';
 import * as plans from './plan';
 
-export { answers, changes, editing, files, helpers, lookups, mistakes, plans };
+export { answers, changes, editing, files, helpers, lookups, mistakes, openNote, plans };
 
 export const CONVERSATIONS: readonly Conversation[] = [
   lookups,

@@ -1,6 +1,7 @@
 /** Works inside the note that is open, and hands over files. */
 import { BEAN_PNG } from '../../../../host/assistant/played-sites';
-import { action, type Conversation, dataOf, type ModelRequest } from '../conversation';
+import { NUMBER_WORDS } from '../../../../sound/numbers';
+import { action, codesOf, type Conversation, dataOf, type ModelRequest } from '../conversation';
 
 /** As the agent tells it. */
 function openNoteId({ messages }: ModelRequest): string {
@@ -40,6 +41,36 @@ export const marksPassage: Conversation = {
       return { calls: [action('note_bookmarks.create', { id, passage, name: 'The beginning' })] };
     },
     tell,
+  ],
+};
+
+const MOST_TASKS = 3;
+
+const NUMBER = `(?:${NUMBER_WORDS.join('|')})`;
+/** In this cloud people speak in numbers, one after the other. */
+const COUNTED = new RegExp(`\\b${NUMBER}(?:\\W+${NUMBER})+\\b`, 'g');
+
+export const makesTasks: Conversation = {
+  request: 'Make tasks of what was said.',
+  rounds: [
+    (request) => {
+      const id = openNoteId(request);
+      return id === '' ? { text: 'Open the note in which it stands.' } : { calls: [action('notes.get', { id })] };
+    },
+    ({ results: [result] }) => {
+      const { title, content } = dataOf(result);
+      const words = String(content)
+        .match(COUNTED)
+        ?.flatMap((counted) => counted.split(/\W+/));
+      const numbers = [...new Set(words)].slice(0, MOST_TASKS);
+      if (numbers.length === 0) return { text: 'I understand spoken numbers only. Dictate some, or record a meeting.' };
+      const body = `Said in “${String(title)}”`;
+      return { calls: numbers.map((number) => action('tasks.create', { title: `Call number ${number}`, body })) };
+    },
+    ({ results }) => {
+      const made = codesOf(results).filter((code) => code === 'ok').length;
+      return { text: `${made} of ${results.length} tasks are in your list.` };
+    },
   ],
 };
 

@@ -1,0 +1,105 @@
+/** The open note with all that can be done in it. */
+import { useEffect, useRef } from 'react';
+import { useMeetingStore } from '@/recordings/meeting/meeting-store';
+import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
+import { Button } from '@/ui/Button';
+import { ContextMenu } from '@/ui/ContextMenu';
+import { useContextMenu } from '@/ui/use-context-menu';
+import { attempt, useOpening } from '@/window/note/opening';
+import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-actions';
+import { NoteConnections } from '../pages/folders/NoteConnections';
+import { Bookmarks } from '../pages/notes/Bookmarks';
+import { type NoteOnScreen, OpenNote, Versions } from '../pages/notes/OpenNote';
+import { Transcription } from '../pages/notes/TranscribeTools';
+import '../host-inserts';
+import { goTo } from './address';
+import { useDesk } from './desk-state';
+import { Folded } from './Folded';
+import { trash } from './trash';
+
+export function Note() {
+  const id = useDocumentsStore(({ currentDocument }) => currentDocument?.id);
+  const opening = useOpening((state) => state.opening);
+  const frame = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (opening === null || !useDesk.getState().wantsTitle) return;
+    useDesk.setState({ wantsTitle: false });
+    frame.current?.querySelector('input')?.focus();
+  }, [opening]);
+  return (
+    <div ref={frame} className="desk-page">
+      <OpenNote tools={<Tools />} Below={Records} bar={BAR} />
+      <Transcription noteId={id} onNoteCreated={(made) => goTo({ kind: 'note', id: made })} />
+    </div>
+  );
+}
+
+const BAR = {
+  onArchive() {
+    const { currentDocument: note } = useDocumentsStore.getState();
+    if (note) void trash({ kind: 'note', id: note.id, title: note.title });
+  },
+};
+
+function Tools() {
+  return (
+    <>
+      <MeetingButton />
+      <Button variant="outline" size="sm" leftIcon="graphic_eq" onClick={() => openTranscriptionSourceMenu()}>
+        Transcribe
+      </Button>
+    </>
+  );
+}
+
+const MEETINGS: readonly { readonly id: MeetingType; readonly label: string }[] = [
+  { id: 'presencial', label: 'People in this room' },
+  { id: 'virtual', label: 'A call on this computer' },
+];
+
+function MeetingButton() {
+  const isOn = useMeetingStore(({ active }) => active);
+  const menu = useContextMenu();
+  const button = useRef<HTMLButtonElement>(null);
+  const start = (type: MeetingType) => useNotesActionsStore.getState().requestMeeting(type);
+  return (
+    <>
+      <Button
+        ref={button}
+        variant="outline"
+        size="sm"
+        leftIcon="groups"
+        aria-haspopup="menu"
+        disabled={isOn}
+        onClick={() => menu.openAtAnchor(button)}
+      >
+        Record a meeting
+      </Button>
+      <ContextMenu
+        label="Who is heard"
+        position={menu.position}
+        onClose={menu.close}
+        items={MEETINGS.map((meeting) => ({ ...meeting, onSelect: () => start(meeting.id) }))}
+      />
+    </>
+  );
+}
+
+const RECORDS = {
+  'Folder, tags and links': ({ noteId }: NoteOnScreen) => <NoteConnections noteId={noteId} />,
+  Bookmarks: (note: NoteOnScreen) => <Bookmarks {...note} attempt={attempt} />,
+  Versions: ({ noteId }: NoteOnScreen) => <Versions noteId={noteId} />,
+};
+
+function Records(note: NoteOnScreen) {
+  return (
+    <div className="desk-records">
+      {Object.entries(RECORDS).map(([name, Content]) => (
+        <Folded key={name} name={name}>
+          <Content {...note} />
+        </Folded>
+      ))}
+    </div>
+  );
+}
