@@ -21,13 +21,14 @@ const SETTINGS = {
   VITE_BACKEND_HTTP_URL: 'workbenchCloud',
   VITE_HOST_PROCESS: 'workbenchHost',
   VITE_VAULT_FOLDER: 'workbenchVaults',
+  VITE_PERSON: 'workbenchPerson',
 };
 
 export async function buildWorkbench(): Promise<void> {
   await Promise.all([buildPage('workbench'), buildPage('walk')]);
 }
 
-async function buildPage(page: BuiltPage): Promise<void> {
+export async function buildPage(page: BuiltPage): Promise<void> {
   const named = Object.entries(SETTINGS).map(([setting, name]) => [`import.meta.env.${setting}`, name]);
   await build({
     ...workbenchConfig,
@@ -56,11 +57,18 @@ interface Place {
   readonly cloudUrl?: string;
   /** Without it there are no vaults. */
   readonly hostProcess?: HostProcess;
+  /** Is signed in from the start. */
+  readonly email?: string;
   readonly page?: BuiltPage;
 }
 
-export async function serveBuilt({ cloudUrl, hostProcess, page = 'workbench' }: Place): Promise<PreviewServer> {
-  const place = { workbenchCloud: cloudUrl, workbenchHost: hostProcess?.url, workbenchVaults: hostProcess?.folder };
+export async function serveBuilt({ cloudUrl, hostProcess, email, page = 'workbench' }: Place): Promise<PreviewServer> {
+  const place = {
+    workbenchCloud: cloudUrl,
+    workbenchHost: hostProcess?.url,
+    workbenchVaults: hostProcess?.folder,
+    workbenchPerson: email,
+  };
   const script = Object.entries(place).map(([name, value]) => `var ${name} = ${JSON.stringify(value)};`);
   const answers: Plugin = {
     name: 'workbench-answers',

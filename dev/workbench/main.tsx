@@ -6,8 +6,13 @@ import './workbench.css';
 
 if (hostBridge) Object.assign(window, { quenvarlis: hostBridge });
 
-const [{ startWindow }, { Workbench }] = await Promise.all([import('@/window/start-list'), import('./Workbench')]);
+const [{ startWindow }, { Workbench }, { greetPerson }] = await Promise.all([
+  import('@/window/start-list'),
+  import('./Workbench'),
+  import('./person'),
+]);
 await startWindow();
+await greetPerson();
 
 const root = document.getElementById('workbench');
 if (root) createRoot(root).render(<Workbench />);

@@ -19,6 +19,16 @@ export async function signInAs(email: string | undefined): Promise<void> {
   if (email) await receiveAppLink(await handoffLink(email), { pasted: true });
 }
 
+const GREETED_BY = 'workbench.greetedBy';
+
+/** Once in each cloud, whoever is said to sit here. Afterwards the person may choose to be nobody. */
+export async function greetPerson(): Promise<void> {
+  const { VITE_PERSON: email, VITE_BACKEND_URL: cloud } = import.meta.env;
+  if (!email || localStorage.getItem(GREETED_BY) === cloud) return;
+  localStorage.setItem(GREETED_BY, cloud);
+  await signInAs(email);
+}
+
 /** The link with which the web site would open the app. */
 export async function handoffLink(email: string): Promise<string> {
   const answer = await fetch(`${backendDeploymentUrl()}/control/handoff`, { method: 'POST', body: email });
