@@ -17,6 +17,7 @@ import { build, preview } from 'vite';
 import { longNote } from '@dev/testing/long-note';
 import { buildEditorPage, EDITOR_FOLDER } from '../../scripts/build';
 import { type MeasuredBrowser, startMeasuredBrowser } from './browser';
+import { inTurn, showFigures } from './figures';
 import { measuredBuild } from './measured-build';
 
 /** Milliseconds of one opening in a window. */
@@ -29,7 +30,6 @@ const CHARACTERS = 2_000;
 const APP_ANSWERS_AFTER_MS = 50;
 /** A cheap phone is so many times slower. */
 const SLOWED = 6;
-const OPENINGS = 7;
 /** The first few take longer: the browser has not yet seen what each one does. */
 const KEYS = 24;
 
@@ -58,7 +58,7 @@ async function measurePhonePage(browser: MeasuredBrowser, folder: string): Promi
   const phones = await Promise.all([EDITOR_FOLDER, folder].map(servePhonePage));
   for (const slowed of [1, SLOWED]) {
     const openings = await inTurn(phones.map(addressOf), (address) => openPhonePage(browser, address, slowed));
-    show(`first text on the phone's page${nameOf(slowed)}`, openings);
+    showFigures(`first text on the phone's page${nameOf(slowed)}`, openings);
   }
   for (const phone of phones) phone.close();
 }
@@ -74,23 +74,10 @@ async function measureWindow(browser: MeasuredBrowser, folder: string): Promise<
     const openings = await inTurn(addresses, (address) => openWindow(browser, address, slowed));
     const canType = openings.map((figures) => figures.map((each) => each.canType));
     const keys = openings.map((figures) => figures.flatMap((each) => each.keys));
-    show(`until one can type in a window${nameOf(slowed)}`, canType);
-    show(`a key in a window${nameOf(slowed)}`, keys);
+    showFigures(`until one can type in a window${nameOf(slowed)}`, canType);
+    showFigures(`a key in a window${nameOf(slowed)}`, keys);
   }
   await server.close();
-}
-
-/** The first opening of each doesn't count: the browser itself still starts. */
-async function inTurn<Figures>(
-  addresses: readonly string[],
-  open: (address: string) => Promise<Figures>,
-): Promise<Figures[][]> {
-  const all = addresses.map((): Figures[] => []);
-  for (const address of addresses) await open(address);
-  for (let opening = 0; opening < OPENINGS; opening += 1) {
-    for (const [index, address] of addresses.entries()) all[index]?.push(await open(address));
-  }
-  return all;
 }
 
 async function openPhonePage(browser: MeasuredBrowser, address: string, slowed: number): Promise<number> {
@@ -140,17 +127,4 @@ function addressOf(server: Server): string {
 
 function nameOf(slowed: number): string {
   return slowed === 1 ? '' : `, slowed ${slowed} times`;
-}
-
-/** On a busy machine the quickest opening says more than the median. */
-function show(name: string, [ours = [], framework = []]: readonly (readonly number[])[]): void {
-  const [median, quickest] = [middleOf, (values: readonly number[]) => Math.min(...values)].map((figure) => {
-    const [own, other] = [figure(ours), figure(framework)];
-    return `${own.toFixed(0)} ms, framework ${other.toFixed(0)}, ${(own / other).toFixed(2)} times`;
-  });
-  console.log(`${name}: ${median} (quickest: ${quickest})`);
-}
-
-function middleOf(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 }
