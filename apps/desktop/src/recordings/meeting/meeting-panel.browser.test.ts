@@ -1,11 +1,13 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { commands, userEvent } from 'vitest/browser';
 import { answerForCaptures } from '@dev/host/captures';
 import { answerFromProcess, hostProcess } from '@dev/host/process';
 import { recordingHost } from '@dev/host/recording-host';
+import { answerForScreenSound } from '@dev/host/system-audio-scope';
 import { connectToCloud } from '@dev/testing/cloud-page';
 import type { OpenNote } from '@dev/testing/editor';
 import { type PretendedMicrophones, pretendMicrophones } from '@dev/testing/recording/microphones';
+import { pretendScreen } from '@dev/testing/recording/screen-sound';
 import { listOf } from '@/domain/unknown-value';
 import type { MeetingPlace } from './meeting-panel';
 
@@ -35,6 +37,7 @@ const { takeTranscripts } = await import('../../window/note/into-editor');
 const { listCancelledMeetingRecoveries } = await import('./recovery/meeting-recovery');
 
 const meeting = useMeetingStore.getState;
+const live = useLiveStore.getState;
 let microphones: PretendedMicrophones;
 let owner = '';
 
@@ -178,6 +181,24 @@ test('the text stands in its note though another device writes there at that mom
   const { content } = await documentsBackend.get(place.id);
   expect([meeting().active, sectionsIn(content), told()]).toEqual([false, 1, []]);
   expect(content).toContain(otherText);
+});
+
+test('in a call both sides are heard, also after a recording of the room, which is the choice again afterwards', async () => {
+  const screen = pretendScreen({ speech: true });
+  const platform = host.answers.get('platform');
+  host.answers.set('platform', 'win32');
+  answerForScreenSound(host, screen);
+  onTestFinished(() => {
+    screen.remove();
+    host.answers.set('platform', platform);
+  });
+  expect(live().source).toBe('mic');
+  await startMeetingIn(await open('Call'), 'virtual');
+  await whenRecording();
+  expect(live()).toMatchObject({ source: 'system', captureMode: 'system+mic' });
+  await whenHeard();
+  await finishMeetingAway();
+  await vi.waitFor(() => expect(live().source).toBe('mic'));
 });
 
 test('who ends a meeting while it starts is told of no failure', async () => {

@@ -173,7 +173,9 @@ function begin(type: MeetingType, start: MeetingStart, targetId: string): void {
   const { translationEnabled: enabled, translationSourceLanguage, translationTargetLanguage } = meeting();
   const { translateTo, uiLanguage } = useSettingsStore.getState();
   const { source, setSource, setTargetDocument, configureMeetingTranslation } = live();
-  earlierSource ??= source;
+  const sourceBefore = earlierSource ?? source;
+  // Until the meeting has begun, nothing is over that would bring the source back.
+  earlierSource = null;
   startRun = null;
   setSource(type === 'virtual' ? 'system' : 'mic', { mixMicWithSystem: type === 'virtual' });
   setTargetDocument(targetId, title);
@@ -192,6 +194,7 @@ function begin(type: MeetingType, start: MeetingStart, targetId: string): void {
     anchorPos,
     joinLink,
   });
+  earlierSource = sourceBefore;
   start.attachAnchor?.(recordingId, targetId, anchorPos);
   resetLiveBackupSessions();
 }
