@@ -181,7 +181,7 @@ test('the app brings in what others write while somebody types in the lines arou
       (line) => {
         const told = messagesToApp.findLast(({ kind }) => kind === 'compact')?.payload['body'];
         const text = typeof told === 'string' ? told : 'one\n\ntwo\n\nthree\n';
-      const value = text.replace(/^two.*$/m, line);
+        const value = text.replace(/^two.*$/m, line);
         void window.__quenvarEditor?.command({ id: 'content', value });
       },
       `two${wordsOf('n', round)}`,

@@ -1,6 +1,6 @@
 /** Compares the open note with another version of it. */
 import { documentBodyText } from '@host-shared/document-text';
-import { longTextDiff, type WordDiffSegment } from '@/domain/word-diff';
+import { longTextDiff, type WordDiffSegment } from '@/domain/text-compare/word-diff';
 import type { SessionHandle } from '@/editor/session/session-handle';
 import { createProtectedBlockStore } from './product-blocks';
 import { compareExcerpt } from './version-excerpt';

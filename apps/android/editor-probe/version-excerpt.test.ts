@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { wordDiff } from '@/domain/word-diff';
+import { wordDiff } from '@/domain/text-compare/word-diff';
 import { compareExcerpt } from './version-excerpt';
 
 const words = (count: number, name = 'w') => Array.from({ length: count }, (_, index) => `${name}${index}`).join(' ');

@@ -1,5 +1,5 @@
 /** What changed between two versions of a note, as short as a phone's screen needs it. */
-import type { WordDiffSegment } from '@/domain/word-diff';
+import type { WordDiffSegment } from '@/domain/text-compare/word-diff';
 import { translateNow } from '@/foundation/i18n/translate';
 
 const MOST_HUNKS = 5;

@@ -2,7 +2,7 @@
  * Recordings of spoken numbers in WebM, as a browser's recorder gives them, but at once: an hour takes a second to make. For browser
  * tests and the workbench.
  */
-import { buildOpusHead } from '@/domain/ogg-opus';
+import { buildOpusHead } from '@/domain/sound/ogg-opus';
 import numbersUrl from '../../sound/numbers.wav?url';
 
 const RATE = 16_000;

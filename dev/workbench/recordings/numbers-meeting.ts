@@ -6,7 +6,7 @@ import { NUMBER_WORDS } from '@dev/sound/numbers';
 import spoken from '@dev/sound/numbers.wav?url';
 import { wavOf } from '@dev/sound/wav';
 import { formatMsClock } from '@/domain/durations';
-import { meetingProvenance } from '@/domain/transcription-provenance';
+import { meetingProvenance } from '@/domain/sound/transcription-provenance';
 import type { DesktopBridge } from '@/foundation/host/desktop-bridge';
 import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';
 import { buildTranscriptSectionHtml } from '@/text/transcript/section-markdown';

@@ -2,7 +2,7 @@
  * Stands in for the transcription of a recording: it waits for a while, and then puts the same text where it was started. A real one
  * ends here, too: these notes are in no cloud, so their texts come as those of tasks do.
  */
-import { makeTranscriptId } from '@/domain/transcription-provenance';
+import { makeTranscriptId } from '@/domain/sound/transcription-provenance';
 import { useBackgroundProcessingStore } from '@/recordings/inline-processing/background-store';
 import { type FinishedTranscript, registerDraftSaver } from '@/recordings/inline-processing/draft-savers';
 import { keepBlockWithoutSpeech } from '@/recordings/inline-processing/capture-controls';

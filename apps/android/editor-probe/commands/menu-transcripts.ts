@@ -1,6 +1,6 @@
 /** The app's menu for transcripts: the section's text, its speakers and its source here, its sound by the app. */
 import { NodeSelection } from '@milkdown/kit/prose/state';
-import { refreshUrlProvenance, removedUrlProvenance } from '@/domain/transcription-provenance';
+import { refreshUrlProvenance, removedUrlProvenance } from '@/domain/sound/transcription-provenance';
 import { fieldsOf, parseRecord, type UnknownRecord } from '@/domain/unknown-value';
 import { applyAsOwnStep } from '@/editor/document/changes';
 import { unlinkTranscript } from '@/editor/plugins/transcript/section/section-changes';

@@ -2,7 +2,7 @@
 import { Selection, TextSelection } from '@milkdown/kit/prose/state';
 import type { Node } from '@milkdown/kit/prose/model';
 import { clamp } from '@/domain/numbers';
-import { parseTranscriptionProvenance } from '@/domain/transcription-provenance';
+import { parseTranscriptionProvenance } from '@/domain/sound/transcription-provenance';
 import { numberFrom } from '@/domain/unknown-value';
 import { isNode } from '@/text/note-schema/note-types';
 import { scrollIntoViewFolded } from '@/ui/scroll-into-view';

@@ -2,7 +2,7 @@
  * Finds places of the editor in the note's text. The editor writes its text with a marker at each of them; but a block with a
  * marker in it is written anew, and then tables have other widths, signs other escapes, and the text other line ends.
  */
-import { commonEdges } from '@/domain/common-edges';
+import { commonEdges } from '@/domain/text-compare/common-edges';
 
 /** Where the markers stand in the text without them. Null when that isn't certain for each. */
 export function placesOfMarker(marked: string, marker: string, text: string): number[] | null {

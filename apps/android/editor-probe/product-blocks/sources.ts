@@ -1,5 +1,5 @@
 /** What is kept of a desktop block while its note is open on the phone. It is stored with the editor's document. */
-import { commonEdges } from '@/domain/common-edges';
+import { commonEdges } from '@/domain/text-compare/common-edges';
 import { markerOf } from '@/domain/phone-markers';
 import { fieldsOf, isRecord } from '@/domain/unknown-value';
 

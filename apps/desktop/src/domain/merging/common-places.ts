@@ -2,7 +2,7 @@
  * Finds what two lists have in common, in the time of their differences: two long texts with a few changes cost little more than to
  * read them, however often they say the same.
  */
-import { commonEdges } from '../common-edges';
+import { commonEdges } from '../text-compare/common-edges';
 
 /** The places of the same item in both lists. */
 export type Places = readonly [old: number, now: number];

@@ -1,5 +1,5 @@
 /** What changed between two texts, word by word, in the places where a person would say that it changed. */
-import { commonEdges } from '../common-edges';
+import { commonEdges } from '../text-compare/common-edges';
 import { commonPlaces } from './common-places';
 
 /** What stood from `start` to `end` became `text`. */

@@ -6,9 +6,9 @@ import { Fragment, type Node, type ResolvedPos } from '@milkdown/kit/prose/model
 import { type EditorState, type Selection, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { Transform } from '@milkdown/kit/prose/transform';
 import { isMark, isNode } from '@/text/note-schema/note-types';
-import { isAutolink } from '../markdown/conventions';
+import { isAutolink } from '../markdown/syntax/conventions';
 import { isTypingArea } from '../markdown/empty-lines';
-import { lettersOf } from '../markdown/in-place-words';
+import { lettersOf } from '../markdown/in-place/in-place-words';
 import { endsInKeptParagraph } from '../markdown/note-end';
 import { sameObjects } from '../markdown/source-record';
 import { withoutConventionMarks } from '../schema/markdown-convention';

@@ -4,7 +4,7 @@
  */
 import { Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
 import { ReplaceStep, type Transform } from '@milkdown/kit/prose/transform';
-import { commonSubsequence } from '@/domain/text-diff';
+import { commonSubsequence } from '@/domain/text-compare/text-diff';
 import { sameAttrsIgnoringFold, sameNodeDeep, sizeOfChildren } from './changed-ranges';
 import { findDifference, withTypingArea } from './replace-document';
 

@@ -2,7 +2,7 @@
  * Gives each picture of a note a paragraph of its own when the note is read: "Text ![a](x.png) more" becomes three. They
  * share the stretch of text that they came from, so nothing is written anew until one of them changes.
  */
-import { type SyntaxNode, syntaxTransform, textOf } from './syntax-tree';
+import { type SyntaxNode, syntaxTransform, textOf } from './syntax/syntax-tree';
 
 export const imageParagraphsTransform = syntaxTransform('qvImageBlock', splitParagraphsIn);
 

@@ -4,11 +4,11 @@
  */
 import type { Root } from 'mdast';
 import type { Handle } from 'mdast-util-to-markdown';
-import { writeAddressesBare } from './bare-addresses';
-import { escapeLiteralDollars } from './literal-dollars';
+import { writeAddressesBare } from './syntax/bare-addresses';
+import { escapeLiteralDollars } from './syntax/literal-dollars';
 import { applyNoteSerializerOptions, keepsAddressBrackets, standsOutside } from './serializer-options';
-import { type SyntaxNode, syntaxExtension, textOf } from './syntax-tree';
-import { putTextBelowHtml } from './text-below-html';
+import { type SyntaxNode, syntaxExtension, textOf } from './syntax/syntax-tree';
+import { putTextBelowHtml } from './syntax/text-below-html';
 
 /** Every serialization begins here, at the root of the tree. */
 export const markRunPass = syntaxExtension('qvMarkRunPass', {

@@ -14,7 +14,7 @@ import {
 } from '@milkdown/kit/transformer';
 import type { Root } from 'mdast';
 import { isNode } from '@/text/note-schema/note-types';
-import type { SyntaxNode } from './syntax-tree';
+import type { SyntaxNode } from './syntax/syntax-tree';
 import { turnWriter } from './turn-text';
 
 export function createNoteSerializer(schema: Schema, remark: RemarkParser): Serializer {

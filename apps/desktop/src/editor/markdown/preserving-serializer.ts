@@ -5,11 +5,11 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import type { Serializer } from '@milkdown/kit/transformer';
-import { withDefinitions } from './definitions';
+import { withDefinitions } from './cutting/definitions';
 import { createEarlierTexts } from './earlier-texts';
 import { isTypingArea } from './empty-lines';
 import { gapsAround } from './gaps';
-import { writeInPlace } from './in-place';
+import { writeInPlace } from './in-place/in-place';
 import { endsInKeptParagraph } from './note-end';
 import {
   addKept,

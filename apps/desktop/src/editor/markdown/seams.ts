@@ -4,7 +4,7 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { isList, isNode } from '@/text/note-schema/note-types';
-import { cutMarkdown } from './cut-markdown';
+import { cutMarkdown } from './cutting/cut-markdown';
 import type { Part } from './pieces';
 import { blockText, type SourceBlock, type SourceRecord } from './source-record';
 

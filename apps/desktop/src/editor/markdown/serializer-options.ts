@@ -6,7 +6,7 @@ import type { Parents } from 'mdast';
 import { type AttentionInfo, defaultHandlers, type Handle, type State, type Unsafe } from 'mdast-util-to-markdown';
 import type {} from 'mdast-util-gfm-strikethrough';
 import type { NoteMarkdownStyle } from './note-style';
-import { type SyntaxNode, textOf } from './syntax-tree';
+import { type SyntaxNode, textOf } from './syntax/syntax-tree';
 
 let activeStyle: NoteMarkdownStyle = {};
 

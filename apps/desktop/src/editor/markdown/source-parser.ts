@@ -5,10 +5,10 @@
 import { parserMatchError } from '@milkdown/kit/exception';
 import type { Node, NodeType, Schema } from '@milkdown/kit/prose/model';
 import { type NodeSchema, ParserState, type RemarkParser } from '@milkdown/kit/transformer';
-import { findDefinitions } from './definitions';
-import { ownTextOf, ownTextStart, withoutByteOrderMark } from './own-text';
+import { findDefinitions } from './cutting/definitions';
+import { ownTextOf, ownTextStart, withoutByteOrderMark } from './cutting/own-text';
 import { isRecordingSuppressed, type ParsedBlock, type PlacedNode, recordSource, sameObjects } from './source-record';
-import { type SyntaxNode, textOf } from './syntax-tree';
+import { type SyntaxNode, textOf } from './syntax/syntax-tree';
 import { rememberTurnTexts } from './turn-text';
 
 export type RecordingParser = (markdown: string, record?: boolean) => Node;

@@ -3,7 +3,7 @@
  * replaces only those that it touches: a registered node that is found in a later document is unchanged text.
  */
 import { Fragment, type Node, type Schema } from '@milkdown/kit/prose/model';
-import { type Definitions, definitionsByLabel, type FoundDefinition } from './definitions';
+import { type Definitions, definitionsByLabel, type FoundDefinition } from './cutting/definitions';
 import { isTypingArea } from './empty-lines';
 import { isTableCell } from '@/text/note-schema/note-types';
 import { detectNoteMarkdownStyle, type NoteMarkdownStyle } from './note-style';

@@ -5,7 +5,7 @@
  */
 import type { Node, Schema } from '@milkdown/kit/prose/model';
 import { isNode } from '@/text/note-schema/note-types';
-import { withDefinitions } from './definitions';
+import { withDefinitions } from './cutting/definitions';
 import { keepsEmptyLines } from './empty-lines';
 import { noteStyleKey } from './serializer-options';
 import { blockText, isRecordingSuppressed, placeOf, registrationOf } from './source-record';

@@ -11,8 +11,8 @@ import { isRecord } from '@/domain/unknown-value';
 import { isNode } from '@/text/note-schema/note-types';
 import { openingTag } from '@/text/note-text/html-code';
 import { serializeParagraphKeepingEmptyLines } from '../markdown/empty-lines';
-import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
-import { holdsBlocks, type HtmlTag, replaceTagPairs } from '../markdown/tag-pairs';
+import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax/syntax-tree';
+import { holdsBlocks, type HtmlTag, replaceTagPairs } from '../markdown/syntax/tag-pairs';
 
 export const BLOCK_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const;
 export const BLOCK_SPACINGS = ['compact', 'normal', 'relaxed'] as const;

@@ -18,8 +18,8 @@ import {
   syntaxExtension,
   syntaxTransform,
   textOf,
-} from '../markdown/syntax-tree';
-import { holdsBlocks, type HtmlTag, readTag } from '../markdown/tag-pairs';
+} from '../markdown/syntax/syntax-tree';
+import { holdsBlocks, type HtmlTag, readTag } from '../markdown/syntax/tag-pairs';
 import { needsBlankLine } from './lists';
 import { isOfKind, kindAttributes, type StoredBlock } from './stored-block';
 

@@ -5,8 +5,8 @@
 import type { Attrs, Node, TagParseRule } from '@milkdown/kit/prose/model';
 import { headingFoldSize, isCollapsedHeading } from '@/text/heading-fold/ranges';
 import { openingTag } from '@/text/note-text/html-code';
-import { type SyntaxNode, syntaxTransform } from '../markdown/syntax-tree';
-import { holdsBlocks, replaceTagPairs } from '../markdown/tag-pairs';
+import { type SyntaxNode, syntaxTransform } from '../markdown/syntax/syntax-tree';
+import { holdsBlocks, replaceTagPairs } from '../markdown/syntax/tag-pairs';
 import { alignedHeadingSchema, blockLayoutOf, readingAlso } from './block-layout';
 
 export const collapsibleHeadingSchema = alignedHeadingSchema.extendSchema((base) => (ctx) => {

@@ -2,7 +2,7 @@
 import type { NodeSchema } from '@milkdown/kit/transformer';
 import { $node } from '@milkdown/kit/utils';
 import { attributesOf, isNode } from '@/text/note-schema/note-types';
-import { textOf } from '../markdown/syntax-tree';
+import { textOf } from '../markdown/syntax/syntax-tree';
 import type { StoredBlock } from './stored-block';
 
 const schema = $node('html_comment', (): NodeSchema => ({

@@ -4,8 +4,8 @@
  * was.
  */
 import type { MarkName } from '@/text/note-schema/note-types';
-import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
-import { hasClass, type HtmlTag, readTag, type ReplacePair, replaceTagPairs } from '../markdown/tag-pairs';
+import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax/syntax-tree';
+import { hasClass, type HtmlTag, readTag, type ReplacePair, replaceTagPairs } from '../markdown/syntax/tag-pairs';
 import { isOfficeAddress } from './office-anchor';
 
 interface InlineHtmlSpec {

@@ -11,9 +11,9 @@ import type { Mark, MarkSpec } from '@milkdown/kit/prose/model';
 import type { ParserState } from '@milkdown/kit/transformer';
 import { $markSchema } from '@milkdown/kit/utils';
 import { attributesOf, isMark, type MarkName } from '@/text/note-schema/note-types';
-import { withoutLoneSigns } from '../markdown/lone-signs';
+import { withoutLoneSigns } from '../markdown/syntax/lone-signs';
 import { writeBracketsBare } from '../markdown/serializer-options';
-import { type SyntaxNode, syntaxExtension } from '../markdown/syntax-tree';
+import { type SyntaxNode, syntaxExtension } from '../markdown/syntax/syntax-tree';
 import { isBareInlineTag, type MarkAttrs, SPECS } from './inline-html-reader';
 
 declare module 'mdast' {

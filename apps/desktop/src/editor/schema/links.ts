@@ -8,8 +8,8 @@ import type { MilkdownPlugin } from '@milkdown/kit/ctx';
 import { linkAttr, linkSchema } from '@milkdown/kit/preset/commonmark';
 import { $mark } from '@milkdown/kit/utils';
 import { isSafeLinkHref } from '@/domain/link-schemes';
-import { isAutolink } from '../markdown/conventions';
-import { type SyntaxNode, syntaxExtension, syntaxTransform, textOf } from '../markdown/syntax-tree';
+import { isAutolink } from '../markdown/syntax/conventions';
+import { type SyntaxNode, syntaxExtension, syntaxTransform, textOf } from '../markdown/syntax/syntax-tree';
 
 /** The framework's own link mark would blank the addresses of notes and recordings. */
 export function withSafeLinkMark(plugins: readonly MilkdownPlugin[]): MilkdownPlugin[] {

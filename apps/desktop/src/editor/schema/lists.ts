@@ -9,7 +9,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { SerializerState } from '@milkdown/kit/transformer';
 import { attributesOf, isNode, type NoteAttributes, type NoteNode } from '@/text/note-schema/note-types';
 import { isTypingArea, withoutLastBreak } from '../markdown/empty-lines';
-import { htmlValueOf, type SyntaxNode, syntaxExtension, textOf } from '../markdown/syntax-tree';
+import { htmlValueOf, type SyntaxNode, syntaxExtension, textOf } from '../markdown/syntax/syntax-tree';
 import { isToggle, opensToggle } from './toggle-block';
 
 /** A pasted list may begin with a number that Markdown can't write. */

@@ -6,7 +6,7 @@ import type { Mark } from '@milkdown/kit/prose/model';
 import { $mark } from '@milkdown/kit/utils';
 import type { MarkSchema, ParserState } from '@milkdown/kit/transformer';
 import { isMark, noteTypes } from '@/text/note-schema/note-types';
-import { textOf } from '../markdown/syntax-tree';
+import { textOf } from '../markdown/syntax/syntax-tree';
 
 const CONVENTION = 'markdownConvention';
 const ESCAPED_CONVENTION = 'escapedMarkdownConvention';

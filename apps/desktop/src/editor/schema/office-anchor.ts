@@ -7,7 +7,7 @@ import type { DOMOutputSpec, Node } from '@milkdown/kit/prose/model';
 import type { NodeSchema, SerializerState } from '@milkdown/kit/transformer';
 import { $node } from '@milkdown/kit/utils';
 import { attributesOf, isNode } from '@/text/note-schema/note-types';
-import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
+import { type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax/syntax-tree';
 
 /** Stands in every note that goes back into its document. */
 export const OFFICE_NOTE_MARKER = '<!-- quenvarlis-office:v2 -->';

@@ -8,8 +8,8 @@ import type { NodeSchema } from '@milkdown/kit/transformer';
 import { $nodeSchema } from '@milkdown/kit/utils';
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { openingTag } from '@/text/note-text/html-code';
-import type { SyntaxNode } from '../markdown/syntax-tree';
-import { hasClass, type HtmlTag, readTag, type ReplacePair } from '../markdown/tag-pairs';
+import type { SyntaxNode } from '../markdown/syntax/syntax-tree';
+import { hasClass, type HtmlTag, readTag, type ReplacePair } from '../markdown/syntax/tag-pairs';
 import { withoutStrayTags } from './stray-tags';
 import {
   attributeSpecs,

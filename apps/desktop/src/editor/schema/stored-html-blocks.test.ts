@@ -1,6 +1,6 @@
 import { fromMarkdown } from 'mdast-util-from-markdown';
 import { expect, test } from 'vitest';
-import type { SyntaxNode } from '../markdown/syntax-tree';
+import type { SyntaxNode } from '../markdown/syntax/syntax-tree';
 import { calloutBlock } from './callout-block';
 import { liftHtmlBlocks, STORED_BLOCKS } from './stored-html-blocks';
 

@@ -1,6 +1,6 @@
 /** The blocks that Markdown has no words for, and how a note's HTML becomes them. What none of them knows stays HTML. */
-import { coverSource, htmlValueOf, type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
-import { holdsBlocks, replaceTagPairs } from '../markdown/tag-pairs';
+import { coverSource, htmlValueOf, type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax/syntax-tree';
+import { holdsBlocks, replaceTagPairs } from '../markdown/syntax/tag-pairs';
 import { attachmentBlock } from './attachment-block';
 import { calloutBlock } from './callout-block';
 import { htmlComment } from './html-comment';

@@ -8,7 +8,7 @@ import { TableMap } from '@milkdown/kit/prose/tables';
 import type { NodeSchema } from '@milkdown/kit/transformer';
 import { attributesOf, isNode, noteTypes } from '@/text/note-schema/note-types';
 import { fitColumns } from '@/text/tables/fit-columns';
-import type { SyntaxNode } from '../markdown/syntax-tree';
+import type { SyntaxNode } from '../markdown/syntax/syntax-tree';
 import { tableCellFromMarkdown, tableCellToMarkdown } from './office-table/cell-markdown';
 import { officeTableToHtml } from './office-table/table-to-html';
 

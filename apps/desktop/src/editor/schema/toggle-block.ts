@@ -1,7 +1,7 @@
 /** A toggle: its first paragraph always shows, the blocks below it can be folded away. */
 import type { Node } from '@milkdown/kit/prose/model';
 import { isNode, type NoteNode } from '@/text/note-schema/note-types';
-import { readTag } from '../markdown/tag-pairs';
+import { readTag } from '../markdown/syntax/tag-pairs';
 import { flag, writtenAlways } from './stored-attributes';
 import { elementBlock, isOfKind } from './stored-block';
 

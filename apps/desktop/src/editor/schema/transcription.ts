@@ -3,11 +3,18 @@
  * attributes mean is decided where transcripts are made.
  */
 import { $nodeSchema } from '@milkdown/kit/utils';
-import { parseTranscriptionProvenance } from '@/domain/transcription-provenance';
+import { parseTranscriptionProvenance } from '@/domain/sound/transcription-provenance';
 import { isNode } from '@/text/note-schema/note-types';
 import { parseMeetingAudioMetadata } from '@/text/transcript/meeting-audio';
-import { coverSource, htmlValueOf, oneLine, type SyntaxNode, syntaxTransform, textOf } from '../markdown/syntax-tree';
-import { readTag } from '../markdown/tag-pairs';
+import {
+  coverSource,
+  htmlValueOf,
+  oneLine,
+  type SyntaxNode,
+  syntaxTransform,
+  textOf,
+} from '../markdown/syntax/syntax-tree';
+import { readTag } from '../markdown/syntax/tag-pairs';
 import { flag, number, optionalNumber, optionalText, record, text, writtenAlways } from './stored-attributes';
 import { elementBlock, isOfKind, type StoredBlock } from './stored-block';
 

@@ -7,7 +7,7 @@ import type { NodeSchema } from '@milkdown/kit/transformer';
 import { $node } from '@milkdown/kit/utils';
 import { attributesOf, isNode } from '@/text/note-schema/note-types';
 import { parseWikiLinkSource, type WikiLink } from '@/text/note-text/wiki-links';
-import { textOf } from '../markdown/syntax-tree';
+import { textOf } from '../markdown/syntax/syntax-tree';
 
 export const wikiLinkNode = $node('wiki_link', (): NodeSchema => ({
   inline: true,

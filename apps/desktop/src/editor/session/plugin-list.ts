@@ -30,7 +30,7 @@ import type { Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { followedPlacesPlugin } from '../document/followed-place';
 import { blockDragSourcePlugin } from '../drag/blockDragSource';
-import { markdownConventions } from '../markdown/conventions';
+import { markdownConventions } from '../markdown/syntax/conventions';
 import { imageParagraphsTransform } from '../markdown/image-paragraphs';
 import { markRunPass } from '../markdown/mark-runs';
 import { sourceMarkdownPlugin } from '../markdown/source-markdown-plugin';

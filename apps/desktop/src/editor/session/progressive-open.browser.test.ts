@@ -4,7 +4,7 @@ import { undoDepth } from '@milkdown/kit/prose/history';
 import { EditorState, Plugin, TextSelection } from '@milkdown/kit/prose/state';
 import { expect, test, vi } from 'vitest';
 import { buildTranscriptSectionHtml } from '@/text/transcript/section-markdown';
-import { ownTextOf } from '../markdown/own-text';
+import { ownTextOf } from '../markdown/cutting/own-text';
 import { notePlugins } from './plugin-list';
 import { openDocumentProgressively, splitForProgressiveOpen } from './progressive-open';
 

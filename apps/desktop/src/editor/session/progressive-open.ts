@@ -8,7 +8,7 @@ import type { EditorState, Transaction } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { EXTERNAL_SYNC_META } from '@/domain/transaction-meta';
 import { editorDocumentJson, editorDocumentOf } from '../journal/document-json';
-import { appendPieces, cutNote, readPiece } from '../markdown/note-pieces';
+import { appendPieces, cutNote, readPiece } from '../markdown/cutting/note-pieces';
 import { joinSourceRecords, type ReadPiece } from '../markdown/source-record';
 import { frameDrawn } from '../document/frame-drawn';
 import { nextTask } from '../document/next-task';

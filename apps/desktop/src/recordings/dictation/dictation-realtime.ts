@@ -7,7 +7,7 @@
  *
  * In any other case the recording is made into text, and takes the place of what was shown.
  */
-import { type JoinedDictation, joinDictationChunk, joinDictationLines } from '@/domain/dictation-format';
+import { type JoinedDictation, joinDictationChunk, joinDictationLines } from '@/domain/sound/dictation-format';
 import { renewSessionBeforeCapture } from '@/foundation/cloud/api/session-renewal';
 import { languageOrUiDefault } from '@/foundation/i18n/codes';
 import { translateSettingsOf } from '@/foundation/i18n/output-modes';

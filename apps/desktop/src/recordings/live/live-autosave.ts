@@ -3,7 +3,7 @@
  * for the other, so that there is one note. An edit in it is never written over: both are joined, and where that can't be, the text gets
  * another note. What has no text at the end is listed there, too, because the next recording forgets it.
  */
-import { makeTranscriptId } from '@/domain/transcription-provenance';
+import { makeTranscriptId } from '@/domain/sound/transcription-provenance';
 import { fieldsOf } from '@/domain/unknown-value';
 import { warnEditDuringRestore } from '@/foundation/account/backup-restore';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';

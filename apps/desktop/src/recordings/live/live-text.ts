@@ -1,5 +1,5 @@
 /** Rules for the texts of a live recording: what of it is worth keeping, and what was said already. */
-import { commonSubsequence } from '@/domain/text-diff';
+import { commonSubsequence } from '@/domain/text-compare/text-diff';
 import type { OutputMode } from '@/foundation/i18n/output-modes';
 
 // Cleaning

@@ -5,7 +5,7 @@
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { isVaultId } from '@host-shared/vault-ids';
 import { parseMeetingLink } from '@/domain/meeting-links';
-import { validateTranscriptionUrl } from '@/domain/transcription-provenance';
+import { validateTranscriptionUrl } from '@/domain/sound/transcription-provenance';
 import { within } from '@/foundation/failures/abort';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { useNotificationsStore } from '@/foundation/failures/notifications';

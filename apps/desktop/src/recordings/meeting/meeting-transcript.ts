@@ -1,5 +1,9 @@
 /** Makes of the words of a meeting what stands in its note and beside it: the turns of the speakers, the section and its record. */
-import { makeTranscriptId, meetingProvenance, type TranscriptionProvenance } from '@/domain/transcription-provenance';
+import {
+  makeTranscriptId,
+  meetingProvenance,
+  type TranscriptionProvenance,
+} from '@/domain/sound/transcription-provenance';
 import { rememberMeetingNextSteps } from '@/recordings/transcription/next-steps';
 import { translateNow } from '@/recordings/translate';
 import type { MeetingAudioMetadata } from '@/text/transcript/meeting-audio';

@@ -1,6 +1,6 @@
 /** What of a note is read aloud: its sentences with their places, and the chunks in which they go to the voice. */
 import type { Node } from '@milkdown/kit/prose/model';
-import { splitSentences } from '@/domain/text-diff';
+import { splitSentences } from '@/domain/text-compare/text-diff';
 import { type TextRange } from '@/domain/text-ranges';
 import { attributesOf, isNode } from '@/text/note-schema/note-types';
 

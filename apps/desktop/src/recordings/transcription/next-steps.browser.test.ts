@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fileProvenance } from '@/domain/transcription-provenance';
+import { fileProvenance } from '@/domain/sound/transcription-provenance';
 import { rememberDocumentIdAlias } from '@/workspace/notes/document-id-alias';
 import {
   loadOwedNextSteps,

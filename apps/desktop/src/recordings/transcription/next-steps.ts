@@ -3,7 +3,7 @@
  * account, so an offer that came while nobody looked, or whose run a closed page cut off, is made again.
  */
 import { create } from 'zustand';
-import type { TranscriptionProvenance } from '@/domain/transcription-provenance';
+import type { TranscriptionProvenance } from '@/domain/sound/transcription-provenance';
 import { isRecord, listOf } from '@/domain/unknown-value';
 import { accountRecord } from '@/foundation/account/account-record';
 import { registerAccountSteps } from '@/foundation/account/account-session';

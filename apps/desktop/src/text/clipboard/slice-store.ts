@@ -4,7 +4,7 @@
  */
 import { Fragment, type Node, type Schema, Slice } from '@milkdown/kit/prose/model';
 import { randomHexId } from '@/domain/random-id';
-import { makeTranscriptId } from '@/domain/transcription-provenance';
+import { makeTranscriptId } from '@/domain/sound/transcription-provenance';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { clampSliceFoldSizes } from '@/text/heading-fold/sizes';
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';

@@ -6,7 +6,7 @@ import {
   isSensitiveSource,
   parseTranscriptionProvenance,
   provenanceTitle,
-} from '@/domain/transcription-provenance';
+} from '@/domain/sound/transcription-provenance';
 import { hasImageCrop } from '../images/image-crop';
 import { cropFrameAttributes } from '../images/image-html';
 import { parseImageUrlFragment } from '../images/image-url-fragment';

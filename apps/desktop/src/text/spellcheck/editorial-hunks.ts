@@ -1,5 +1,5 @@
 /** The changes between a text and its proposed correction, each of which a person can take or leave by itself. */
-import { diffWords } from '@/domain/text-diff';
+import { diffWords } from '@/domain/text-compare/text-diff';
 
 interface EditorialHunk {
   readonly id: string;

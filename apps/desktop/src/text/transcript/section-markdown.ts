@@ -2,7 +2,7 @@
  * Writes a transcript as it stands in the text of a note: a section of HTML whose turns hold ordinary paragraphs. Words
  * that look like Markdown or HTML are read back as the words that they are.
  */
-import { type TranscriptionProvenance, transcriptSourceKind } from '@/domain/transcription-provenance';
+import { type TranscriptionProvenance, transcriptSourceKind } from '@/domain/sound/transcription-provenance';
 import { openingTag } from '../note-text/html-code';
 import { markdownTextLine } from '../note-text/markdown-text';
 import type { MeetingAudioMetadata } from './meeting-audio';

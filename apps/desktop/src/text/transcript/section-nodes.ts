@@ -2,7 +2,7 @@
 import type { Node, Schema } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { findWrapping } from '@milkdown/kit/prose/transform';
-import { transcriptSourceKind } from '@/domain/transcription-provenance';
+import { transcriptSourceKind } from '@/domain/sound/transcription-provenance';
 import { reportError } from '@/foundation/failures/report-error';
 import { isNode, type NoteAttributes, noteTypes } from '@/text/note-schema/note-types';
 import {

@@ -2,7 +2,7 @@
  * A transcript stands in the text of its note, and in a row of the cloud that lists and searches go by. Where a new note is made
  * from a text, such as a copy, its rows are made from the text, too.
  */
-import { parseTranscriptionProvenance, type TranscriptionProvenance } from '@/domain/transcription-provenance';
+import { parseTranscriptionProvenance, type TranscriptionProvenance } from '@/domain/sound/transcription-provenance';
 import { parseRecord } from '@/domain/unknown-value';
 import {
   backendMutation,

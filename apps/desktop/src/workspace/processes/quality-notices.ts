@@ -3,7 +3,7 @@
  * the person is told, in the app and at the transcript in the note, until the notice is closed or the page is loaded again.
  */
 import { create } from 'zustand';
-import { makeTranscriptId } from '@/domain/transcription-provenance';
+import { makeTranscriptId } from '@/domain/sound/transcription-provenance';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { translateNow } from '@/workspace/translate';
 

@@ -7,7 +7,7 @@ import { sha256Hex } from '@quenvarlis/api-client';
 import { formatExtensionOf, isMarkdownFormat, isTextFormat } from '@host-shared/document-formats';
 import { vaultIdFromRel } from '@host-shared/vault-ids';
 import { readVaultNoteId, setVaultNoteId } from '@host-shared/vault-note-identity';
-import { mergeTexts } from '@/domain/merge-texts';
+import { mergeTexts } from '@/domain/merging/merge-texts';
 import { fieldsOf, nonEmptyTextOr, numberFrom, textOrNull, type UnknownRecord } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';

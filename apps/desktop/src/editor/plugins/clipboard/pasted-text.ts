@@ -8,8 +8,8 @@ import { looksLikeMarkdown } from '@/text/note-text/looks-like-markdown';
 import { partSignature } from '@/text/note-text/mail-signature';
 import { findWikiLinks } from '@/text/note-text/wiki-links';
 import { depthAround } from '../../document/depth-around';
-import { addressesIn } from '../../markdown/bare-addresses';
-import { cutMarkdown } from '../../markdown/cut-markdown';
+import { addressesIn } from '../../markdown/syntax/bare-addresses';
+import { cutMarkdown } from '../../markdown/cutting/cut-markdown';
 import type { NoteMarkdown } from '../../markdown/note-markdown';
 import { exceedsParserLimits } from '@/text/note-text/parser-limits';
 

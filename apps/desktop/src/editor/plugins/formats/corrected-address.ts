@@ -6,7 +6,7 @@ import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
 import { stepsStayInTextblocks } from '../../document/changed-ranges';
 import { markOf } from '../../document/selected-formats';
-import { isAutolink } from '../../markdown/conventions';
+import { isAutolink } from '../../markdown/syntax/conventions';
 import { isPlainEdit, originOf } from '../../document/edit-origin';
 import { upkeepPlugin } from '../upkeep-plugin';
 

@@ -5,8 +5,8 @@ import { $prose } from '@milkdown/kit/utils';
 import type { TextRange } from '@/domain/text-ranges';
 import { isMark, noteMarks } from '@/text/note-schema/note-types';
 import { isPersonsEdit } from '../../document/edit-origin';
-import { addressesIn } from '../../markdown/bare-addresses';
-import { isAutolink } from '../../markdown/conventions';
+import { addressesIn } from '../../markdown/syntax/bare-addresses';
+import { isAutolink } from '../../markdown/syntax/conventions';
 import { upkeepPlugin } from '../upkeep-plugin';
 
 const KEY = new PluginKey('qv-typed-address');

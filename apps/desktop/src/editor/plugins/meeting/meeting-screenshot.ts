@@ -6,7 +6,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { create } from 'zustand';
 import { formatMsClock } from '@/domain/durations';
-import { makeTranscriptId } from '@/domain/transcription-provenance';
+import { makeTranscriptId } from '@/domain/sound/transcription-provenance';
 import { fieldsOf } from '@/domain/unknown-value';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';

@@ -5,7 +5,7 @@
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { Transform } from '@milkdown/kit/prose/transform';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { commonSubsequence, type DiffSpan, diffWords } from '@/domain/text-diff';
+import { commonSubsequence, type DiffSpan, diffWords } from '@/domain/text-compare/text-diff';
 import { collectTextSegments } from '@/text/note-text/text-segments';
 import { sizeOfChildren } from '../../document/changed-ranges';
 import { readNote } from '../../document/note-head';

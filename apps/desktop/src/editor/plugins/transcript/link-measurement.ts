@@ -3,7 +3,7 @@
  * may be missing, in order. All of it stops between short steps, because such a text may have 50,000 words.
  */
 import type { Fragment } from '@milkdown/kit/prose/model';
-import { collectWords, linkDistance } from '@/domain/link-distance';
+import { collectWords, linkDistance } from '@/domain/text-compare/link-distance';
 import type { Resumable } from '@/domain/resumable';
 import { textOrNull } from '@/domain/unknown-value';
 import type { NoteNode } from '@/text/note-schema/note-types';

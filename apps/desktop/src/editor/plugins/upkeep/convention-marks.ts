@@ -8,8 +8,8 @@ import { $prose } from '@milkdown/kit/utils';
 import { mergeRanges, type TextRange } from '@/domain/text-ranges';
 import { isMark, isNode, type MarkName, noteMarks } from '@/text/note-schema/note-types';
 import { widenToTextblocks } from '../../document/changed-ranges';
-import { findConventionMatches } from '../../markdown/convention-scan';
-import { isAutolink } from '../../markdown/conventions';
+import { findConventionMatches } from '../../markdown/syntax/convention-scan';
+import { isAutolink } from '../../markdown/syntax/conventions';
 import { withoutConventionMarks } from '../../schema/markdown-convention';
 import { upkeepPlugin } from '../upkeep-plugin';
 

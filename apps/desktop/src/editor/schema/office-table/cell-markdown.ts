@@ -5,7 +5,7 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import type { NodeSchema } from '@milkdown/kit/transformer';
 import { noteTypes } from '@/text/note-schema/note-types';
-import { type SyntaxNode, syntaxTransform, textOf } from '../../markdown/syntax-tree';
+import { type SyntaxNode, syntaxTransform, textOf } from '../../markdown/syntax/syntax-tree';
 import { withEmptyParagraph } from '../office-anchor';
 
 export const cellBreaksTransform = syntaxTransform('qvCellBreaks', (tree, source) => {

@@ -2,7 +2,7 @@
  * The columns of a table from an office document: which of them a cell covers where others are merged, and how wide they
  * are. The source says that in a link without words, or in the `col` elements of HTML.
  */
-import { type SyntaxNode } from '../../markdown/syntax-tree';
+import { type SyntaxNode } from '../../markdown/syntax/syntax-tree';
 
 const TABLE_WIDTH_PX = 720;
 const MIN_COLUMN_WIDTH_PX = 48;

@@ -3,8 +3,8 @@
  * Here that block becomes a table again. One that holds more than such a table stays HTML.
  */
 import { parseHtml, stylesOf } from '@/text/note-text/parse-html';
-import { annotateConventions } from '../../markdown/conventions';
-import { coverSource, htmlValueOf, type SyntaxNode, syntaxTransform } from '../../markdown/syntax-tree';
+import { annotateConventions } from '../../markdown/syntax/conventions';
+import { coverSource, htmlValueOf, type SyntaxNode, syntaxTransform } from '../../markdown/syntax/syntax-tree';
 import { isOfficeAddress, isOfficeComment, withEmptyParagraph } from '../office-anchor';
 import { fillColumnWidths, gridWidths, isGridAddress, statedWidths, type WidthSpec } from './column-widths';
 

@@ -1,5 +1,5 @@
 /** Makes a file of speech that is small enough to send: Opus, or plain samples where the browser can't encode. */
-import { buildOggOpusFile } from '@/domain/ogg-opus';
+import { buildOggOpusFile } from '@/domain/sound/ogg-opus';
 import { plainText } from '@/foundation/failures/technical-text';
 import { encodeWav16kMono, floatToPcm16 } from '@host-shared/pcm-wave';
 import { VOICE_MODEL_RATE } from './voice-model';

@@ -11,8 +11,8 @@ import {
   rmsLevelDb,
   speechRegions,
   sumOfSquares,
-} from '@/domain/speech-regions';
-import { scanWebmClusters } from '@/domain/webm-clusters';
+} from '@/domain/sound/speech-regions';
+import { scanWebmClusters } from '@/domain/sound/webm-clusters';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { plainText } from '@/foundation/failures/technical-text';
 import { translateNow } from '@/recordings/translate';

@@ -1,5 +1,5 @@
 /** Makes the sound of a reading, chunk by chunk, a little ahead of what is heard. */
-import { mp3DurationSeconds } from '@/domain/mp3-duration';
+import { mp3DurationSeconds } from '@/domain/sound/mp3-duration';
 import { fieldsOf, trimmedText } from '@/domain/unknown-value';
 import { accountBoundTtsApi } from '@/foundation/cloud/api/api';
 import { isSessionGoneError, isUnauthorizedApiError } from '@/foundation/cloud/api/cloud-auth-retry';

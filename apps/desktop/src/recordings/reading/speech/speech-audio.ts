@@ -1,5 +1,5 @@
 /** Gets the sound that the cloud made: from its address, or out of an address that holds it. */
-import { isMp3Bytes } from '@/domain/mp3-duration';
+import { isMp3Bytes } from '@/domain/sound/mp3-duration';
 import { abortableDelay } from '@/foundation/failures/abort';
 import { describeError } from '@/foundation/failures/technical-text';
 

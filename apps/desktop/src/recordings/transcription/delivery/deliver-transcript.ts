@@ -4,7 +4,7 @@
  */
 import { parseLocalMediaUrl } from '@host-shared/transcription-media';
 import { isVaultId } from '@host-shared/vault-ids';
-import { transcriptSourceLabel } from '@/domain/transcription-provenance';
+import { transcriptSourceLabel } from '@/domain/sound/transcription-provenance';
 import { followAccount } from '@/foundation/account/account-action';
 import {
   errorSummaryLine,

@@ -13,7 +13,12 @@
  */
 import { ApiError } from '@quenvarlis/api-client';
 import { isVideoMedia } from '@/domain/media-kinds';
-import { fileProvenance, makeTranscriptId, provenanceTitle, urlProvenance } from '@/domain/transcription-provenance';
+import {
+  fileProvenance,
+  makeTranscriptId,
+  provenanceTitle,
+  urlProvenance,
+} from '@/domain/sound/transcription-provenance';
 import { followAccount, ownerCheck } from '@/foundation/account/account-action';
 import { getAccountLocalOwner } from '@/foundation/account/account-local';
 import { api } from '@/foundation/cloud/api/api';

@@ -3,13 +3,13 @@
  * change. A job keeps its id for life; the one that the server gave stands in its checkpoint.
  */
 import { clamp } from '@/domain/numbers';
-import type { TranscriptionProvenance } from '@/domain/transcription-provenance';
+import type { TranscriptionProvenance } from '@/domain/sound/transcription-provenance';
 import {
   stageFromJobStatus,
   type TranscriptionStage,
   transcriptionStageLabelKey,
   type TranscriptionStatus,
-} from '@/domain/transcription-stages';
+} from '@/domain/sound/transcription-stages';
 import type { ActivityAudioSource } from '@/recordings/dictation/recovery-recordings';
 import type { TranscriptSegment } from '@/text/transcript/turns';
 import type { TranscriptionCheckpoint } from '../media/checkpoint';

@@ -1,6 +1,6 @@
 /** What of a job is written down, and what becomes of one whose window is gone. */
 import { isRecord } from '@/domain/unknown-value';
-import { TRANSCRIPTION_STATUSES } from '@/domain/transcription-stages';
+import { TRANSCRIPTION_STATUSES } from '@/domain/sound/transcription-stages';
 import { translateNow } from '../../translate';
 import { DESTINATION_KINDS, resolveTranscriptionJobStage, type TranscriptionJob } from './job';
 

@@ -1,6 +1,6 @@
 /** Looks at a link before anything of it leaves this computer. */
 import { MEETING_APP_NAMES, parseMeetingLink } from '@/domain/meeting-links';
-import { displaySourceUrl, urlProvenance, validateTranscriptionUrl } from '@/domain/transcription-provenance';
+import { displaySourceUrl, urlProvenance, validateTranscriptionUrl } from '@/domain/sound/transcription-provenance';
 import { describeError } from '@/foundation/failures/technical-text';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';

@@ -5,8 +5,8 @@
  *       no sign of life from the server ──► fails, and goes on from there when it is resumed
  */
 import { causeChain, fieldsOf } from '@/domain/unknown-value';
-import { isSensitiveSource, urlProvenance } from '@/domain/transcription-provenance';
-import type { TranscriptionStage } from '@/domain/transcription-stages';
+import { isSensitiveSource, urlProvenance } from '@/domain/sound/transcription-provenance';
+import type { TranscriptionStage } from '@/domain/sound/transcription-stages';
 import { raceAbort, throwIfAborted } from '@/foundation/failures/abort';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { hideOwnKeys } from '@/foundation/failures/technical-text';

@@ -1,5 +1,5 @@
 /** Says how far a link is while nobody knows: the host doesn't tell what it does, so the time since the start has to. */
-import type { TranscriptionStage } from '@/domain/transcription-stages';
+import type { TranscriptionStage } from '@/domain/sound/transcription-stages';
 
 /** Each with the time at which it ends. */
 const STAGES: readonly (readonly [stage: TranscriptionStage, untilMs: number])[] = [

@@ -1,6 +1,6 @@
 /** Asks which language is spoken. Without a value of its own it is the usual one of this window. */
 import { useId } from 'react';
-import { AUTO_LANGUAGE, TRANSCRIBE_LANGUAGES } from '@/domain/transcribe-languages';
+import { AUTO_LANGUAGE, TRANSCRIBE_LANGUAGES } from '@/domain/sound/transcribe-languages';
 import type { Translate } from '@/foundation/i18n/use-t';
 import { Icon } from '@/ui/Icon';
 import { Select } from '@/ui/Select';

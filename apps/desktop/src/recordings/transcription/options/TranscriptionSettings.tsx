@@ -1,8 +1,12 @@
 /** The language and the speakers of a recording, as every question about them shows them. */
 import type { KeyboardEvent } from 'react';
-import { expectedSpeakersInvalid, MAX_EXPECTED_SPEAKERS, type TranscriptionOptions } from '@/domain/expected-speakers';
+import {
+  expectedSpeakersInvalid,
+  MAX_EXPECTED_SPEAKERS,
+  type TranscriptionOptions,
+} from '@/domain/sound/expected-speakers';
 import { clamp } from '@/domain/numbers';
-import { AUTO_LANGUAGE, TRANSCRIBE_LANGUAGES } from '@/domain/transcribe-languages';
+import { AUTO_LANGUAGE, TRANSCRIBE_LANGUAGES } from '@/domain/sound/transcribe-languages';
 import type { Translate } from '@/foundation/i18n/use-t';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 import { NumberField } from '@/ui/NumberField';

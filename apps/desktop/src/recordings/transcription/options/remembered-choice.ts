@@ -1,6 +1,6 @@
 /** What the person chose when they last had something transcribed. */
-import type { TranscriptionOptions } from '@/domain/expected-speakers';
-import { AUTO_LANGUAGE, TRANSCRIBE_LANGUAGES } from '@/domain/transcribe-languages';
+import type { TranscriptionOptions } from '@/domain/sound/expected-speakers';
+import { AUTO_LANGUAGE, TRANSCRIBE_LANGUAGES } from '@/domain/sound/transcribe-languages';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
 
 /** The given options for who never chose any. */

@@ -7,7 +7,11 @@
  */
 import { useEffect, useState } from 'react';
 import { create } from 'zustand';
-import { expectedSpeakersInvalid, expectedSpeakersOption, type TranscriptionOptions } from '@/domain/expected-speakers';
+import {
+  expectedSpeakersInvalid,
+  expectedSpeakersOption,
+  type TranscriptionOptions,
+} from '@/domain/sound/expected-speakers';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { reportError } from '@/foundation/failures/report-error';
 import type { Translate } from '@/foundation/i18n/use-t';

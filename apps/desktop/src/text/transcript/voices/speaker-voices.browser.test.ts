@@ -2,7 +2,7 @@ import { noteMarkdown } from '@dev/testing/markdown';
 import type { Node } from '@milkdown/kit/prose/model';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { wordTokens } from '@/domain/speaker-alignment';
+import { wordTokens } from '@/domain/sound/speaker-alignment';
 import { buildTranscriptBlockNode } from '../section-nodes';
 import type { GivenTurn } from '../turns';
 import { applySpeakerSeparation, countUncertainSpeakerTurns, transcriptTurnStats } from './speaker-voices';

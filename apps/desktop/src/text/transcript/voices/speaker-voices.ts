@@ -4,7 +4,7 @@
  */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { formatMsClock } from '@/domain/durations';
-import { wordTokens } from '@/domain/speaker-alignment';
+import { wordTokens } from '@/domain/sound/speaker-alignment';
 import { attributesOf, isNode, type NoteAttributes } from '@/text/note-schema/note-types';
 import { parseMeetingAudioMetadata } from '../meeting-audio';
 import { transcriptTurnsText } from '../shots/timeline';

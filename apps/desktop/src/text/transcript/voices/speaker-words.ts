@@ -2,7 +2,7 @@
  * The words of a recording as the server heard them, each with its speaker. Voices are given to a transcript by these
  * alone, so a result with any odd time or speaker is refused as a whole.
  */
-import { wordTokens } from '@/domain/speaker-alignment';
+import { wordTokens } from '@/domain/sound/speaker-alignment';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import { translateNow } from '@/foundation/i18n/translate';
 

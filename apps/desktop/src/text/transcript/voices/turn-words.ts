@@ -3,7 +3,7 @@
  * of the turn's content.
  */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
-import { wordTokens } from '@/domain/speaker-alignment';
+import { wordTokens } from '@/domain/sound/speaker-alignment';
 import { attributesOf, isNode } from '@/text/note-schema/note-types';
 import { SpeakersUncertainError } from './speaker-words';
 

@@ -2,7 +2,7 @@
  * Which heard word each word of a transcript is. Words that the person changed, or that were heard otherwise, have no
  * match; what is known about their neighbours then tells how far a voice can be trusted.
  */
-import { alignSpeakerWords, UNMATCHED } from '@/domain/speaker-alignment';
+import { alignSpeakerWords, UNMATCHED } from '@/domain/sound/speaker-alignment';
 import type { SpeakerWord } from './speaker-words';
 import type { TurnWord } from './turn-words';
 

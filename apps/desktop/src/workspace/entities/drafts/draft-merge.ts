@@ -2,7 +2,7 @@
  * Merges what a person wants with what the server holds, seen from where the person's edit began. All of it is plain data,
  * and a field that both sides changed in ways that don't go together is named as a conflict, never chosen silently.
  */
-import { mergeTexts } from '@/domain/merge-texts';
+import { mergeTexts } from '@/domain/merging/merge-texts';
 import { fieldsOf, isRecord, type UnknownRecord } from '@/domain/unknown-value';
 import type { EntityFields, FieldConflict } from './draft-record';
 

@@ -1,7 +1,7 @@
 /** Writes a changed text into the note word by word, so that the words that stay keep their formats. */
 import type { Node } from '@milkdown/kit/prose/model';
 import { canSplit, type Transform } from '@milkdown/kit/prose/transform';
-import { diffWords } from '@/domain/text-diff';
+import { diffWords } from '@/domain/text-compare/text-diff';
 import type { TextRange } from '@/domain/text-ranges';
 import { withoutConventionMarks } from '../../../schema/markdown-convention';
 import type { ReviewInnerChange } from '../review-model';

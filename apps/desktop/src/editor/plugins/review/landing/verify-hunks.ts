@@ -1,7 +1,7 @@
 /** Proves that a changed note holds what was proposed, and that nothing else was lost, before anybody relies on it. */
 import type { Fragment, Node } from '@milkdown/kit/prose/model';
 import type { Transaction } from '@milkdown/kit/prose/state';
-import { diffWords } from '@/domain/text-diff';
+import { diffWords } from '@/domain/text-compare/text-diff';
 import type { TextRange } from '@/domain/text-ranges';
 import { isNode } from '@/text/note-schema/note-types';
 import {

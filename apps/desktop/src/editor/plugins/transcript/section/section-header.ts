@@ -1,5 +1,5 @@
 /** The line above the turns: where the transcript comes from, and what can be done with the section as a whole. */
-import { isSensitiveSource } from '@/domain/transcription-provenance';
+import { isSensitiveSource } from '@/domain/sound/transcription-provenance';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
 import { setAttributes } from '@/text/note-schema/note-types';

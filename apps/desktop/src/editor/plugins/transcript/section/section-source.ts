@@ -1,6 +1,6 @@
 /** What a section says about where its transcript comes from. */
 import type { IconName } from '@quenvarlis/design-tokens';
-import { parseTranscriptionProvenance, type TranscriptionProvenance } from '@/domain/transcription-provenance';
+import { parseTranscriptionProvenance, type TranscriptionProvenance } from '@/domain/sound/transcription-provenance';
 import { trimmedText } from '@/domain/unknown-value';
 import { translateNow } from '@/foundation/i18n/translate';
 import { blockButton } from '../../block-button';

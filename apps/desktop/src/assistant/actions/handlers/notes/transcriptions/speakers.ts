@@ -3,7 +3,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { renameSpeakerInBlock, speakerSeparationTarget } from '@/editor/plugins/transcript/turns/speaker-operations';
 import { isTranscriptBlockLinked } from '@/editor/plugins/transcript/transcript-link-rule';
-import { parseTranscriptionProvenance } from '@/domain/transcription-provenance';
+import { parseTranscriptionProvenance } from '@/domain/sound/transcription-provenance';
 import { textOrNull, trimmedText, type UnknownRecord } from '@/domain/unknown-value';
 import { isNode, type NoteNode } from '@/text/note-schema/note-types';
 import { parseMeetingAudioMetadata } from '@/text/transcript/meeting-audio';

@@ -1,5 +1,5 @@
 /** How long an MP3 file lasts, read from the headers of its frames, without decoding a sound. */
-import { hasSignature } from './file-signature';
+import { hasSignature } from '../file-signature';
 
 /** Whether the bytes begin as an MP3 file does: with a tag, or with a frame. */
 export function isMp3Bytes(bytes: Uint8Array): boolean {

@@ -1,6 +1,6 @@
 /** Merges what a person changed in a text with how its author had spelled the rest: escapes, entities, links by reference. */
 import type { TextRange } from '@/domain/text-ranges';
-import { markdownDiff } from '@/domain/word-diff';
+import { markdownDiff } from '@/domain/text-compare/word-diff';
 
 /**
  * `written` and `now` are the text before and after the change, both as the serializer writes them, and `spelled` is the first

@@ -2,7 +2,7 @@
  * How far a text has moved away from an earlier one: the words of the earlier text that are missing, in order, from the
  * current one. Transcripts of many hours are compared in steps of a fraction of a millisecond.
  */
-import type { Resumable } from './resumable';
+import type { Resumable } from '../resumable';
 
 /** Words, or comparisons of words, in one step. */
 const LINK_DISTANCE_STEP = 8192;

@@ -3,8 +3,8 @@
  * its field names never change, and a record read back keeps fields that this version doesn't know. Links can carry
  * secrets: show and copy them only through `displaySourceUrl`.
  */
-import { formatClockDuration } from './durations';
-import { isRecord, parseRecord } from './unknown-value';
+import { formatClockDuration } from '../durations';
+import { isRecord, parseRecord } from '../unknown-value';
 
 const SOURCE_TYPES = ['url', 'file', 'microphone', 'meeting', 'manual'] as const;
 const AVAILABILITY = ['unknown', 'available', 'restricted', 'unavailable', 'expired'] as const;

@@ -1,7 +1,7 @@
 /** Transcripts of a long meeting against their text as it is now: hardly edited, and rewritten in other words. */
 import { bench } from 'vitest';
 import { linkDistance } from './link-distance';
-import { advanceUntil } from './resumable';
+import { advanceUntil } from '../resumable';
 
 const baseline = Array.from({ length: 50_000 }, (_, index) => `word${(index * 7919) % 3001}`);
 const edited = baseline.with(500, 'other').with(49_000, 'other');

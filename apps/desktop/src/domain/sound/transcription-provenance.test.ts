@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatClockDuration, formatHoursMinutes, formatMsClock } from './durations';
+import { formatClockDuration, formatHoursMinutes, formatMsClock } from '../durations';
 import {
   displaySourceUrl,
   fileProvenance,

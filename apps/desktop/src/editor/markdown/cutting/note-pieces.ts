@@ -11,7 +11,7 @@ import { cutLists } from './cut-lists';
 import { cutMarkdown } from './cut-markdown';
 import { cutTranscripts } from './cut-transcripts';
 import { ownTextOf, restLevels, STAND_IN } from './own-text';
-import { type ReadPiece, rememberParts } from './source-record';
+import { type ReadPiece, rememberParts } from '../source-record';
 
 /** Each piece but the last has at least `minChars` characters. */
 export function cutNote(markdown: string, minChars: number): string[] {

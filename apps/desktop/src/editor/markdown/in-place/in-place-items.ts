@@ -3,10 +3,10 @@
  * neighbours are. Whoever calls it proves the result by reading it again.
  */
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
-import { commonEdges } from '@/domain/common-edges';
+import { commonEdges } from '@/domain/text-compare/common-edges';
 import { attributesOf, isList, isNode } from '@/text/note-schema/note-types';
 import type { InPlaceTools, Replacement } from './in-place-words';
-import { type Place, placeOf, type SourceRecord } from './source-record';
+import { type Place, placeOf, type SourceRecord } from '../source-record';
 import { haveSameLines } from './typed-words';
 
 interface ItemTools extends InPlaceTools {

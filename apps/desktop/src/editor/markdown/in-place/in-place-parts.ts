@@ -4,9 +4,9 @@
  */
 import type { Node } from '@milkdown/kit/prose/model';
 import { indentLike, type InPlaceTools, lettersOf, type Replacement } from './in-place-words';
-import { openStretches } from './open-signs';
-import { STAND_IN } from './own-text';
-import { partsOf, placeOf, type SourceRecord } from './source-record';
+import { openStretches } from '../cutting/open-signs';
+import { STAND_IN } from '../cutting/own-text';
+import { partsOf, placeOf, type SourceRecord } from '../source-record';
 
 /** A text as it was written last, part by part. */
 interface WrittenText {

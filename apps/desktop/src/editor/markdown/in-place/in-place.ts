@@ -4,13 +4,13 @@
  * shape than before are for `run-text`.
  */
 import type { Node } from '@milkdown/kit/prose/model';
-import { commonEdges } from '@/domain/common-edges';
+import { commonEdges } from '@/domain/text-compare/common-edges';
 import { isList, isNode, isTableCell, type KnownNodeName } from '@/text/note-schema/note-types';
 import { haveMoved, readsAsShown, writeItems } from './in-place-items';
 import { writeInParts } from './in-place-parts';
 import { indentLike, type InPlaceTools, lettersOf, type Replacement } from './in-place-words';
 import { withSpelling } from './kept-spelling';
-import { blockText, type Place, placeOf, type SourceRecord } from './source-record';
+import { blockText, type Place, placeOf, type SourceRecord } from '../source-record';
 import { haveSameLines, withTypedWords } from './typed-words';
 
 /** The block that is written again, its old text in the record, and who reads and writes texts. */

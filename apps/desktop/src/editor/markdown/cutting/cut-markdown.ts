@@ -8,7 +8,7 @@ import { unified } from 'unified';
 import { cutBefore, type FreeLine, freeLines } from '@/domain/markdown-blocks/split';
 import { type Definitions, definitionsByLabel, findDefinitions, withDefinitions } from './definitions';
 import { ownTextStart, withoutByteOrderMark } from './own-text';
-import type { SyntaxNode } from './syntax-tree';
+import type { SyntaxNode } from '../syntax/syntax-tree';
 
 /** Each piece but the last has at least `minChars` characters, and each holds a block. */
 export function cutMarkdown(markdown: string, minChars: number): string[] {

@@ -4,7 +4,7 @@
  * again.
  */
 import { isOwnMark, withFront } from './own-text';
-import type { SyntaxNode } from './syntax-tree';
+import type { SyntaxNode } from '../syntax/syntax-tree';
 
 /** By their label; a footnote's label begins with "^". */
 export type Definitions = ReadonlyMap<string, string>;

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { collectWords, linkDistance } from './link-distance';
-import { advanceUntil, type Resumable } from './resumable';
+import { advanceUntil, type Resumable } from '../resumable';
 
 const finished = <Result>(computation: Resumable<Result>) => advanceUntil(computation, Infinity);
 

@@ -3,10 +3,10 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { EditorState } from '@milkdown/kit/prose/state';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { commonEdges } from '@/domain/common-edges';
+import { commonEdges } from '@/domain/text-compare/common-edges';
 import { appendPieces, cutNote, readPiece } from './note-pieces';
 import { ownTextOf, restLevels } from './own-text';
-import { joinSourceRecords, rememberLastSourceRecord } from './source-record';
+import { joinSourceRecords, rememberLastSourceRecord } from '../source-record';
 
 const { parse, write } = await noteMarkdown();
 

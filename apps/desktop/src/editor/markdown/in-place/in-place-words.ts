@@ -1,6 +1,6 @@
 /** What takes the place of words in a block's old text, whether the block was read at once or in parts. */
 import type { Node } from '@milkdown/kit/prose/model';
-import type { SourceRecord } from './source-record';
+import type { SourceRecord } from '../source-record';
 
 export interface InPlaceTools {
   /** Reads a stretch of the note; null when it can't be read. */
