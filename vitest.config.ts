@@ -1,5 +1,4 @@
 import { playwright } from '@vitest/browser-playwright';
-import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import type { InlineConfig } from 'vitest/node';
 import { clipboardCommands } from './dev/testing/clipboard-commands.ts';
@@ -7,9 +6,8 @@ import { cloudCommands } from './dev/testing/cloud-commands.ts';
 import { vaultCommands } from './dev/testing/vault-commands.ts';
 import { browserPackages } from './scripts/browser-packages.ts';
 import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.ts';
+import { desktopClient } from './scripts/desktop-client.ts';
 import { keptModules } from './scripts/kept-modules.ts';
-import { voiceModelFiles } from './scripts/voice-model-files.ts';
-import { whiteboard } from './scripts/whiteboard.ts';
 
 const shared = { resolve: { tsconfigPaths: true } };
 const everywhere = '{apps,packages,dev,meeting,scripts}/**';
@@ -48,7 +46,7 @@ export default defineConfig({
       },
       {
         ...shared,
-        plugins: [react(), keptModules(), voiceModelFiles(), whiteboard()],
+        plugins: [desktopClient(), keptModules()],
         optimizeDeps: { include: browserPackages() },
         test: {
           name: 'browser',

@@ -4,13 +4,10 @@
  */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { fileURLToPath } from 'node:url';
-import react from '@vitejs/plugin-react';
 import type { InlineConfig, Plugin } from 'vite';
 import type { HostProcess } from '../host/server.ts';
 import { drawPicture } from '../phone/picture.ts';
-import { ocrLanguages } from '../../scripts/ocr-languages.ts';
-import { voiceModelFiles } from '../../scripts/voice-model-files.ts';
-import { whiteboard } from '../../scripts/whiteboard.ts';
+import { desktopClient } from '../../scripts/desktop-client.ts';
 
 const pathOf = (relative: string): string => fileURLToPath(new URL(relative, import.meta.url));
 
@@ -20,7 +17,7 @@ export const workbenchConfig: InlineConfig = {
   // Of its own, because other servers of this repository run beside it.
   cacheDir: pathOf('../../node_modules/.vite/workbench'),
   resolve: { tsconfigPaths: true },
-  plugins: [react(), ocrLanguages(), voiceModelFiles(), whiteboard(), picturesFromWeb()],
+  plugins: [desktopClient(), picturesFromWeb()],
 };
 
 /** Answers `/media?u=` with a picture for any address, as the phone's stand-in does. */
