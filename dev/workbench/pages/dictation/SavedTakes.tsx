@@ -1,8 +1,8 @@
 /** The recordings that the computer has kept, also of dictations that a closed window left. Each can still become text. */
 import { useEffect, useState } from 'react';
 import { reportError } from '@/foundation/failures/report-error';
+import { listRecoveryRecordings, type RecoveryRecording } from '@/recordings/audio/backup/recovery-recordings';
 import { transcribeRecordedTake } from '@/recordings/dictation/recorded-take';
-import { listRecoveryRecordings, type RecoveryRecording } from '@/recordings/dictation/recovery-recordings';
 import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
 import { Button } from '@/ui/Button';
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { recordingHost } from '@dev/host/recording-host';
 import { pretendMicrophones } from '@dev/testing/recording/microphones';
-import { countCaptureRejection, countDictationStartFailure } from '@/recordings/dictation/dictation-start-diagnostics';
+import { countCaptureRejection, countDictationStartFailure } from '@/recordings/capture/dictation-start-diagnostics';
 import {
   CaptureStartError,
   captureIssueOf,

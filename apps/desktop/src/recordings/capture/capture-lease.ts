@@ -24,8 +24,8 @@ import { appendErrorLog } from '@/foundation/failures/error-log';
 import { reportError } from '@/foundation/failures/report-error';
 import { describeError, plainText } from '@/foundation/failures/technical-text';
 import { getDesktopBridge } from '@/foundation/host/desktop-bridge';
-import { countDictationCapture } from '@/recordings/dictation/dictation-start-diagnostics';
 import { translateNow } from '@/recordings/translate';
+import { countDictationCapture } from './dictation-start-diagnostics';
 import { findLeftLease, forgetLease, rememberLease } from './left-lease';
 
 export type LeasedCapture = 'meeting' | 'dictation';

@@ -21,8 +21,9 @@ import { reportError } from '@/foundation/failures/report-error';
 import { apiErrorOf, describeError, plainText } from '@/foundation/failures/technical-text';
 import { normalizeDictationVocabulary } from '@/foundation/settings/values/speech';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { type SilenceTrimOptions, type SilenceTrimResult, trimSilence } from '@/recordings/audio/speech/trim-silence';
 import { startCaptureTextBackup } from '@/recordings/audio/backup/text-backup';
+import { type SilenceTrimOptions, type SilenceTrimResult, trimSilence } from '@/recordings/audio/speech/trim-silence';
+import { countCaptureRejection, countDictationCapture } from '@/recordings/capture/dictation-start-diagnostics';
 import { prepareLocalMediaSource } from '@/recordings/transcription/media/local-media';
 import {
   assertCloudFallbackAllowed,
@@ -36,7 +37,6 @@ import {
 import { translateNow } from '@/recordings/translate';
 import { NoSpeechDetectedError } from './dictation-errors';
 import { logDictationEvent } from './dictation-log';
-import { countCaptureRejection, countDictationCapture } from './dictation-start-diagnostics';
 import { ensureBackendReady } from './dictation-warmup';
 import { isTooLongForDictation, transcribeLongDictation } from './long-dictation';
 

@@ -1,17 +1,27 @@
-/** Offers the text of dictations in the middle of which the app was closed, where the host has kept their sound. */
+/**
+ * Offers the text of dictations in the middle of which the app was closed, where the host has kept their sound, and tells the jobs how
+ * such sound becomes text.
+ */
 import { isInterruptedOnCloseError, PROCESS_DICTATION_KEPT_SENTINEL } from '@/domain/processes/process-record';
 import { followAccount } from '@/foundation/account/account-action';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { reportError } from '@/foundation/failures/report-error';
+import { listRecoveryRecordings, type RecoveryRecording } from '@/recordings/audio/backup/recovery-recordings';
 import type { NewTranscription } from '@/recordings/transcription/jobs/job-runs';
+import { registerKeptSound } from '@/recordings/transcription/jobs/kept-sound';
 import { useTranscriptionStore } from '@/recordings/transcription/jobs/transcription-store';
 import { isEntityGone } from '@/workspace/entities/drafts/draft-gone-copy';
 import { documentsBackend } from '@/workspace/notes/documents-backend';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
-import { listRecoveryRecordings, type RecoveryRecording } from './recovery-recordings';
 
 registerAccountSteps({
   retry: () => offerInterruptedDictations().catch((failure: unknown) => reportError('dictation.interrupted', failure)),
+});
+
+// Most windows never need it.
+registerKeptSound(async (...call) => {
+  const { transcribeActivityAudio } = await import('./recorded-take');
+  return transcribeActivityAudio(...call);
 });
 
 async function offerInterruptedDictations(): Promise<void> {

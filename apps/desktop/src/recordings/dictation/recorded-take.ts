@@ -6,13 +6,17 @@ import { ownerCheck } from '@/foundation/account/account-action';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { PersonFacingError } from '@/foundation/failures/person-facing';
 import type { TextKey } from '@/foundation/i18n/dictionary-parts';
+import {
+  type ActivityAudioSource,
+  readRecoveryRecordingBlob,
+  type RecoveryRecording,
+} from '@/recordings/audio/backup/recovery-recordings';
 import { resolveServerAudioUrl } from '@/recordings/playback/server-audio';
 import type { TranscriptionCheckpoint } from '@/recordings/transcription/media/checkpoint';
 import { transcribeFileJob } from '@/recordings/transcription/media/file-job';
 import { refreshLocalTranscriptionStatus } from '@/recordings/transcription/media/local-stt';
 import { translateNow } from '@/recordings/translate';
 import { type DictationRequest, prepareDictationAudio, transcribeDictationTake } from './dictation-flow';
-import { type ActivityAudioSource, readRecoveryRecordingBlob, type RecoveryRecording } from './recovery-recordings';
 
 export interface RecordedTakeOptions extends Pick<
   DictationRequest,

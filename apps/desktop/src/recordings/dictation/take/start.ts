@@ -25,11 +25,11 @@ import {
   showCaptureStartIssue,
 } from '@/recordings/audio/capture-start-failure';
 import { acquireSharedMicrophone, type SharedMicLease } from '@/recordings/audio/shared-microphone';
+import { countDictationStartFailure } from '@/recordings/capture/dictation-start-diagnostics';
 import { chooseRealtimeStream } from '@/recordings/live/stream-choice';
 import { localTranscriptionEnabled, refreshLocalTranscriptionStatus } from '@/recordings/transcription/media/local-stt';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { type DictationCaptureHooks, openDictationCapture } from '../dictation-capture';
-import { countDictationStartFailure } from '../dictation-start-diagnostics';
 import { prewarmDictation } from '../dictation-warmup';
 import { dictationSurface } from '../guide-note';
 import { discardRecoveryStream } from '../recovery-stream';

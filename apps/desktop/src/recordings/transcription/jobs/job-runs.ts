@@ -31,7 +31,7 @@ import {
   type ActivityAudioSource,
   consolidateTakeRecording,
   type RecoveryRecording,
-} from '@/recordings/dictation/recovery-recordings';
+} from '@/recordings/audio/backup/recovery-recordings';
 import { useProcessesStore } from '@/workspace/processes/processes-store';
 import { noteTranscriptionQualityWarning } from '@/workspace/processes/quality-notices';
 import { useBackgroundProcessingStore } from '../../inline-processing/background-store';
@@ -58,6 +58,7 @@ import {
   transcriptionJobKey,
 } from './job';
 import { type JobBook, jobLock, type TranscriptionPorts } from './job-book';
+import { textOfKeptSound } from './kept-sound';
 import { reportTranscriptionRetry } from './retry-report';
 
 export interface NewTranscription extends TranscriptionCaptureOptions {
@@ -410,9 +411,7 @@ async function transcribeKeptSound(
   { recoveryRequestId: requestId }: TranscriptionJob,
   { signal, checkpoint, onCheckpoint }: HeardOptions,
 ): Promise<TranscribedFile> {
-  // Windows that transcribe nothing needn't know how.
-  const { transcribeActivityAudio } = await import('@/recordings/dictation/recorded-take');
-  const text = await transcribeActivityAudio(source, { signal, requestId, checkpoint, onCheckpoint });
+  const text = await textOfKeptSound(source, { signal, requestId, checkpoint, onCheckpoint });
   const audioUrl = source.recording ? null : source.audioUrl;
   return { text, segments: [], audioUrl, execution: 'cloud' };
 }

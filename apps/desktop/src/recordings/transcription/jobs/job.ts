@@ -10,7 +10,7 @@ import {
   transcriptionStageLabelKey,
   type TranscriptionStatus,
 } from '@/domain/sound/transcription-stages';
-import type { ActivityAudioSource } from '@/recordings/dictation/recovery-recordings';
+import type { ActivityAudioSource } from '@/recordings/audio/backup/recovery-recordings';
 import type { TranscriptSegment } from '@/text/transcript/turns';
 import type { TranscriptionCheckpoint } from '../media/checkpoint';
 import type { LocalMediaSource } from '../media/local-media';
