@@ -1,5 +1,6 @@
 /** Reads the open note aloud, and shows how far it is. */
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { NOTE_READING_RATES } from '@/foundation/settings/values/note-reading';
 import { useReadAlongStore } from '@/recordings/reading/read-along-store';
 import { formatApproxDuration } from '@/recordings/reading/speech/progress';
 import {
@@ -14,7 +15,7 @@ import { Button } from '@/ui/Button';
 import { Select } from '@/ui/Select';
 import { Slider } from '@/ui/Slider';
 
-const RATES = ['0.75', '1', '1.25', '1.5', '2'];
+const RATES = NOTE_READING_RATES.map(String);
 
 export function ReadButton({ view }: { readonly view: () => EditorView | null }) {
   const read = () => {

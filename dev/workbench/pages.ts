@@ -33,7 +33,6 @@ export const GROUPS: Readonly<Record<string, Pages>> = {
     Microphones: lazy(() => import('./pages/microphones')),
     Inputs: lazy(() => import('./pages/inputs')),
     'Sound of a call': lazy(() => import('./pages/call-sound')),
-    'Live text': lazy(() => import('./pages/live-text')),
   },
   Ask: {
     Assistant: lazy(() => import('./pages/assistant')),

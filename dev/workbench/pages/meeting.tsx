@@ -7,12 +7,12 @@ import { Checkbox } from '@/ui/Choice';
 import { MeetingNotices } from '../MeetingNotices';
 import { Notices } from '../Notices';
 import { Devices } from './call-sound/Devices';
-import { Trouble } from './live-text/Trouble';
 import { MeetingInNote } from './meeting/MeetingInNote';
 import { answerRecordingNotices } from './meeting/notice-answers';
 import { Recording } from './meeting/Recording';
 import { Screen } from './meeting/Screen';
 import { MissingText, Text } from './meeting/Text';
+import { Trouble } from './meeting/Trouble';
 import { usePretendedComputer } from './meeting/use-pretended-computer';
 import { KeptRecordings } from './microphones/KeptRecordings';
 

@@ -10,3 +10,10 @@ const MAX_BACKOFF_MS = 30_000;
 export function pollBackoffDelay(attempt: number): number {
   return backoffDelay(Math.max(1, attempt), BASE_BACKOFF_MS, MAX_BACKOFF_MS);
 }
+
+const MAX_INPUT_BACKOFF_MS = 10_000;
+
+/** For a recording whose microphone or sound is gone: 1, 2, 4, 8, then 10 seconds. */
+export function inputBackoffDelay(attempt: number): number {
+  return backoffDelay(attempt, BASE_BACKOFF_MS, MAX_INPUT_BACKOFF_MS);
+}

@@ -12,6 +12,7 @@
  * What the capture gets stays the same stream all the while.
  */
 import { abortError } from '@quenvarlis/api-client';
+import { inputBackoffDelay } from '@/domain/backoff';
 import { abortableDelay } from '@/foundation/failures/abort';
 import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/recordings/translate';
@@ -111,7 +112,7 @@ async function recover(lost: MicRelay, tell: Tell): Promise<void> {
   const signal = AbortSignal.any([lost.signal, over.signal]);
   const newDeviceWithin = watchDevices(signal);
   let isFirst = true;
-  let tries = 0;
+  let tries = 1;
   while (!signal.aborted && !hasLiveAudioTrack(lost.input())) {
     try {
       const stream = await openDefault(lost);
@@ -122,8 +123,8 @@ async function recover(lost: MicRelay, tell: Tell): Promise<void> {
       if (signal.aborted) break;
       if (isFirst) reportError('audio.meeting.micLost', failure);
       isFirst = false;
-      const hasNewDevice = await newDeviceWithin(RETRY_MS[tries] ?? MAX_RETRY_MS);
-      tries = hasNewDevice ? 0 : tries + 1;
+      const hasNewDevice = await newDeviceWithin(inputBackoffDelay(tries));
+      tries = hasNewDevice ? 1 : tries + 1;
     }
   }
   over.abort();
@@ -132,8 +133,6 @@ async function recover(lost: MicRelay, tell: Tell): Promise<void> {
 
 const recovering = new WeakSet<MicRelay>();
 
-const RETRY_MS = [1000, 2000, 4000, 8000];
-const MAX_RETRY_MS = 10_000;
 /** A device that has just joined may need a moment, and some change once more as they are opened. */
 const JOINING_MS = 300;
 

@@ -1,7 +1,7 @@
 /** Reading a note aloud: where its controls stand, what is marked while it speaks, and how fast it goes. */
 import { fieldsOf, numberFrom, oneOf } from '@/domain/unknown-value';
 
-const NOTE_READING_RATES = [0.75, 1, 1.25, 1.5, 2] as const;
+export const NOTE_READING_RATES = [0.75, 1, 1.25, 1.5, 2] as const;
 
 export interface NoteReadingSettings {
   readonly where: 'note' | 'widget';

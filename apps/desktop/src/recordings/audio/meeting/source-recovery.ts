@@ -9,6 +9,7 @@
  *
  * New devices make it look at once, but not while it waits: on Linux each look makes a new device itself.
  */
+import { inputBackoffDelay } from '@/domain/backoff';
 import { abortableDelay } from '@/foundation/failures/abort';
 import type { Side } from './source-mix';
 
@@ -36,8 +37,6 @@ const BOTH: readonly Side[] = ['mic', 'system'];
 const TRIES = 2;
 /** A device that has just joined may need a moment, and some change once more as they are opened. */
 const JOINING_MS = 300;
-const RETRY_MS = [JOINING_MS, 1000, 2000, 4000, 8000];
-const MAX_RETRY_MS = 10_000;
 
 export function createSourceRecovery(options: RecoveryOptions): SourceRecovery {
   const { signal, isMissing, restore, onFailure, onLook } = options;
@@ -71,7 +70,8 @@ export function createSourceRecovery(options: RecoveryOptions): SourceRecovery {
     clearTimeout(retry);
     retry = undefined;
     failures = BOTH.some(isMissing) ? failures + 1 : 0;
-    if (failures > 0) retry = setTimeout(lookAgain, RETRY_MS[failures - 1] ?? MAX_RETRY_MS);
+    if (failures === 0) return;
+    retry = setTimeout(lookAgain, failures === 1 ? JOINING_MS : inputBackoffDelay(failures - 1));
   };
   const lookAgain = () => {
     retry = undefined;

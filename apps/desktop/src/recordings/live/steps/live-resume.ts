@@ -11,6 +11,7 @@
  *
  * What comes while the recording still starts is done once it records.
  */
+import { inputBackoffDelay } from '@/domain/backoff';
 import { logErrorOnly } from '@/foundation/failures/report-error';
 import { reportMeetingPaused } from '@/recordings/audio/meeting-notices';
 import { closeMeetingAlerts, raiseMeetingAlert } from '@/recordings/capture/meeting-alerts';
@@ -18,8 +19,6 @@ import { translateNow } from '@/recordings/translate';
 import type { AutoPauses, LiveMachine, PauseReason } from './live-machine';
 import { isRecording } from '../live-state';
 
-const RETRY_MS = [1000, 2000, 4000, 8000];
-const MAX_RETRY_MS = 10_000;
 const LONG_SLEEP_MS = 600_000;
 
 /** True also where nobody can tell. */
@@ -60,7 +59,7 @@ export function createAutoPauses(machine: () => LiveMachine): AutoPauses {
 
   const tryAfter = (tries: number) => {
     clearTimeout(timer);
-    timer = setTimeout(() => void goOn(tries), RETRY_MS[tries] ?? MAX_RETRY_MS);
+    timer = setTimeout(() => void goOn(tries), inputBackoffDelay(tries + 1));
   };
   const goOn = async (tries: number) => {
     const { closing, get, resume } = machine();
