@@ -17,6 +17,11 @@ export function rmsOf(samples: ArrayLike<number>): number {
   return samples.length > 0 ? Math.sqrt(sum / samples.length) : 0;
 }
 
+export function loudestOf(channels: readonly Float32Array[]): Float32Array {
+  const [first = new Float32Array(), ...others] = channels;
+  return others.reduce((loudest, samples) => (rmsOf(samples) > rmsOf(loudest) ? samples : loudest), first);
+}
+
 const RISE_MS = 30;
 const FALL_MS = 150;
 const INAUDIBLE = 0.02;

@@ -3,7 +3,6 @@ import { create } from 'zustand';
 import { registerAccountSteps } from '@/foundation/account/account-session';
 import { currentApiTokenOwner } from '@/foundation/cloud/api/session-token';
 import { useSettingsStore } from '@/foundation/settings/settings-store';
-import { isRealtimeStreamEnabled } from './stream/realtime-stream-client';
 
 interface RealtimeCapability {
   readonly available: boolean;
@@ -24,6 +23,11 @@ registerAccountSteps({ reset: () => useRealtimeCapability.setState(capabilityOfA
 /** The service has refused this account with "FEATURE_DISABLED". */
 export function turnOffRealtime(): void {
   useRealtimeCapability.setState({ available: false, reason: 'FEATURE_DISABLED' });
+}
+
+/** Whether meetings use the realtime stream, by the build's setting; otherwise they use the other one. */
+export function isRealtimeStreamEnabled(): boolean {
+  return import.meta.env.VITE_REALTIME_STREAM === 'true';
 }
 
 export function isRealtimeCapabilityAvailable(): boolean {

@@ -2,6 +2,7 @@
  * One timeline for a whole capture. Each stream of the server counts its speakers, times, turns and segments from the beginning; here
  * they become those of the capture, so that what comes later stands behind what came before, and nothing has the same id twice.
  */
+import { isNumber } from './live-protocol';
 
 interface Epochs {
   /** -1 before the first. */
@@ -107,8 +108,4 @@ export function areOfOneStream(one: string | null | undefined, other: string | n
 function holesBefore(time: number, isEnd: boolean): number {
   const before = state.holes.filter(({ at }) => (isEnd ? at < time : at <= time));
   return before.reduce((sum, { ms }) => sum + ms, 0);
-}
-
-function isNumber(value: unknown): value is number {
-  return Number.isFinite(value);
 }

@@ -33,12 +33,13 @@ export type CloseCause = AppCloseCause | 'server_reconnect' | 'network' | 'serve
 export interface Closing {
   readonly code?: number | undefined;
   readonly reason?: string | undefined;
+  /** Where the app closed the line itself. */
+  readonly cause?: AppCloseCause;
 }
 
-export function closeFor(socket: WebSocket, cause: AppCloseCause): Closing {
+export function closingFor(cause: AppCloseCause): Closing {
   const [code, reason] = APP_CLOSES[cause];
-  socket.close(code, reason);
-  return { code, reason };
+  return { code, reason, cause };
 }
 
 const NETWORK_CODES = new Set<number | undefined>([undefined, 1001, 1005, 1006]);
@@ -53,6 +54,10 @@ export function closeCauseOf(code: number | undefined, wasAnnounced: boolean): C
 /** Undefined for what is none. */
 export function readServerMessage(data: unknown): UnknownRecord | undefined {
   return typeof data === 'string' ? parseRecord(data) : undefined;
+}
+
+export function isNumber(value: unknown): value is number {
+  return Number.isFinite(value);
 }
 
 const ANSWERS = { pause: 'paused', stop: 'stopped' } as const;
