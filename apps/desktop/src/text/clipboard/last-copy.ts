@@ -41,12 +41,17 @@ function readCopy(stored: unknown): NamedCopy | null {
 
 /** Stores a copy for the other windows. If storage has no room for it, only this window can paste it as blocks. */
 export function shareCopy(id: string, copy: CopiedSlice): void {
-  lastCopy.set(null);
+  dropSharedCopy();
   tryStorage(() => {
     const texts = [...Object.values<string>(localStorage), copy.json, copy.text ?? ''];
     const taken = texts.reduce((sum, text) => sum + text.length, 0);
     if (taken <= ROOM_CHARS) lastCopy.store({ ...copy, id });
   });
+}
+
+/** Another copy took its place on the clipboard. */
+export function dropSharedCopy(): void {
+  lastCopy.set(null);
 }
 
 export function sharedCopy(id: string): CopiedSlice | undefined {

@@ -93,6 +93,14 @@ test('other windows have the last copy, and the first of them that pastes a cut 
   expect([next, large].map(other.store.isKeptSlice)).toEqual([false, false]);
   expect(readClipboardSlice(large, schema)).not.toBeNull();
 
+  // It is written down once nobody waits, or when its window closes.
+  const long = copy('x'.repeat(100_000));
+  expect(other.store.isKeptSlice(long)).toBe(false);
+  await expect.poll(() => other.store.isKeptSlice(long)).toBe(true);
+  const closing = copy('x'.repeat(100_000));
+  window.dispatchEvent(new Event('pagehide'));
+  expect(other.store.isKeptSlice(closing)).toBe(true);
+
   const last = copy('private');
   expect(other.store.isKeptSlice(last)).toBe(true);
   await signIn('ben');

@@ -6,11 +6,12 @@ import { Fragment, type Node, type Schema, Slice } from '@milkdown/kit/prose/mod
 import { randomHexId } from '@/domain/random-id';
 import { makeTranscriptId } from '@/domain/sound/transcription-provenance';
 import { registerAccountSteps } from '@/foundation/account/account-session';
+import { whenIdle } from '@/foundation/storage/when-idle';
 import { clampSliceFoldSizes } from '@/text/heading-fold/sizes';
 import { isNode, type KnownNodeName } from '@/text/note-schema/note-types';
 import { escapeBlockAttribute } from '@/text/note-text/html-code';
 import { parseHtml } from '@/text/note-text/parse-html';
-import { type CopiedSlice, isCut, isExpired, setCut, shareCopy, sharedCopy } from './last-copy';
+import { type CopiedSlice, dropSharedCopy, isCut, isExpired, setCut, shareCopy, sharedCopy } from './last-copy';
 
 /** Both carry the name: programs that hand on the HTML alone keep the attribute. */
 export const CLIPBOARD_SLICE_ATTR = 'data-quenvarlis-clipboard';
@@ -18,30 +19,80 @@ export const SLICE_ID_MIME = 'application/x-quenvarlis-slice-id';
 
 /** In the order of their copying. */
 const slices = new Map<string, CopiedSlice>();
-registerAccountSteps({ reset: () => slices.clear() });
+/** Those that aren't written down yet. */
+const unwritten = new Map<string, { readonly slice: Slice; isShared: boolean }>();
+registerAccountSteps({
+  reset: () => {
+    slices.clear();
+    unwritten.clear();
+  },
+});
 
 const MOST_CHARS = 8 * 1024 * 1024;
 const MOST_SLICES = 32;
 const LONGEST_ID = 256;
+
+/** From this size on a copy is written down later. */
+const LONG_SLICE = 50_000;
+const WRITE_WITHIN_MS = 1_000;
 
 /**
  * Gives the name of the copy, or null when there is nothing to keep or too much. `text` is that of a note that is copied whole: in
  * an empty one it will be written so again.
  */
 export function registerClipboardSlice(slice: Slice, text?: string): string | null {
-  const copied = stripExcludedNodes(slice);
-  const json = copied.size > 0 ? JSON.stringify(copied.toJSON()) : '';
-  if (json === '' || json.length > MOST_CHARS) return null;
+  if (slice.size > MOST_CHARS) return null;
+  const isLong = slice.size > LONG_SLICE;
+  const json = isLong ? '' : jsonOf(slice);
+  if (json === null) return null;
   dropOldSlices();
   const id = randomHexId();
   slices.set(id, { copiedAt: Date.now(), json, text });
+  if (isLong) {
+    unwritten.set(id, { slice, isShared: false });
+    whenIdle(() => writeDown(id), WRITE_WITHIN_MS);
+    window.addEventListener('pagehide', writeAllDown);
+  }
   return id;
+}
+
+/** Null when there is nothing to keep or too much. */
+function jsonOf(slice: Slice): string | null {
+  const copied = stripExcludedNodes(slice);
+  const json = copied.size > 0 ? JSON.stringify(copied.toJSON()) : '';
+  return json === '' || json.length > MOST_CHARS ? null : json;
 }
 
 /** For what went onto the clipboard, and so may be pasted in another window. What is dragged isn't copied. */
 export function shareClipboardSlice(id: string | null): void {
   const stored = slices.get(id ?? '');
-  if (id && stored) shareCopy(id, stored);
+  if (!id || !stored) return;
+  const copy = unwritten.get(id);
+  if (copy) {
+    copy.isShared = true;
+    dropSharedCopy();
+  } else {
+    shareCopy(id, stored);
+  }
+}
+
+/** Nobody who cuts a long note waits until it is written down: that is done right after, or as soon as somebody pastes it. */
+function writeDown(id: string): void {
+  const [copy, stored] = [unwritten.get(id), slices.get(id)];
+  unwritten.delete(id);
+  if (!copy || !stored) return;
+  const json = jsonOf(copy.slice);
+  if (json === null) {
+    slices.delete(id);
+    return;
+  }
+  const written = { ...stored, json };
+  slices.set(id, written);
+  if (copy.isShared) shareCopy(id, written);
+}
+
+function writeAllDown(): void {
+  for (const id of unwritten.keys()) writeDown(id);
 }
 
 function dropOldSlices(): void {
@@ -49,13 +100,14 @@ function dropOldSlices(): void {
 }
 
 function keptSlice(id: string): CopiedSlice | undefined {
+  writeDown(id);
   const stored = id === '' || id.length > LONGEST_ID ? undefined : (slices.get(id) ?? sharedCopy(id));
   return stored && !isExpired(stored) ? stored : undefined;
 }
 
 /** A cut moves its sections: they keep their ids when they are pasted for the first time. */
 export function markSliceCut(id: string): void {
-  if (keptSlice(id)) setCut(id, true);
+  if (unwritten.has(id) || keptSlice(id)) setCut(id, true);
 }
 
 export function unmarkSliceCut(id: string): void {
