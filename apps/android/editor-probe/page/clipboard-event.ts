@@ -1,7 +1,8 @@
 /** The page can't write to the phone's clipboard, so it hands the app what belongs there: the selection, or else all. */
 import { AllSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { markSliceCut, readClipboardSliceId, shareClipboardSlice } from '@/text/clipboard/slice-store';
+import { serializeForOthers } from '@/editor/plugins/clipboard/portable-clipboard';
+import { markSliceCut, shareClipboardSlice } from '@/text/clipboard/slice-store';
 import { sendEditorEvent } from '../bridge/events';
 
 interface Wanted {
@@ -14,8 +15,7 @@ export function sendClipboard(view: EditorView, { isCut = false, isPlain = false
   const { doc, selection } = view.state;
   const copied = selection.empty ? new AllSelection(doc) : selection;
   const text = doc.textBetween(copied.from, copied.to, '\n\n');
-  const html = isPlain ? '' : view.serializeForClipboard(copied.content()).dom.innerHTML;
-  const id = readClipboardSliceId(html);
+  const { html, id } = isPlain ? { html: '', id: '' } : serializeForOthers(view, copied.content());
   shareClipboardSlice(id);
   if (isCut) markSliceCut(id);
   sendEditorEvent('clipboard', { text, html, cut: isCut, from: selection.from, to: selection.to });

@@ -15,7 +15,11 @@ const INLINE = 'a b br code col colgroup del em i img ins kbd label mark s small
 const ALLOWED_ELEMENTS: ReadonlySet<string> = new Set([...BLOCK_ELEMENTS, ...INLINE.split(' ')]);
 
 export function isBlockElement({ localName }: Element): boolean {
-  return BLOCK_ELEMENTS.has(localName);
+  return isBlockName(localName);
+}
+
+export function isBlockName(name: string): boolean {
+  return BLOCK_ELEMENTS.has(name);
 }
 
 // Our own blocks

@@ -1,9 +1,13 @@
 /** Copied HTML as RTF, for word processors that take no HTML. */
-import { imageTextLabel, isBlockElement, isSafeLink } from './clipboard-html';
+import { imageTextLabel, isBlockName, isSafeLink } from './clipboard-html';
 import { cellsOf, itemMarker } from './clipboard-text';
 
 export function wrapRtfDocument(element: Element): string {
-  return `{\\rtf1\\ansi\\deff0{\\fonttbl{\\f0 Arial;}{\\f1 Courier New;}}\\uc1 ${htmlToRtf(element)}}`;
+  return rtfDocument(htmlToRtf(element));
+}
+
+export function rtfDocument(rtf: string): string {
+  return `{\\rtf1\\ansi\\deff0{\\fonttbl{\\f0 Arial;}{\\f1 Courier New;}}\\uc1 ${rtf}}`;
 }
 
 /** What formats do to the text between the braces. */
@@ -36,47 +40,62 @@ const PARAGRAPH_END = '\\par ';
 export function htmlToRtf(node: Node): string {
   if (node.nodeType === Node.TEXT_NODE) return escapeRtf(node.nodeValue ?? '');
   if (!(node instanceof Element)) return '';
-  const inner = () => Array.from(node.childNodes, htmlToRtf).join('');
-  const format = node.closest('pre') ? undefined : FORMATS.get(node.localName);
-  if (format) return `{${format} ${inner()}}`;
-  const headingSize = HEADING_SIZES.get(node.localName);
-  if (headingSize) return `{\\pard\\b\\fs${headingSize} ${inner()}\\par}`;
+  const name = node.localName;
+  if (name === 'hr') return `${PARAGRAPH_END}${'-'.repeat(16)} ${PARAGRAPH_END}`;
+  if (name === 'img') return escapeRtf(imageTextLabel(node));
+  if (name === 'tr') return rowToRtf(cellsOf(node).map(htmlToRtf));
 
-  switch (node.localName) {
+  const inner = Array.from(node.childNodes, htmlToRtf).join('');
+  if (name === 'a') return linkToRtf(node.getAttribute('href') ?? '', inner);
+  if (name === 'li') return itemToRtf(itemMarker(node), inner);
+  const isInner = (name === 'ul' || name === 'ol') && node.parentElement?.localName === 'li';
+  if (isInner) return innerListToRtf(listDepth(node), inner);
+  return FORMATS.has(name) && node.closest('pre') ? inner : elementToRtf(name, inner);
+}
+
+/** For all elements that are written by their name alone. */
+export function elementToRtf(name: string, inner: string): string {
+  const format = FORMATS.get(name);
+  if (format) return `{${format} ${inner}}`;
+  const headingSize = HEADING_SIZES.get(name);
+  if (headingSize) return `{\\pard\\b\\fs${headingSize} ${inner}\\par}`;
+  switch (name) {
     case 'br':
       return '\\line ';
-    case 'hr':
-      return `${PARAGRAPH_END}${'-'.repeat(16)} ${PARAGRAPH_END}`;
-    case 'img':
-      return escapeRtf(imageTextLabel(node));
-    case 'a': {
-      const href = node.getAttribute('href') ?? '';
-      if (!isSafeLink(href)) return inner();
-      return `{\\field{\\*\\fldinst HYPERLINK "${escapeRtf(href.replaceAll('"', '\\"'))}"}{\\fldrslt ${inner()}}}`;
-    }
     case 'pre':
-      return `{\\pard\\f1 ${inner()}\\par}`;
+      return `{\\pard\\f1 ${inner}\\par}`;
     case 'blockquote':
-      return `{\\pard\\li720 ${asParagraph(inner())}}`;
-    case 'ul':
-    case 'ol': {
-      const isInner = node.parentElement?.localName === 'li';
-      return isInner ? `{\\pard\\li${360 * listDepth(node)} ${asParagraph(inner())}}` : asParagraph(inner());
-    }
-    case 'li':
-      return asParagraph(escapeRtf(itemMarker(node)) + inner());
-    case 'tr':
-      return `${cellsOf(node).map(cellToRtf).join('\\tab ')}${PARAGRAPH_END}`;
+      return `{\\pard\\li720 ${asParagraph(inner)}}`;
     case 'td':
     case 'th':
     case 'table':
     case 'tbody':
     case 'thead':
     case 'tfoot':
-      return inner();
+      return inner;
     default:
-      return isBlockElement(node) ? asParagraph(inner()) : inner();
+      return isBlockName(name) ? asParagraph(inner) : inner;
   }
+}
+
+export function linkToRtf(href: string, inner: string): string {
+  if (!isSafeLink(href)) return inner;
+  return `{\\field{\\*\\fldinst HYPERLINK "${escapeRtf(href.replaceAll('"', '\\"'))}"}{\\fldrslt ${inner}}}`;
+}
+
+export function itemToRtf(marker: string, inner: string): string {
+  return asParagraph(escapeRtf(marker) + inner);
+}
+
+/** A list that stands in so many items. */
+export function innerListToRtf(depth: number, inner: string): string {
+  return `{\\pard\\li${360 * depth} ${asParagraph(inner)}}`;
+}
+
+/** The paragraphs of a cell stand in the one line of its row. */
+export function rowToRtf(cells: readonly string[]): string {
+  const lines = cells.map((cell) => cell.replace(/(?<!\\)\\par $/, '').replace(/(?<!\\)\\par /g, ' '));
+  return `${lines.join('\\tab ')}${PARAGRAPH_END}`;
 }
 
 /** How many items the list stands in. */
@@ -87,18 +106,14 @@ function listDepth(list: Element): number {
 
 /** Ends a paragraph that the last block in it hasn't ended already. */
 function asParagraph(rtf: string): string {
-  return /(?<!\\)\\par ?\}*$/.test(rtf) ? rtf : rtf + PARAGRAPH_END;
-}
-
-/** The paragraphs of a cell stand in the one line of its row. */
-function cellToRtf(cell: Element): string {
-  return htmlToRtf(cell)
-    .replace(/(?<!\\)\\par $/, '')
-    .replace(/(?<!\\)\\par /g, ' ');
+  const last = rtf.lastIndexOf('\\par');
+  const isEnded = last >= 0 && rtf[last - 1] !== '\\' && /^ ?\}*$/.test(rtf.slice(last + '\\par'.length));
+  return isEnded ? rtf : rtf + PARAGRAPH_END;
 }
 
 /** Letters outside ASCII are numbers, which RTF wants between -32768 and 32767. */
-function escapeRtf(text: string): string {
+export function escapeRtf(text: string): string {
+  if (!/[^ -[\]-z|~]/.test(text)) return text;
   return text
     .replace(/[\\{}]/g, '\\$&')
     .replaceAll('\n', '\\line ')

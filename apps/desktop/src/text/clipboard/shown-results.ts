@@ -14,7 +14,7 @@ const TYPED = 'data-typed';
 /** `container` shows the content, which was copied from the note: a few cells alone couldn't be calculated. */
 export function showResults(container: Element, content: Fragment, note: Node): void {
   const cells = cellsIn(content);
-  const calculated = cells.length > 0 ? calculatedCells(note) : new Map<Node, CalculatedCell>();
+  const calculated = cells.length > 0 ? calculatedCells(note, new Set(cells)) : new Map<Node, CalculatedCell>();
   const elements = container.querySelectorAll('td, th');
   cells.forEach((cell, index) => {
     const [shown, element] = [calculated.get(cell), elements[index]];
@@ -31,10 +31,12 @@ function cellsIn(content: Fragment): Node[] {
   return cells;
 }
 
-function calculatedCells(note: Node): Map<Node, CalculatedCell> {
+/** Of the tables in which these cells stand. */
+function calculatedCells(note: Node, cells: ReadonlySet<Node>): Map<Node, CalculatedCell> {
   const found = new Map<Node, CalculatedCell>();
   note.descendants((table) => {
     if (!isNode(table, 'table')) return !table.isTextblock;
+    if (!table.children.some((row) => row.children.some((cell) => cells.has(cell)))) return false;
     calculateTable(tableTexts(table)).forEach((row, rowIndex) => {
       row.forEach((shown, column) => {
         const cell = table.child(rowIndex).maybeChild(column);

@@ -1,10 +1,12 @@
 import { type OpenNote, openNote, pasteData } from '@dev/testing/editor';
+import { longNote } from '@dev/testing/long-note';
 import everyBlock from '@dev/phone/sample-notes/Every block.md?raw';
 import kickOff from '@dev/phone/sample-notes/Kick-off, garden project.md?raw';
 import { NodeSelection } from '@milkdown/kit/prose/state';
 import { CellSelection } from '@milkdown/kit/prose/tables';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
+import { wrapRtfDocument } from '@/text/clipboard/clipboard-rtf';
 import { registerClipboardSlice } from '@/text/clipboard/slice-store';
 import { isNode } from '@/text/note-schema/note-types';
 
@@ -81,6 +83,22 @@ test('a note that is copied whole into an empty one in another window gives the 
     await other.press('Control+z');
     expect(other.text()).toBe('');
   }
+});
+
+test('all of a long note leaves in every form that a short one has, and comes whole into another one', async () => {
+  const text = `${longNote(30_000)}\n${BLOCKS}\n`;
+  const note = await open(text);
+  note.handle.selectAll();
+  const { dom } = note.view.serializeForClipboard(note.view.state.selection.content());
+  const withoutName = (html = '') => html.replace(/(?<=data-quenvarlis-clipboard=")[^"]*/, '');
+  const cut = take(note, 'cut');
+  expect(note.text().trim()).toBe('');
+  expect(withoutName(cut['text/html'])).toBe(withoutName(dom.innerHTML));
+  expect(cut['text/rtf']).toBe(wrapRtfDocument(dom.children[0]!));
+  const other = await open('');
+  other.view.focus();
+  pasteData(other, cut);
+  expect(other.text()).toBe(text);
 });
 
 test('what the clipboard refuses stays in the note, and the person hears of it', async () => {

@@ -3,7 +3,7 @@
  * The HTML also carries the name under which this page keeps the blocks themselves; `keptBlocksPlugin` finds them by it.
  */
 import { schemaCtx } from '@milkdown/kit/core';
-import { DOMSerializer, type Fragment } from '@milkdown/kit/prose/model';
+import { DOMSerializer, Fragment, type Slice } from '@milkdown/kit/prose/model';
 import { Plugin, PluginKey } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
@@ -11,6 +11,7 @@ import { reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/foundation/i18n/translate';
 import { wrapRtfDocument } from '@/text/clipboard/clipboard-rtf';
 import { clipboardHtmlToText } from '@/text/clipboard/clipboard-text';
+import { type CopiedForms, isLongCopy, writeLongCopy } from '@/text/clipboard/long-copy';
 import { serializeFragmentForClipboard } from '@/text/clipboard/portable-clipboard';
 import {
   CLIPBOARD_SLICE_ATTR,
@@ -29,8 +30,14 @@ export const portableClipboardPlugin = $prose((ctx) => {
   /** The framework asks for the HTML of each copy first, and then for its text. */
   let container: HTMLElement = document.createElement('div');
   let editor: EditorView | undefined;
-  const serializeFragment = (content: Fragment, options?: { readonly document?: Document }) =>
-    (container = serializeFragmentForClipboard(content, schema, { ...options, note: editor?.state.doc }));
+  const serializeFragment = (content: Fragment, options?: { readonly document?: Document }) => {
+    const note = editor?.state.doc;
+    const toElements = (blocks: Fragment) => serializeFragmentForClipboard(blocks, schema, { ...options, note });
+    if (!note || !takesLongCopies || !isLongCopy(content)) return (container = toElements(content));
+    container = toElements(Fragment.empty);
+    longCopies.set(container, writeLongCopy(content, note, toElements));
+    return container;
+  };
 
   return new Plugin({
     key: new PluginKey('qv-portable-clipboard'),
@@ -48,7 +55,8 @@ export const portableClipboardPlugin = $prose((ctx) => {
         const id = registerClipboardSlice(slice, isWhole ? markdown.write(doc).replace(/^\s*\n/, '') : undefined);
         if (id) container.setAttribute(CLIPBOARD_SLICE_ATTR, id);
         const { content } = slice;
-        return isPlainFile ? content.textBetween(0, content.size, '\n', '\n') : clipboardHtmlToText(container);
+        if (isPlainFile) return content.textBetween(0, content.size, '\n', '\n');
+        return longCopies.get(container)?.text ?? clipboardHtmlToText(container);
       },
       handleDOMEvents: {
         copy: writePortableClipboard,
@@ -58,18 +66,42 @@ export const portableClipboardPlugin = $prose((ctx) => {
   });
 });
 
+/** What belongs into an element that was left empty, as it takes long to fill one and to read it again. */
+const longCopies = new WeakMap<Element, CopiedForms>();
+/** A drag takes its elements from the framework. */
+let takesLongCopies = false;
+
+interface NamedForms extends CopiedForms {
+  /** The name of the copy in this page; empty if it wasn't kept. */
+  readonly id: string;
+}
+
+/** All that other programs get of a slice. */
+export function serializeForOthers(view: EditorView, slice: Slice): NamedForms {
+  takesLongCopies = true;
+  try {
+    const { dom, text } = view.serializeForClipboard(slice);
+    const [container] = dom.children;
+    const id = container?.getAttribute(CLIPBOARD_SLICE_ATTR) ?? '';
+    const long = container && longCopies.get(container);
+    if (!long) return { html: dom.innerHTML, text, rtf: container ? wrapRtfDocument(container) : '', id };
+    const html = `${dom.innerHTML.slice(0, -'</div>'.length)}${long.html}</div>`;
+    return { html, text, rtf: long.rtf, id };
+  } finally {
+    takesLongCopies = false;
+  }
+}
+
 /** Copies or cuts the selection in every form. If the clipboard refuses all of them, nothing is cut. */
 function writePortableClipboard(view: EditorView, event: ClipboardEvent): boolean {
   const { selection, tr } = view.state;
   const { clipboardData } = event;
   if (selection.empty || !clipboardData) return false;
-  const { dom, text } = view.serializeForClipboard(selection.content());
-  const [container] = dom.children;
-  const id = container?.getAttribute(CLIPBOARD_SLICE_ATTR) ?? '';
+  const { html, text, rtf, id } = serializeForOthers(view, selection.content());
   const forms = [
     ['text/plain', text],
-    ['text/html', dom.innerHTML],
-    ['text/rtf', container ? wrapRtfDocument(container) : ''],
+    ['text/html', html],
+    ['text/rtf', rtf],
   ] as const;
 
   event.preventDefault();

@@ -140,19 +140,16 @@ function refuse(): true {
 
 /** A copy of a text has no source. */
 function withoutAnchors(slice: Slice): Slice {
-  const content = strip(slice.content);
-  return content === slice.content ? slice : new Slice(content, slice.openStart, slice.openEnd);
+  return holdsAnchor(slice.content) ? new Slice(strip(slice.content), slice.openStart, slice.openEnd) : slice;
 }
 
 function strip(content: Fragment): Fragment {
-  const children = content.content.flatMap((node) => {
-    if (isOfficeNode(node)) return [];
-    const inside = strip(node.content);
-    return [inside === node.content ? node : node.copy(inside)];
-  });
-  const isSame =
-    children.length === content.childCount && children.every((node, index) => node === content.child(index));
-  return isSame ? content : Fragment.from(children);
+  if (!holdsAnchor(content)) return content;
+  return Fragment.from(content.content.flatMap((node) => (isOfficeNode(node) ? [] : [node.copy(strip(node.content))])));
+}
+
+function holdsAnchor({ content }: Fragment): boolean {
+  return content.some((node) => !node.isText && (isOfficeNode(node) || holdsAnchor(node.content)));
 }
 
 function isOfficeNode(node: Node | null): boolean {
