@@ -52,18 +52,28 @@ function hunksBetween(doc: Node, next: Node, { writeMarkdown }: ReviewMarkdown):
   let [from, nextFrom] = [0, 0];
   const kept = commonSubsequence(blocks.map(nameOf), next.children.map(nameOf));
   for (const [to, nextTo] of [...kept, [blocks.length, next.childCount] as const]) {
-    const run = { from: sizeOfChildren(doc, 0, from), to: sizeOfChildren(doc, 0, to) };
-    const [old, now] = [blocks.slice(from, to), next.children.slice(nextFrom, nextTo)];
-    const words = wordChanges(doc, run.from, old, now);
-    if (words) changes.push(...words);
-    else if (old.length + now.length > 0)
-      changes.push({ ...run, newText: writeMarkdown(next.copy(Fragment.from(now))).trimEnd() });
+    let at = sizeOfChildren(doc, 0, from);
+    for (const [old, now] of inPairs(blocks.slice(from, to), next.children.slice(nextFrom, nextTo))) {
+      const end = at + old.reduce((size, { nodeSize }) => size + nodeSize, 0);
+      const changed = { from: at, to: end, newText: writeMarkdown(next.copy(Fragment.from(now))).trimEnd() };
+      changes.push(...(wordChanges(doc, at, old, now) ?? [changed]));
+      at = end;
+    }
     [from, nextFrom] = [to + 1, nextTo + 1];
   }
   return changes.map((change, index) => {
     const id = `editorial-hunk-${index + 1}`;
     return { ...change, id, stableId: id };
   });
+}
+
+type Blocks = readonly Node[];
+
+/** Blocks and what takes their place: one for one where each stays what it is, so that the person can decide on each by itself. */
+function inPairs(old: Blocks, now: Blocks): readonly (readonly [old: Blocks, now: Blocks])[] {
+  if (old.length + now.length === 0) return [];
+  const areSame = old.length === now.length && old.every(({ type }, index) => type === now[index]?.type);
+  return areSame ? old.map((block, index) => [[block], now.slice(index, index + 1)]) : [[old, now]];
 }
 
 function nameOf(block: Node): string {

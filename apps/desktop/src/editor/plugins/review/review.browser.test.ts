@@ -64,6 +64,16 @@ test('one change is taken and the other left: every other byte stays, and one un
   note.close();
 });
 
+test('of a list and the lines beside it the person takes one, and leaves the others', async () => {
+  const old = 'We need:\n\n* bread\n\nThen we go.\n';
+  const note = await openNote(old);
+  const proposed = old.replace('need', 'buy').replace('* bread', '* bread\n* cheese').replace('Then', 'Later');
+  const [, list] = propose(note.view, old, proposed);
+  expect(acceptReviewHunk(note.view, list!.id)).toMatchObject({ applied: true, pendingAfter: 2 });
+  expect(note.text()).toBe(old.replace('* bread', '* bread\n* cheese'));
+  note.close();
+});
+
 const RICH = `Call **Ana** today.
 
 > [!WARNING]- Check
