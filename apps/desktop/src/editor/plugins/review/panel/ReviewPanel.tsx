@@ -3,7 +3,7 @@
  * button stands in it, and this is the only place to accept it.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { useT } from '@/foundation/i18n/use-t';
 import { Button } from '@/ui/Button';
 import { SegmentedControl } from '@/ui/SegmentedControl';
@@ -37,6 +37,8 @@ function PendingReview({ view }: { readonly view: EditorView }) {
   const { pending, viewMode, applicable = 0 } = useSyncExternalStore(viewSummaryChanged.listen, () => summaryOf(view));
   const isHeld = useSyncExternalStore(reviewHeld.listen, () => heldApply(view) !== undefined);
   const [hasFailed, setFailed] = useState(false);
+  const panel = useRef<HTMLElement>(null);
+  useLayoutEffect(() => makeRoomFor(panel.current), []);
   useEffect(() => applyFailed.listen((failure) => failure.view === view && setFailed(true)), [view]);
   const decide = (act: () => unknown) => {
     setFailed(false);
@@ -47,7 +49,7 @@ function PendingReview({ view }: { readonly view: EditorView }) {
   const modes = Object.entries(MODES).map(([value, label]) => ({ value: value as ReviewViewMode, label: t(label) }));
   const show = (mode: ReviewViewMode) => view.dispatch(withReviewMeta(view.state.tr, { kind: 'set-view-mode', mode }));
   return (
-    <section className="qv-review-panel" aria-label={t('editor.review.panel')}>
+    <section ref={panel} className="qv-review-panel" aria-label={t('editor.review.panel')}>
       <p role="status">{t('editor.review.pending', { n: pending })}</p>
       <Button size="sm" disabled={isHeld || applicable === 0} onClick={() => decide(() => acceptReview(view))}>
         {t('editor.review.acceptAll')}
@@ -71,4 +73,18 @@ function PendingReview({ view }: { readonly view: EditorView }) {
       {hasFailed && <p role="alert">{t('editor.review.notApplied')}</p>}
     </section>
   );
+}
+
+/** Lets the bar of the note below stay in sight under the panel, however high that is. */
+function makeRoomFor(panel: HTMLElement | null): (() => void) | undefined {
+  const around = panel?.parentElement;
+  if (!panel || !around) return undefined;
+  const measure = () => around.style.setProperty('--review-panel', `${panel.offsetHeight}px`);
+  measure();
+  const observer = new ResizeObserver(measure);
+  observer.observe(panel);
+  return () => {
+    observer.disconnect();
+    around.style.removeProperty('--review-panel');
+  };
 }

@@ -106,11 +106,14 @@ function decisionButton({ conflict }: ReviewHunk, label: string, icon: 'check' |
   return button;
 }
 
-function decide(view: EditorView, { detail, currentTarget }: MouseEvent, act: () => unknown): void {
+function decide(view: EditorView, { detail, currentTarget, pointerType }: PointerEvent, act: () => unknown): void {
   // Only a click that comes from the keyboard or an assistive technology has none.
   const isByKey = detail === 0 && currentTarget instanceof HTMLElement;
   if (!isByKey) {
     act();
+    // The next undo is meant for the note, and not for the line in which the person asked for the change. Under a finger the keyboard
+    // would open.
+    if (pointerType === 'mouse' && !view.hasFocus()) view.focus();
     return;
   }
   const kind = currentTarget.classList.contains(ACCEPT) ? ACCEPT : REJECT;
