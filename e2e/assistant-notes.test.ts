@@ -85,6 +85,25 @@ test('a check list that the assistant proposes is accepted beside the note', asy
   await expect.poll(() => textOf('Shopping.md').trim(), SOON).toBe('Bread, cheese, apples');
 });
 
+test('what is proposed for a note waits there until the person has decided', async () => {
+  const acceptAll = page.getByRole('button', { name: 'Accept all' });
+  await open('Trips');
+  await ask('Tidy this note up.');
+  await acceptAll.waitFor(SOON);
+  await open('Walks');
+  expect(await acceptAll.count()).toBe(0);
+  await page.reload();
+  await open('Trips');
+  await acceptAll.waitFor(SOON);
+  await press('Reject all');
+  await page.reload();
+  await open('Trips');
+  await note().getByText('On day 9').waitFor(SOON);
+  await page.waitForTimeout(500);
+  expect(await acceptAll.count()).toBe(0);
+  expect(textOf('Trips.md')).toBe(paragraphs(9));
+});
+
 test('a request takes along the words that are selected in the note, and what it names', async () => {
   await open('Walks');
   await note().getByText('On day 3').click({ clickCount: 3 });

@@ -240,7 +240,7 @@ function optionsFor(instruction: string, history: string, aiTurnId: string): Age
     instruction,
     attachments: pictures,
     approvalMode,
-    ...(note && editsNote && workOnCopy(note, aiTurnId)),
+    ...(note && editsNote && workOnCopy(note, instruction, aiTurnId)),
   };
 }
 

@@ -21,7 +21,7 @@ test('an assistant that only rereads a note is asked to finish, and its changes 
   const turn = {
     system: 'Help.',
     instruction: editing.rereads.request,
-    ...workOnCopy({ id: 'note', content }, 'turn:1'),
+    ...workOnCopy({ id: 'note', title: 'Garden', content }, editing.rereads.request, 'turn:1'),
   };
   const { text, messages } = await runAgentTurn(turn);
   expect(text).toBe('It is tidy.');
@@ -40,7 +40,7 @@ test('an assistant that only rereads a note is asked to finish, and its changes 
 test('what the person writes meanwhile is never proposed to go', async () => {
   const note = await openNote('Beans and my own words', { documentId: 'mine' });
   registerOpenNoteEditor('mine', { view: () => note.view, persist: async () => undefined });
-  const { tools = [] } = workOnCopy({ id: 'mine', content: 'Beans' }, 'turn:2');
+  const { tools = [] } = workOnCopy({ id: 'mine', title: 'Garden', content: 'Beans' }, 'Make it peas.', 'turn:2');
   const context = { round: 1, callIndex: 0, callCount: 1, reads: createTurnReads() };
   const run = (name: string, args: object = {}) =>
     tools.find(({ schema }) => schema.function.name === name)?.execute({ ...args }, context);

@@ -13,9 +13,12 @@ import { longTextDiff } from '@/domain/text-compare/word-diff';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
 import { findOpenNoteEditor } from '@/workspace/open-editors/note-editors';
+import { keepProposal } from '../note/kept-review';
 
+/** `request` is what the person asked for. */
 export function workOnCopy(
-  { id, content }: Pick<DocumentRow, 'id' | 'content'>,
+  { id, title, content }: Pick<DocumentRow, 'id' | 'title' | 'content'>,
+  request: string,
   aiTurnId: string,
 ): Partial<AgentTurnOptions> {
   let before = content;
@@ -49,8 +52,8 @@ export function workOnCopy(
       ),
       async execute({ summary }) {
         const editor = findOpenNoteEditor(id);
-        if (!editor) return JSON.stringify(refused('note_closed', 'The note isn’t open any more.'));
-        if (manualContentSaveCount(id) > saves || textOnScreen() !== shown) {
+        // Of a note that was left meanwhile, what was written there last is joined with the proposal when it opens again.
+        if (editor && (manualContentSaveCount(id) > saves || textOnScreen() !== shown)) {
           // What is written while this is saved counts once more.
           shown = textOnScreen();
           await editor.persist();
@@ -60,7 +63,8 @@ export function workOnCopy(
             refused('note_changed', 'The person wrote in the note meanwhile. Read it again, and change it anew.'),
           );
         }
-        propose(editor.view, before, copy);
+        keepProposal({ entityId: id, noteTitle: title, request, revision, before, proposed: copy });
+        if (editor) propose(editor.view, before, copy);
         const bodyIncludes = longestAddition(before, copy);
         if (bodyIncludes !== '') markContentOrigin(id, { aiTurnId, bodyIncludes });
         return trimmedText(summary);

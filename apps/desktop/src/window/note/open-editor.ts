@@ -20,6 +20,7 @@ import { takeOfficeBaseline } from '@/workspace/vault/office-baselines';
 import { useVaultDocumentCompatibility } from '@/workspace/vault/document-registry';
 import { translateNow } from '../translate';
 import { useRevealAnswers } from './answer-reveals';
+import { useKeptReview } from './kept-review';
 
 export interface OpenEditor extends Pick<OfficeHost, 'officeProjectionSourceHash' | 'onOfficeProjectionBaseline'> {
   /** The text that the editor shows, by whomever it was changed. */
@@ -81,6 +82,7 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
   const handle = useRef<SessionHandle>(null);
   const [ready, setReady] = useState<SessionHandle | null>(null);
   useRevealAnswers(id, ready);
+  useKeptReview(id, ready);
   const texts = useRef<SentTexts>({ sent: 0, ended: 0, saved: 0 });
   const [look, setLook] = useState(0);
   const lookedAt = useRef(look);

@@ -1,6 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setAccountSession } from '@/foundation/account/account-session';
-import { isReviewCheckpoint, loadReviewCheckpoint, moveReviewCheckpoint } from './review-checkpoint';
+import {
+  isReviewCheckpoint,
+  loadReviewCheckpoint,
+  moveReviewCheckpoint,
+  saveReviewCheckpoint,
+} from './review-checkpoint';
 
 const KEY = 'quenvarlis-editorial-checkpoint-v1:';
 const RECORD = {
@@ -50,4 +55,12 @@ test('a review is found by its account alone, and follows its note unless a youn
   store('d', { request: 'Newest', updatedAt: '2027-01-03T00:00:00Z' });
   moveReviewCheckpoint('c', 'd');
   expect([loadReviewCheckpoint('c'), loadReviewCheckpoint('d')?.request]).toEqual([null, 'Newest']);
+});
+
+test('a review takes the place of the one before, and a long note leaves the room to what the person writes', () => {
+  const kept = { ...RECORD, version: 1, status: 'finished', hunkDecisions: [] } as const;
+  saveReviewCheckpoint(kept);
+  expect(loadReviewCheckpoint('a')).toMatchObject({ ownerAccountId: 'ana@1', session: RECORD.session });
+  saveReviewCheckpoint({ ...kept, session: { original: 'Peas', working: 'Peas '.repeat(100_000) } });
+  expect(loadReviewCheckpoint('a')).toBeNull();
 });

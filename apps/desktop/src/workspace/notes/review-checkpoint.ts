@@ -1,6 +1,6 @@
 /**
  * How far the assistant's work on a note's text has come, kept on this device so that the person's review of it outlives the page.
- * Whoever works on the text writes the record; here it is read, follows its note to another id, and is cleared.
+ * It follows its note to another id.
  */
 import { fieldsOf, isRecord, listOf, textOrNull } from '@/domain/unknown-value';
 import { accountScopedKey, getOwnerInUse } from '@/foundation/account/account-local';
@@ -70,6 +70,19 @@ export function loadReviewCheckpoint(entityId: string): ReviewCheckpoint | null 
   const { ownerAccountId } = stored;
   if (ownerAccountId !== undefined && ownerAccountId !== getOwnerInUse()) return null;
   return { ...stored, hunkDecisions: listOf(stored.hunkDecisions).flatMap(hunkDecision) };
+}
+
+/** In letters. Of a longer note nothing is kept: what the person writes needs the room more. */
+const LONGEST_RECORD = 500_000;
+
+/** In the place of the one before. A note without room for it is reviewed all the same, as long as it stays open. */
+export function saveReviewCheckpoint(checkpoint: Omit<ReviewCheckpoint, 'ownerAccountId'>): void {
+  const { entityId } = checkpoint;
+  const owner = getOwnerInUse();
+  const key = owner === null ? `${KEY}:${entityId}` : accountKeyOf(entityId, owner);
+  const record = JSON.stringify({ ...checkpoint, ...(owner !== null && { ownerAccountId: owner }) });
+  clearReviewCheckpoint(entityId);
+  if (record.length <= LONGEST_RECORD) tryStorage(() => localStorage.setItem(key, record));
 }
 
 /** The record of a note that goes by another id from now on. A younger one that is there already stays. */

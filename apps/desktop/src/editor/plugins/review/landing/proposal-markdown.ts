@@ -13,6 +13,8 @@ export type ParseMarkdown = (markdown: string) => Node;
 export interface ReviewMarkdown {
   readonly parseMarkdown: ParseMarkdown;
   readonly writeMarkdown: (document: Node) => string;
+  /** As the note is saved: what nobody touched is written as it came. */
+  readonly writeNote: (document: Node) => string;
 }
 
 /** The reader and writer of Markdown with which the review was set up. */

@@ -19,6 +19,7 @@ export const assistantDiffPlugin = $prose((ctx) => {
   return createAssistantDiffPlugin({
     parseMarkdown: (text) => markdown.read(text, 'insertion'),
     writeMarkdown: markdown.writeAfresh,
+    writeNote: markdown.write,
   });
 });
 
