@@ -64,6 +64,8 @@ test('what is written, dictated, said in a meeting and agreed to is there once, 
   await press(page, 'Make tasks of what was said.');
   const cards = page.getByRole('complementary', { name: 'Assistant' }).locator('.proposal');
   await expect.poll(() => cards.count(), SOON).toBe(3);
+  // Each stands in the place of the step that it is about.
+  expect(await page.locator('.steps .proposal').count()).toBe(3);
   const decide = (words: string, answer: string) =>
     cards.filter({ hasText: words }).getByRole('button', { name: answer }).click();
   await decide('number zero', 'Accept');

@@ -120,8 +120,8 @@ function Talk() {
   );
 }
 
-function CardOf({ callId, children }: { readonly callId: string; readonly children: ReactNode }) {
-  const card = useCards(({ cards }) => cards.find(({ id }) => id === callId));
+function CardOf({ cardId, children }: { readonly cardId: string; readonly children: ReactNode }) {
+  const card = useCards(({ cards }) => cards.find(({ id }) => id === cardId));
   return card && isOpen(card) ? <ShortCard card={card} /> : children;
 }
 
@@ -140,7 +140,7 @@ function ShortCard({ card }: { readonly card: Card }) {
 /** Changes of conversations that aren't shown. They wait for the person all the same. */
 function CardsFromElsewhere({ turns }: { readonly turns: readonly ShownTurn[] }) {
   const { cards } = useCards();
-  const shown = new Set(turns.flatMap(({ calls }) => calls.map(({ callId }) => callId)));
+  const shown = new Set(turns.flatMap(({ calls }) => calls.map(({ cardId }) => cardId)));
   return cards
     .filter((card) => isOpen(card) && !shown.has(card.id))
     .map((card) => <ShortCard key={card.id} card={card} />);

@@ -26,7 +26,7 @@ import { PartialAnswerError } from '@/foundation/failures/partial-answer';
 import { personFacingMessage } from '@/foundation/failures/person-facing';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import type { DocumentRow } from '@/workspace/notes/rows/document-row';
-import { showCard, tellCards } from './card-store';
+import { cardIdOf, showCard, tellCards } from './card-store';
 import { chatKeyOfRequest, loadPictures, openDelivery, withoutSight } from './chat-files';
 import { instructionsKey, keepRequest, type KeptTurn } from './keep';
 import { forgetTrace, keepTrace, unfinishedTurn } from './kept-trace';
@@ -192,7 +192,7 @@ function showTurn(turn: ShownTurn, kept: KeptTurn, signal: AbortSignal) {
     tell(step: AgentStep): void {
       kept.tell(step);
       tellCards(signal, step);
-      shown = withStep(shown, step);
+      shown = withStep(shown, step, (callId) => cardIdOf(signal, callId));
       frame ||= requestAnimationFrame(show);
     },
     change(next: (shown: ShownTurn) => ShownTurn): void {

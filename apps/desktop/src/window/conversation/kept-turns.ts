@@ -22,7 +22,9 @@ export function keptTurns(messages: readonly AssistantMessage[], own: readonly S
     const here = own.find(({ id }) => id === turn.id);
     if (!here) return turn;
     if (here.isRunning || turn.replyId === undefined) return { ...here, quotes: turn.quotes };
-    return { ...turn, usage: here.usage, failure: here.failure };
+    const cardIds = new Map(here.calls.map(({ callId, cardId }) => [callId, cardId]));
+    const calls = turn.calls.map((call) => ({ ...call, cardId: cardIds.get(call.callId) }));
+    return { ...turn, calls, usage: here.usage, failure: here.failure };
   });
   // Nothing is kept without an account.
   return [...shown, ...own.filter(({ id, isRunning, isKept }) => !known.has(id) && (isRunning || !isKept))];

@@ -8,6 +8,8 @@ import type { UnknownRecord } from '@/domain/unknown-value';
 
 export interface ShownCall {
   readonly callId: string;
+  /** Of its card, when it was made in this window and wants a yes. */
+  readonly cardId?: string | undefined;
   readonly tool: string;
   readonly actionId: string | null;
   readonly input: UnknownRecord;
@@ -73,7 +75,8 @@ export function newTurn(request: string, id: string, isKept = true): ShownTurn {
   };
 }
 
-export function withStep(turn: ShownTurn, step: AgentStep): ShownTurn {
+/** `cardIdOf` gives the id that the card of a call has, or would have. */
+export function withStep(turn: ShownTurn, step: AgentStep, cardIdOf: (callId: string) => string): ShownTurn {
   switch (step.type) {
     case 'content_delta':
       return { ...turn, answer: turn.answer + step.text };
@@ -89,7 +92,8 @@ export function withStep(turn: ShownTurn, step: AgentStep): ShownTurn {
       return { ...turn, status: step.text };
     case 'action_started': {
       const { callId, tool, actionId = null, input, why = '' } = step;
-      return { ...turn, calls: [...turn.calls, { callId, tool, actionId, input, why, state: 'run' }] };
+      const call: ShownCall = { callId, cardId: cardIdOf(callId), tool, actionId, input, why, state: 'run' };
+      return { ...turn, calls: [...turn.calls, call] };
     }
     case 'action_finished':
     case 'action_decided': {

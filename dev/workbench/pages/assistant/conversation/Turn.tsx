@@ -13,7 +13,7 @@ import type { ShownCall, ShownTurn } from '@/window/conversation/shown-turn';
 export interface TurnProps {
   readonly turn: ShownTurn;
   /** Shows the change that a call wants in place of the call, its child, for as long as it waits for the person. */
-  readonly CardOf?: ComponentType<{ readonly callId: string; readonly children: ReactNode }> | undefined;
+  readonly CardOf?: ComponentType<{ readonly cardId: string; readonly children: ReactNode }> | undefined;
 }
 
 export const Turn = memo(function Turn({ turn, CardOf }: TurnProps) {
@@ -106,7 +106,7 @@ interface CallProps extends Pick<TurnProps, 'CardOf'> {
 }
 
 function Call({ call, replyId, CardOf }: CallProps) {
-  const { tool, actionId, input, facts, code, state, why } = call;
+  const { cardId, tool, actionId, input, facts, code, state, why } = call;
   const labels = call.kept?.labels ?? describeToolAction({ tool, actionId, input, facts }).labels;
   const line = (
     <>
@@ -117,7 +117,9 @@ function Call({ call, replyId, CardOf }: CallProps) {
       <KeptActionButton call={call} replyId={replyId} />
     </>
   );
-  return <li title={why || undefined}>{CardOf ? <CardOf callId={call.callId}>{line}</CardOf> : line}</li>;
+  return (
+    <li title={why || undefined}>{CardOf && cardId !== undefined ? <CardOf cardId={cardId}>{line}</CardOf> : line}</li>
+  );
 }
 
 /** What each request cost, and how much of it the service had read before. */
