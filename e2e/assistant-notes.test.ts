@@ -85,6 +85,21 @@ test('a check list that the assistant proposes is accepted beside the note', asy
   await expect.poll(() => textOf('Shopping.md').trim(), SOON).toBe('Bread, cheese, apples');
 });
 
+test('an assistant that may only read is given nothing with which it could propose another text', async () => {
+  const given = () => served.cloud.requests.findLast(({ body }) => body.includes('How many apples?'))?.body;
+  for (const [access, isGiven] of [
+    ['Read only', false],
+    ['Ask before changes', true],
+  ] as const) {
+    await press(access);
+    const before = given();
+    await ask('How many apples?');
+    await expect.poll(given, SOON).not.toBe(before);
+    expect(given()?.includes('"write_document"')).toBe(isGiven);
+    await page.getByRole('button', { name: 'Stop', exact: true }).waitFor({ state: 'detached' });
+  }
+});
+
 test('what is proposed for a note waits there until the person has decided', async () => {
   const acceptAll = page.getByRole('button', { name: 'Accept all' });
   await open('Trips');

@@ -240,7 +240,8 @@ function optionsFor(instruction: string, history: string, aiTurnId: string): Age
     instruction,
     attachments: pictures,
     approvalMode,
-    ...(note && editsNote && workOnCopy(note, instruction, aiTurnId)),
+    // Who lets it only read wants to decide on nothing.
+    ...(note && editsNote && approvalMode !== 'readonly' && workOnCopy(note, instruction, aiTurnId)),
   };
 }
 
