@@ -86,7 +86,7 @@ test('a folder can’t be dragged into itself, and favourites keep one order on 
   const { page } = desk;
   const moves = callsOf('folders:update');
   await folder(page, 'Garden').dragTo(folder(page, 'Peas'));
-  await page.getByText('Invalid folder move: descendant').waitFor();
+  await page.getByText('The folder can’t be moved there.').waitFor();
   expect(callsOf('folders:update')).toBe(moves);
 
   await page.getByRole('button', { name: 'Move Garden up' }).click();

@@ -26,6 +26,11 @@ export const failureTexts = {
     'This conversation has become too long. Start a new one, or ask with less text.',
     'Esta conversación se ha alargado demasiado. Empieza otra o pregunta con menos texto.',
   ],
+  'errors.gone': [
+    'This is no longer here. It may have been deleted or moved.',
+    'Esto ya no está aquí. Puede que se haya eliminado o movido.',
+  ],
+  'errors.folderMove': ['The folder can’t be moved there.', 'La carpeta no se puede mover ahí.'],
   'errors.genericRetry': ['Something went wrong. Try again.', 'Algo ha fallado. Inténtalo de nuevo.'],
   'errors.assistantNoProgress': [
     'The assistant got stuck and was stopped. Try again, perhaps in smaller steps.',

@@ -72,6 +72,8 @@ test('a failure gets its code, and its words in both languages', () => {
     [new Error('Desktop sign-in failed'), 'AUTH', 'auth.errExchange'],
     [new Error('Sign-in code expired'), 'AUTH', 'auth.errCodeExpiredOnly'],
     [hostCall('Manifest signature is invalid.'), 'AUTH', 'settings.snapshots.issue.signature'],
+    [new Error('document not found'), 'GENERIC', 'errors.gone'],
+    [new Error('Invalid folder move: descendant'), 'GENERIC', 'errors.folderMove'],
     [new Error('The snapshot folder is gone'), 'GENERIC', 'settings.snapshots.issue.generic'],
 
     [hostCall(t('main.media.noAudio', 'es')), 'INVALID_FILE', 'main.media.noAudio'],

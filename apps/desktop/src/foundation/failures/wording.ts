@@ -68,6 +68,8 @@ export const WORDING_RULES: readonly WordingRule[] = [
     words: [/^(?!.*(?:active|authoritative|camera) snapshot).*\bsnapshots?\b/i],
   },
   { code: 'GENERIC', key: 'vault.readOnly', words: [/^vault-read-only$/] },
+  { code: 'GENERIC', key: 'errors.gone', words: [/^(?:document|note|folder|task) not found$/i] },
+  { code: 'GENERIC', key: 'errors.folderMove', words: [/^Invalid folder move:/] },
   { code: 'GENERIC', key: 'errors.contextTooLong', words: [/^(?=.*\b422\b).*context_exhausted/i] },
   { code: 'UNAUTHORIZED', key: 'errors.unauthorized', words: [/\b401\b/] },
   { code: 'FORBIDDEN', key: 'errors.forbidden', words: [/\b403\b/, /\bforbidden\b/i] },
