@@ -91,3 +91,28 @@ test('what is written, dictated, said in a meeting and agreed to is there once, 
   await expect.poll(found.done, SOON).toEqual(['Call number two']);
   expect(await found.toDo()).toEqual(['Call number zero']);
 });
+
+test('a deleted folder comes back with its notes, lists follow other devices, and the next person starts anew', async () => {
+  const [page, other] = [await sitDown(), await sitDown()];
+  const inTree = (name: string) =>
+    page.getByRole('navigation', { name: 'Folders' }).getByRole('button', { name, exact: true });
+  await inTree('Garden').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await inTree('Garden').waitFor({ state: 'detached' });
+  await press(page, 'Undo');
+  await inTree('Open Garden').click(SOON);
+  await inTree('Garden meeting').waitFor(SOON);
+  expect(await page.getByRole('button', { name: 'Undo', exact: true }).count()).toBe(0);
+
+  await press(other, 'Tasks');
+  await other.getByRole('textbox', { name: 'New task' }).fill('Water the plants');
+  await other.keyboard.press('Enter');
+  await other.getByRole('checkbox', { name: 'Done: Water the plants' }).waitFor(SOON);
+  await press(page, 'Tasks');
+  await page.getByRole('checkbox', { name: 'Done: Water the plants' }).waitFor(SOON);
+
+  await press(page, 'Settings');
+  await page.getByRole('radio', { name: 'Ben' }).click();
+  await page.getByText('Write your first note').waitFor(SOON);
+  expect(new URL(page.url()).hash).toBe('#Desk');
+});

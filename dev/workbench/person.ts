@@ -15,7 +15,11 @@ export const PEOPLE: Readonly<Record<string, string | undefined>> = {
 
 /** The page starts anew with the next account, as after every sign-in in the browser. */
 export async function signInAs(email: string | undefined): Promise<void> {
-  if (useAuthStore.getState().user) await useAuthStore.getState().signOut();
+  const { user, signOut } = useAuthStore.getState();
+  if (user) await signOut();
+  // The address names what was open, and nobody else can open that.
+  const [page, ...place] = location.hash.split('/');
+  if (user && user.email !== email && page && place.length > 0) location.replace(page);
   if (email) await receiveAppLink(await handoffLink(email), { pasted: true });
 }
 

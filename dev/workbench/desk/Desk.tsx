@@ -39,6 +39,14 @@ function Welcome() {
   );
 }
 
+function list(): void {
+  // Without a line nothing new can be told, but that once more.
+  if (!navigator.onLine) return;
+  void useDocumentsStore.getState().refreshLists();
+  void useFoldersStore.getState().fetchFolders();
+  void useTasksStore.getState().fetchTasks();
+}
+
 function Columns() {
   const column = useDesk((desk) => desk.column);
   const place = usePlace();
@@ -47,10 +55,14 @@ function Columns() {
     { value: 'middle', label: place ? NAMES[place.kind] : 'Start' },
     { value: 'assistant', label: 'Assistant' },
   ];
+  const shelf = useDesk((desk) => desk.shelf);
+  // Flows alone tell by themselves what other devices and programs changed.
   useEffect(() => {
-    void useDocumentsStore.getState().refreshLists();
-    void useFoldersStore.getState().fetchFolders();
-    void useTasksStore.getState().fetchTasks();
+    list();
+    window.addEventListener('focus', list);
+    return () => window.removeEventListener('focus', list);
+  }, [shelf]);
+  useEffect(() => {
     void useCrmStore.getState().fetchCrm();
     return keepNoteAndAddressTogether();
   }, []);

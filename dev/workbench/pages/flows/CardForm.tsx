@@ -11,10 +11,10 @@ import type { CardPatch } from '@/workspace/crm/store/card-edits';
 import { EntryForm } from '../../EntryForm';
 import { eventWords } from '../../event-words';
 import { Field } from '../../Field';
+import { trashWithUndo } from '../../undoable';
 import { CardFields } from './CardFields';
 
 const crm = useCrmStore.getState;
-const quietly = (step: Promise<unknown>) => void step.catch(() => undefined);
 
 const TEXTS = {
   company: 'Company',
@@ -34,8 +34,8 @@ export function CardForm({ cardId, onClose }: { readonly cardId: string; readonl
     if (expectedRevenue === null) throw new PersonFacingError(t('fieldIssue.number'));
     await save({ expectedRevenue });
   };
-  const leave = (step: Promise<unknown>) => {
-    quietly(step);
+  const remove = (trash: () => Promise<unknown>) => {
+    void trashWithUndo({ id: cardId, title: card.name, trash, restore: () => crm().restoreLead(cardId) });
     onClose();
   };
   return (
@@ -68,10 +68,10 @@ export function CardForm({ cardId, onClose }: { readonly cardId: string; readonl
         {flow && <CardFields cardId={cardId} flow={flow} />}
       </div>
       <div className="buttons">
-        <Button size="sm" variant="outline" onClick={() => leave(crm().archiveLead(cardId))}>
+        <Button size="sm" variant="outline" onClick={() => remove(() => crm().archiveLead(cardId))}>
           Archive
         </Button>
-        <Button size="sm" variant="outline" onClick={() => leave(crm().deleteLead(cardId))}>
+        <Button size="sm" variant="outline" onClick={() => remove(() => crm().deleteLead(cardId))}>
           Delete
         </Button>
         <Button size="sm" variant="ghost" onClick={onClose}>

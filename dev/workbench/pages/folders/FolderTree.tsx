@@ -7,11 +7,12 @@ import { Icon } from '@/ui/Icon';
 import { useContextMenu } from '@/ui/use-context-menu';
 import { favoriteEntityId } from '@/workspace/folders/favorite-ops';
 import { getDraggedFolderId, hasDraggedFolderId, setDraggedFolderId } from '@/workspace/folders/folder-drag';
-import { folderClientKey } from '@/workspace/folders/folder-ids';
+import { folderClientKey, resolveFolderIdSync } from '@/workspace/folders/folder-ids';
 import { buildTree, type FolderNode } from '@/workspace/folders/folder-tree';
 import type { FolderRow } from '@/workspace/folders/folders-backend';
 import { useFoldersStore } from '@/workspace/folders/folders-store';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import { trashWithUndo } from '../../undoable';
 
 const store = useFoldersStore.getState;
 
@@ -141,7 +142,7 @@ function Folder({ node, above, below, Content }: FolderProps) {
             label: 'Delete',
             tone: 'danger',
             disabled: isOfFlow,
-            onSelect: () => quietly(deleteFolder(id)),
+            onSelect: () => void deleteFolder(id, name),
           },
         ]}
       />
@@ -151,9 +152,16 @@ function Folder({ node, above, below, Content }: FolderProps) {
   );
 }
 
-async function deleteFolder(id: string): Promise<void> {
-  await store().deleteFolder(id);
-  await useDocumentsStore.getState().refreshLists();
+/** Its notes go along, and come back with it. */
+function deleteFolder(id: string, title: string): Promise<void> {
+  const listNotes = () => useDocumentsStore.getState().refreshLists();
+  return trashWithUndo({
+    id,
+    title,
+    trash: () => store().deleteFolder(id).then(listNotes),
+    // A new one may have got its real id since then.
+    restore: () => store().restoreFolder(resolveFolderIdSync(id)).then(listNotes),
+  });
 }
 
 function dropTarget(id: string | null) {
