@@ -19,10 +19,12 @@ export function Notices() {
   );
 }
 
-export function useToldNotices(): readonly NotificationItem[] {
+const isUnread = ({ read }: NotificationItem) => !read;
+
+export function useToldNotices(isNew: (item: NotificationItem) => boolean = isUnread): readonly NotificationItem[] {
   const items = useNotificationsStore((state) => state.items);
-  const unread = items.filter((item) => !item.read && !isActivityNotification(item));
-  return unread.filter((item, index) => unread.findIndex((other) => saysSame(other, item)) === index).slice(0, 3);
+  const told = items.filter((item) => isNew(item) && !isActivityNotification(item));
+  return told.filter((item, index) => told.findIndex((other) => saysSame(other, item)) === index).slice(0, 3);
 }
 
 function saysSame(one: NotificationItem, other: NotificationItem): boolean {

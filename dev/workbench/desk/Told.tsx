@@ -1,5 +1,5 @@
 /** Everything that the person is told and asked, above the line of the background and beside nobody's text. */
-import { useEffect } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { NotificationItem } from '@/foundation/failures/notification-items';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
 import { Button } from '@/ui/Button';
@@ -10,13 +10,22 @@ import { useToldNotices } from '../Notices';
 import { UndoNotices } from '../UndoNotices';
 
 export function Told() {
+  const [start] = useState(Date.now);
+  /** When the latest one with these words was closed that the inbox counts as read from the start. */
+  const [closed, setClosed] = useState<ReadonlyMap<string, number>>(new Map());
+  const isNew = ({ tone, read, message, timestamp }: NotificationItem) =>
+    tone === 'info' ? timestamp > (closed.get(message) ?? start) : !read;
+  const close = ({ id, message, timestamp }: NotificationItem) => {
+    setClosed((all) => new Map(all).set(message, timestamp));
+    useNotificationsStore.getState().markIdsRead([id]);
+  };
   return (
     <div className="desk-told">
       <CaptureQuestions />
       <MeetingNotices />
       <ul className="notices" aria-label="Notices" aria-live="polite">
-        {useToldNotices().map((item) => (
-          <Notice key={item.id} item={item} />
+        {useToldNotices(isNew).map((item) => (
+          <Notice key={item.id} item={item} onClose={() => close(item)} />
         ))}
       </ul>
       <UndoNotices />
@@ -27,22 +36,25 @@ export function Told() {
 /** What is well needs no press to go. */
 const SHOWN_MS = 6_000;
 
-function Notice({ item: { id, message, tone, actionId } }: { readonly item: NotificationItem }) {
+interface NoticeProps {
+  readonly item: NotificationItem;
+  readonly onClose: () => void;
+}
+
+function Notice({ item: { message, tone, actionId }, onClose }: NoticeProps) {
   const isPassing = actionId === undefined && (tone === 'success' || tone === 'info');
+  const close = useRef(onClose);
+  useLayoutEffect(() => void (close.current = onClose));
   useEffect(() => {
     if (!isPassing) return undefined;
-    const timer = setTimeout(() => close(id), SHOWN_MS);
+    const timer = setTimeout(() => close.current(), SHOWN_MS);
     return () => clearTimeout(timer);
-  }, [id, isPassing]);
+  }, [isPassing]);
   return (
     <li data-tone={tone}>
       {message}
-      <ActionButton actionId={actionId} />
-      <Button variant="ghost" size="icon-xs" leftIcon="close" title="Close" onClick={() => close(id)} />
+      <ActionButton actionId={actionId} onRun={onClose} />
+      <Button variant="ghost" size="icon-xs" leftIcon="close" title="Close" onClick={onClose} />
     </li>
   );
-}
-
-function close(id: string): void {
-  useNotificationsStore.getState().markIdsRead([id]);
 }
