@@ -1,14 +1,14 @@
 /** The ways in which the sync of a draft ends without the edit being saved, as callers and people meet them. */
 import { fieldsOf, listOf, nonEmptyTextOr, trimmedText } from '@/domain/unknown-value';
 import { isRefusedCall } from '@/foundation/cloud/backend/backend-retry';
-import { personFacingMessage } from '@/foundation/failures/person-facing';
+import { PersonFacingError, personFacingMessage } from '@/foundation/failures/person-facing';
 import { plainText } from '@/foundation/failures/technical-text';
 import { type ReportOptions, reportError } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
 import type { DraftChannel, EntityFields, FieldConflict, RefusedError } from './draft-record';
 
 /** The server and the person changed the same fields in ways that don't go together. The draft keeps both. */
-export class EntityConflictError extends Error {
+export class EntityConflictError extends PersonFacingError {
   override readonly name = 'EntityConflictError';
 
   /** `meta` is that of the draft's channel. */

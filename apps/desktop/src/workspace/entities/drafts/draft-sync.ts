@@ -79,8 +79,7 @@ export function syncEntityDraft(entity: EntityRef): Promise<DraftResults> {
   // Forgotten before the lock is free: who comes after the last look at the draft needs a sync of its own.
   const run = withDraftLock(`sync:${key}`, () => syncAll(sync).finally(end)).catch((failure: unknown) => {
     end();
-    const isForPeople = failure instanceof EntityConflictError;
-    reportOnce('entity.desired.sync', failure, isForPeople ? { message: failure.message } : undefined);
+    reportOnce('entity.desired.sync', failure);
     throw failure;
   });
   running.set(key, run);
