@@ -51,3 +51,20 @@ test('what one device ticked is ticked on the other, and the export holds all of
   expect([exported.tasks.length, exported.time_sessions.length]).toEqual([1, 1]);
   expect(exported.events).toContainEqual(expect.objectContaining({ note: 'Clay' }));
 });
+
+test('the tasks of a deleted project are in sight, and so is the next one that is made', async () => {
+  const { page } = desk;
+  await page.getByRole('textbox', { name: 'New project' }).fill('Pond');
+  await page.keyboard.press('Enter');
+  await press(page, 'Pond');
+  const enter = async (title: string) => {
+    await page.getByRole('textbox', { name: 'New task' }).fill(title);
+    await page.keyboard.press('Enter');
+    await box(page, title).waitFor(SOON);
+  };
+  await enter('Buy fish');
+  await press(page, 'Delete project');
+  await page.getByRole('button', { name: 'Restore Pond' }).waitFor(SOON);
+  await box(page, 'Buy fish').waitFor(SOON);
+  await enter('Fill it');
+});

@@ -27,7 +27,7 @@ export default function TasksPage() {
     if (owner) void lookAgain();
   }, [owner]);
   const { tasks: all, selectedTaskId, loading } = useTasksStore();
-  const { activeProject } = useTaskProjectsStore();
+  const activeProject = useShownProject();
   const shown = all.filter(
     ({ project_id: project }) => activeProject === 'all' || (project ?? 'inbox') === activeProject,
   );
@@ -59,6 +59,12 @@ export default function TasksPage() {
   );
 }
 
+/** All tasks are shown in place of a project that was deleted, here or elsewhere. */
+function useShownProject(): string {
+  const { projects: known, activeProject } = useTaskProjectsStore();
+  return activeProject === 'inbox' || known.some(({ id }) => id === activeProject) ? activeProject : 'all';
+}
+
 async function exportTasks(): Promise<void> {
   const file = new Blob([JSON.stringify(await tasks().exportTasks(), null, 2)], { type: 'application/json' });
   const link = document.createElement('a');
@@ -69,7 +75,8 @@ async function exportTasks(): Promise<void> {
 }
 
 function Projects() {
-  const { projects: all, trashedProjects, activeProject, setActiveProject } = useTaskProjectsStore();
+  const { projects: all, trashedProjects, setActiveProject } = useTaskProjectsStore();
+  const activeProject = useShownProject();
   const [name, setName] = useState('');
   return (
     <form
