@@ -38,11 +38,13 @@ function openNoteOf(place: Place | null): void {
   if ((wanted ?? openNoteId()) !== place.id) void openNote(place.id);
 }
 
-/** In the folder that is chosen. Its title comes first. */
+/** In the folder that is chosen, which opens to show it. Its title comes first. */
 export function newNote(): void {
+  const { selectedFolderId, expandedIds, toggleExpand } = useFoldersStore.getState();
+  if (selectedFolderId !== null && !expandedIds.has(selectedFolderId)) toggleExpand(selectedFolderId);
   useDesk.setState({ column: 'middle', wantsTitle: true });
   attempt(() =>
-    createNote(useFoldersStore.getState().selectedFolderId).catch((failure: unknown) => {
+    createNote(selectedFolderId).catch((failure: unknown) => {
       useDesk.setState({ wantsTitle: false });
       throw failure;
     }),

@@ -132,7 +132,7 @@ function NoteLinks({ noteId }: { readonly noteId: string }) {
         ))}
       </ul>
       <Select
-        aria-label="Link to"
+        aria-label="Links"
         placeholder="Link to another note"
         value=""
         options={others.map(({ id, title }) => ({ value: id, label: title }))}
