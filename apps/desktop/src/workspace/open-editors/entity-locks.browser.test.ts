@@ -46,8 +46,8 @@ test('work on one thing runs in its order, other work at once, and nothing waits
   await Promise.all(works);
 });
 
-test('words that come by themselves wait until their editor shows what was changed', async () => {
-  const view = { editable: false };
+test('words that come by themselves wait until their editor shows what was changed, and for none that was closed', async () => {
+  const view = { editable: false, dom: document.body.appendChild(document.createElement('div')) };
   const change = step();
   const changing = withEntityLock([a], () => change.ended);
   const isShown = addToOpenEditor(a, view, async () => view.editable);
@@ -56,6 +56,11 @@ test('words that come by themselves wait until their editor shows what was chang
   // The page draws it a moment later.
   setTimeout(() => (view.editable = true), 20);
   expect(await isShown).toBe(true);
+
+  view.editable = false;
+  view.dom.remove();
+  const closedAt = Date.now();
+  expect((await addToOpenEditor(a, view, async () => Date.now())) - closedAt).toBeLessThan(1000);
 });
 
 test('nothing is written where somebody began to write while it waited, and the next one runs', async () => {

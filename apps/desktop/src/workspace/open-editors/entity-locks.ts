@@ -2,6 +2,7 @@
  * Lets changes from outside the editors happen one after another, and never where somebody is writing. Each note, task and card has a
  * queue of its own; who needs several takes them in one order, so that no two wait for each other.
  */
+import type { EditorView } from '@milkdown/kit/prose/view';
 import { translateNow } from '@/workspace/translate';
 import {
   editorsOf,
@@ -105,14 +106,16 @@ const SHOWN_WITHIN_MS = 5000;
  */
 export function addToOpenEditor<Result>(
   target: EntityTarget,
-  editor: { readonly editable: boolean },
+  editor: Pick<EditorView, 'editable' | 'dom'>,
   run: () => Promise<Result>,
 ): Promise<Result> {
-  const isHeld = !editor.editable;
+  // One that was closed shows nothing any more.
+  const isWaiting = () => !editor.editable && editor.dom.isConnected;
+  const isHeld = isWaiting();
   return serializeEntityWork([target], async () => {
     if (isHeld) {
       const end = Date.now() + SHOWN_WITHIN_MS;
-      while (!editor.editable && Date.now() < end) await new Promise((waited) => setTimeout(waited, 50));
+      while (isWaiting() && Date.now() < end) await new Promise((waited) => setTimeout(waited, 50));
       await whenEditorsSaved(target);
     }
     return run();
