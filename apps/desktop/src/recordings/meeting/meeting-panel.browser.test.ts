@@ -29,11 +29,13 @@ const { useDocumentsStore } = await import('@/workspace/notes/documents-store');
 const { useProcessesStore } = await import('@/workspace/processes/processes-store');
 const { useNotesActionsStore } = await import('@/workspace/notes/notes-actions');
 const { useNotificationsStore } = await import('@/foundation/failures/notifications');
+const { flushAtOnce } = await import('@/foundation/storage/documents-flush');
 const { insertCancelledMeeting, recoverOrphanedMeetings } = await import('./recovery/meeting-rescue');
 const { registerOpenNoteEditor } = await import('@/workspace/open-editors/note-editors');
 const { withEntityLock } = await import('@/workspace/open-editors/entity-locks');
 const { noteTarget } = await import('@/workspace/open-editors/open-editors');
 const { takeTranscripts } = await import('../../window/note/into-editor');
+const { meetingJournalSettled } = await import('./recovery/meeting-journal');
 const { listCancelledMeetingRecoveries } = await import('./recovery/meeting-recovery');
 
 const meeting = useMeetingStore.getState;
@@ -250,6 +252,14 @@ test('a meeting goes on without its note, and its text comes there', async () =>
   await useLiveStore.getState().stop();
   await vi.waitFor(async () => expect(sectionsIn((await documentsBackend.get(place.id)).content)).toBe(1));
   expect(meeting().active).toBe(false);
+});
+
+test('what was said last outlives a window that closes at that moment', async () => {
+  await startMeetingIn(await open('Plan'), 'presencial');
+  say('We meet on Friday.');
+  flushAtOnce();
+  await meetingJournalSettled();
+  expect(JSON.stringify(await host.bridge.meetingJournal?.read?.(owner))).toContain('We meet on Friday.');
 });
 
 test('who ends a meeting in which nobody was heard is told where its sound is', async () => {

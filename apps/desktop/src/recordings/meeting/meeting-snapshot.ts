@@ -7,6 +7,7 @@ import {
 import { activeLiveStream, currentCaptureRun, liveGapSnapshot } from '@/recordings/live/live-run';
 import { useLiveStore } from '@/recordings/live/live-store';
 import { LiveStreamClient } from '@/recordings/live/stream/live-stream-client';
+import { registerDocumentsFlushHook } from '@/foundation/storage/documents-flush';
 import { parseMissingGaps } from '@/text/transcript/meeting-audio';
 import { meetingOwner, type MeetingState, useMeetingStore } from './meeting-store';
 import {
@@ -115,12 +116,13 @@ export function cancelCurrentMeetingRecovery(): boolean {
 
 const JOURNAL_DELAY_MS = 1500;
 
-/** Writes what is said, and who said it, a moment later. */
+/** Writes what is said, and who said it, a moment later, or at once when the window hides or closes. */
 export function journalMeetings(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const write = () => {
+    clearTimeout(timer);
     timer = undefined;
-    void snapshotCurrentMeetingRecovery();
+    return snapshotCurrentMeetingRecovery();
   };
   const noteChange = () => {
     const meeting = useMeetingStore.getState();
@@ -130,4 +132,5 @@ export function journalMeetings(): void {
   useMeetingStore.subscribe(({ renames }, before) => {
     if (renames !== before.renames) noteChange();
   });
+  registerDocumentsFlushHook(() => (timer === undefined ? undefined : write()), 'at-once');
 }

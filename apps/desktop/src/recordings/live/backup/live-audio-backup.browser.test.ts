@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { answerFromProcess } from '@dev/host/process';
 import { sitAtRecordingDesk } from '@dev/testing/recording/recording-desk';
 import { useNotificationsStore } from '@/foundation/failures/notifications';
@@ -98,5 +98,14 @@ test('a recorder that gives up in the middle is followed by another one', async 
   stream.getTracks().forEach((track) => track.stop());
   expect(await startLiveAudioBackup(stream)).toEqual({ ok: false, reason: 'no-audio' });
   await vi.waitFor(async () => expect(await recordings()).toHaveLength(left.length));
+  expect(liveBackupSessions()).toEqual([]);
+});
+
+test('a browser alone keeps no sound, and names none', async () => {
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+  const { quenvarlis } = window;
+  window.quenvarlis = undefined;
+  onTestFinished(() => void (window.quenvarlis = quenvarlis));
+  expect(await startLiveAudioBackup(stream, await beginLiveRecoveryRecording())).toEqual({ ok: true });
   expect(liveBackupSessions()).toEqual([]);
 });

@@ -238,9 +238,9 @@ export function resetLiveBackupSessions(): void {
   incomplete.clear();
 }
 
-/** The ids of all files of the recording, in their order. */
+/** The ids of all files of the recording, in their order. Without a host that keeps sound there are none. */
 export function liveBackupSessions(): readonly string[] {
-  return run;
+  return run.filter((id) => !unused.has(id));
 }
 
 /** Whether all sound of the recording is on the disk. */
