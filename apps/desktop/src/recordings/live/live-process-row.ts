@@ -25,7 +25,7 @@ export function beginLiveProcessRow(
     documentId: targetDocumentId,
     dockKind: 'live',
     dockLabel: translateNow('live.title'),
-    actions: { pause, resume, cancel: stop },
+    actions: { pause, resume, stop },
   });
   return id;
 }
