@@ -57,11 +57,14 @@ test('a speaker gets another name in the whole section and nowhere else, and und
   note.select('c', 'after');
   await note.type('!');
   const { doc } = note.view.state;
+  const elsewhere = document.body.appendChild(document.createElement('button'));
+  onTestFinished(() => elsewhere.remove());
+  elsewhere.focus();
 
   await userEvent.click(control('.qv-turn-rename', 2));
   await userEvent.keyboard('  Eva {Enter}');
   expect(names()).toEqual(['Eva', 'Speaker 12', 'Eva', 'Ana', 'Ana']);
-  await note.press('Control+z');
+  await userEvent.keyboard('{Control>}z{/Control}');
   expect(note.view.state.doc.eq(doc)).toBe(true);
 
   await userEvent.click(control('.qv-turn-rename'));

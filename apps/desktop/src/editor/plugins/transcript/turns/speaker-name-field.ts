@@ -22,7 +22,8 @@ export function editSpeakerName(editor: EditorView, name: HTMLElement, rename: (
     field.replaceWith(name);
     if (how.isTaken && field.value.trim() !== shown) rename(field.value);
     if (!how.isFocusReturned) return;
-    if (lender && lender !== editor.dom && lender.isConnected) lender.focus({ preventScroll: true });
+    // Only from within the note does an undo reach it.
+    if (lender !== editor.dom && editor.dom.contains(lender)) lender?.focus({ preventScroll: true });
     else editor.focus();
   };
   field.addEventListener('keydown', (event) => {
