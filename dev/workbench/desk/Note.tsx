@@ -7,11 +7,13 @@ import { ContextMenu } from '@/ui/ContextMenu';
 import { useContextMenu } from '@/ui/use-context-menu';
 import { attempt, useOpening } from '@/window/note/opening';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
+import { findOpenNoteEditor } from '@/workspace/open-editors/note-editors';
 import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-actions';
 import { NoteConnections } from '../pages/folders/NoteConnections';
 import { Bookmarks } from '../pages/notes/Bookmarks';
 import { type NoteOnScreen, OpenNote, Versions } from '../pages/notes/OpenNote';
 import { Transcription } from '../pages/notes/TranscribeTools';
+import { files } from '../host';
 import '../host-inserts';
 import { goTo } from './address';
 import { useDesk } from './desk-state';
@@ -29,7 +31,7 @@ export function Note() {
   }, [opening]);
   return (
     <div ref={frame} className="desk-page">
-      <OpenNote tools={<Tools />} Below={Records} bar={BAR} />
+      <OpenNote tools={<Tools noteId={id} />} Below={Records} bar={BAR} />
       <Transcription noteId={id} onNoteCreated={(made) => goTo({ kind: 'note', id: made })} />
     </div>
   );
@@ -42,13 +44,17 @@ const BAR = {
   },
 };
 
-function Tools() {
+function Tools({ noteId = '' }: { readonly noteId: string | undefined }) {
+  const transcribe = () => openTranscriptionSourceMenu(findOpenNoteEditor(noteId)?.view);
   return (
     <>
       <MeetingButton />
-      <Button variant="outline" size="sm" leftIcon="graphic_eq" onClick={() => openTranscriptionSourceMenu()}>
-        Transcribe
-      </Button>
+      {/* A browser alone can't. */}
+      {files && (
+        <Button variant="outline" size="sm" leftIcon="graphic_eq" onClick={transcribe}>
+          Transcribe
+        </Button>
+      )}
     </>
   );
 }
