@@ -16,6 +16,7 @@ import {
   withCaretBehindWords,
   withTypingArea,
 } from './replace-document';
+import { replaceReworded } from './replace-reworded';
 
 /**
  * `known` is the document before the person's edits, and `next` the one that others made of it. `join` is asked where others changed
@@ -31,7 +32,7 @@ export function mergeDocument(
   const { doc: edited, selection } = transaction;
   const base = withTypingArea(known, edited);
   const edit = findEdit(base, edited, selection.head);
-  if (!edit) return replaceDocument(transaction, next);
+  if (!edit) return replaceDocument(transaction, next, replaceReworded);
   const heard = withHeardWords(base, edited, edit, next);
   if (heard) return mergeDocument(transaction, heard, next, join);
 
@@ -41,7 +42,7 @@ export function mergeDocument(
   let replaced = to;
   if (from < to && steps.some(isShared)) {
     const joined = join();
-    if (joined) return replaceDocument(transaction, joined);
+    if (joined) return replaceDocument(transaction, joined, replaceReworded);
     if (!isRewritten(base, edited, edit)) return null;
     // The person wrote over words that others changed: those stay behind the new ones.
     transaction.replace(end, end, base.slice(from, to));
@@ -118,7 +119,11 @@ function changedLetters(doc: Node, next: Node): number {
 const countLetters = (text: string) => text.replaceAll(/\s/g, '').length;
 
 function replaceAt(caret: number, doc: Node, next: Node): Transaction {
-  return replaceDocument(EditorState.create({ doc, selection: Selection.near(doc.resolve(caret)) }).tr, next);
+  return replaceDocument(
+    EditorState.create({ doc, selection: Selection.near(doc.resolve(caret)) }).tr,
+    next,
+    replaceReworded,
+  );
 }
 
 /** Whether other words stand in the same line now, and not the same ones in another format. */

@@ -18,11 +18,19 @@ interface Blocks {
   readonly to: number;
 }
 
-export function replaceDocument(transaction: Transaction, next: Node): Transaction {
+/** Puts `now` in the place of the blocks `old`, which end at a place. Its steps go from the end to the start. */
+export type ReplaceBlocks = (change: Transform, end: number, old: readonly Node[], now: readonly Node[]) => void;
+
+/** `replace` is asked for those blocks around the caret that differ. */
+export function replaceDocument(
+  transaction: Transaction,
+  next: Node,
+  replace: ReplaceBlocks = replaceWhole,
+): Transaction {
   const { doc, selection } = transaction;
   const target = withTypingArea(withRunningWork(next, doc), doc);
   const change = new Transform(doc);
-  replaceAround(change, selection.$head, target);
+  replaceAround(change, selection.$head, { target, replace });
   if (!change.doc.eq(target)) return replaceText(transaction, target);
   for (const step of change.steps) transaction.step(step);
   return withCaretBehindWords(transaction, selection, change.mapping);
@@ -41,13 +49,13 @@ export function withCaretBehindWords(transaction: Transaction, shown: Selection,
  * What differs may stand on both sides of the caret: in its line, and in the list or table around it, too. The steps go from the
  * end to the start. A line without a counterpart goes, and all that is new there comes behind it.
  */
-function replaceAround(change: Transform, $caret: ResolvedPos, target: Node, depth = 0): void {
+function replaceAround(change: Transform, $caret: ResolvedPos, { target, replace }: Wanted, depth = 0): void {
   const shown = $caret.node(depth);
   const own = $caret.index(depth);
   const kept = findBlock(target.children, shown, own);
   const place = kept ?? findBlock(target.children, shown, own, hasSameContent) ?? rewrittenPlace(shown, own, target);
   const [block, next] = [shown.maybeChild(own), place === undefined ? null : target.maybeChild(place)];
-  const blocks = { shown, start: $caret.start(depth), target };
+  const blocks = { shown, start: $caret.start(depth), target, replace };
   if (place === undefined || !block || !next || (kept === undefined && depth === $caret.depth)) {
     replaceBlocks(change, blocks, { from: 0, to: shown.childCount }, { from: 0, to: target.childCount });
     return;
@@ -56,7 +64,7 @@ function replaceAround(change: Transform, $caret: ResolvedPos, target: Node, dep
   replaceBlocks(change, blocks, { from: own + 1, to: shown.childCount }, { from: place + 1, to: target.childCount });
   if (kept === undefined) {
     if (block.isTextblock) replaceWords(change, $caret, next);
-    else replaceAround(change, $caret, next, depth + 1);
+    else replaceAround(change, $caret, { target: next, replace }, depth + 1);
     const start = $caret.before(depth + 1);
     if (block.type === next.type) replaceAttributes(change, start, block, next);
     else change.setNodeMarkup(start, next.type, next.attrs);
@@ -158,7 +166,7 @@ function rewrittenPlace(shown: Node, index: number, target: Node): number | unde
 }
 
 /** A line may be a heading now. */
-function canBecome(type: NodeType, next: NodeType): boolean {
+export function canBecome(type: NodeType, next: NodeType): boolean {
   const areLines = [type, next].every(({ isTextblock, spec }) => isTextblock && !spec.code);
   return type === next || (areLines && type.compatibleContent(next));
 }
@@ -204,16 +212,20 @@ function withRunningWork(next: Node, shown: Node): Node {
   return blocks.length === next.childCount ? next : next.copy(Fragment.from(blocks));
 }
 
-interface BlocksOfBoth {
+interface Wanted {
+  readonly target: Node;
+  readonly replace: ReplaceBlocks;
+}
+
+interface BlocksOfBoth extends Wanted {
   readonly shown: Node;
   /** Where the shown ones begin in the document. */
   readonly start: number;
-  readonly target: Node;
 }
 
 function replaceBlocks(
   change: Transform,
-  { shown, start: offset, target }: BlocksOfBoth,
+  { shown, start: offset, target, replace }: BlocksOfBoth,
   old: Blocks,
   now: Blocks,
 ): void {
@@ -232,12 +244,17 @@ function replaceBlocks(
     last -= shown.child(to).nodeSize;
     replaceAttributes(change, last, shown.child(to), target.child(end));
   }
-  if (from === to && start === end) return;
-  // In two steps: a replaced stretch would count as the old one, and undoing an edit there would take the new one away.
-  change.insert(last, target.children.slice(start, end)).delete(first, last);
+  if (from < to || start < end)
+    replace(change, last, shown.children.slice(from, to), target.children.slice(start, end));
 }
 
-function replaceAttributes(change: Transform, place: number, block: Node, next: Node): void {
+/** In two steps: a replaced stretch would count as the old one, and undoing an edit there would take the new one away. */
+export function replaceWhole(change: Transform, end: number, old: readonly Node[], now: readonly Node[]): void {
+  const size = old.reduce((sum, { nodeSize }) => sum + nodeSize, 0);
+  change.insert(end, now).delete(end - size, end);
+}
+
+export function replaceAttributes(change: Transform, place: number, block: Node, next: Node): void {
   for (const [name, value] of Object.entries(next.attrs)) {
     if (block.attrs[name] !== value) change.setNodeAttribute(place, name, value);
   }

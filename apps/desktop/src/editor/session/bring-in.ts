@@ -13,6 +13,7 @@ import { frameDrawn } from '../document/frame-drawn';
 import { mergeDocument } from '../document/merge-document';
 import type { ReadNote } from '../document/note-head';
 import { replaceDocument } from '../document/replace-document';
+import { replaceReworded } from '../document/replace-reworded';
 import { replaceText } from '../document/replace-text';
 import { keepGap, withShownGap, withShownLines } from '../document/shown-lines';
 import { adoptRecordedBlocks, takeOverSourceRecord } from '../markdown/source-record';
@@ -62,7 +63,7 @@ export function bringIn(session: SessionParts, view: EditorView, text: ReadNote)
   const next = documentOf(ctx, text);
   const shown = asShown(session, view, text, next);
   const merged = withUntoldEdits(session, view, text, shown);
-  const transaction = merged ?? replaceDocument(view.state.tr, shown);
+  const transaction = merged ?? replaceDocument(view.state.tr, shown, replaceReworded);
   note.head.keep(text);
   emitter.accept(next);
   emitter.rebase(shown);

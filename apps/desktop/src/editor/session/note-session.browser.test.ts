@@ -193,6 +193,31 @@ test.each([
   },
 );
 
+test('undo takes back what was written in each line, whatever others changed in these lines and between them', async () => {
+  const text = 'We go.\n\n* hats\n* boots\n\n| Train | 12 |\n| :- | :- |\n| Hotel | 30 |\n\nLast\n\nEnd\n';
+  const others = (now: string) =>
+    now
+      .replace('We', 'New\n\nAll of **us**')
+      .replace('hats', 'summer hats')
+      .replace('* boots', '* socks\n* boots')
+      .replace('| 12', '| 14')
+      .replace('Last', 'At last');
+  const note = await openNote(text);
+  for (const place of ['go', 'hats', 'Hotel', 'Last', 'End']) {
+    note.select(place, 'after');
+    await note.type(' own');
+    note.pause();
+  }
+  note.handle.flushPendingChange();
+  await note.give({ content: others(note.text()) });
+  expect(note.text().match(/ own/g)).toHaveLength(5);
+  for (let press = 0; press < 5; press += 1) await note.press('Control+z');
+  expect(note.text()).toBe(others(text));
+  for (let press = 0; press < 5; press += 1) await note.press('Control+Shift+z');
+  expect(note.text().match(/ own/g)).toHaveLength(5);
+  note.close();
+});
+
 test('a gap for the next word stays, also where the host doesn’t know the last one', async () => {
   const note = await openNote('Peas\n');
   note.select('Peas', 'after');
