@@ -59,6 +59,21 @@ test('what is written here stays until it is saved, and an answer from before it
   expect(editor.text).toBe('Leeks and beans');
 });
 
+test('a note that others archive keeps what is written on in its editor, and gets their words once it is back', async () => {
+  const { id, editor, reads, writeElsewhere } = await openNote('Peas');
+  await new Promise((waited) => setTimeout(waited, 300));
+  // These words lie in a new note by now.
+  editor.text = 'Peas, beans';
+  await documentsBackend.archive(id);
+  await expect.poll(async () => (await reads()).length, SOON).toBe(1);
+  await new Promise((waited) => setTimeout(waited, 300));
+  expect(editor.text).toBe('Peas, beans');
+
+  await documentsBackend.restore(id);
+  await writeElsewhere('Leeks');
+  await expect.poll(() => editor.text, SOON).toBe('Leeks');
+});
+
 test('without a live line the note is looked at when the window comes to the front', async () => {
   const client = getLiveBackendClient();
   vi.spyOn(client ?? never(), 'connectionState').mockReturnValue({ isWebSocketConnected: false } as never);

@@ -35,6 +35,8 @@ export function followNote(id: string, editor: FollowingEditor): () => void {
   /** The latest state that isn't shown yet, without its text. */
   let told: DocumentRow | undefined;
   let readUntil = '';
+  /** Undefined until the note's first state is told. */
+  let wasArchived: boolean | undefined;
 
   /** Ends with true once the editor shows that state, or a later one. */
   const show = async ({ content_hash: hash, updated_at: time }: DocumentRow): Promise<boolean> => {
@@ -45,6 +47,8 @@ export function followNote(id: string, editor: FollowingEditor): () => void {
     });
     if (!note || signal.aborted || editor.isDirty() || editor.shownText() !== shown) return false;
     readUntil = note.updated_at;
+    // What is written here since others archived the note lies in a new one, and its old text would come between the words.
+    if (note.archived_at !== undefined && !wasArchived) return true;
     const { title, content } = note;
     // The cloud may have cut off blanks around the text.
     if (content.trim() !== shown.trim()) await editor.applyExternalSnapshot({ ...noteTarget(id), title, content });
@@ -59,6 +63,7 @@ export function followNote(id: string, editor: FollowingEditor): () => void {
     }
   };
   watchNote(id, signal, (state) => {
+    wasArchived ??= state.archived_at !== undefined;
     const isCatchingUp = told !== undefined;
     told = state;
     if (isCatchingUp) return;
