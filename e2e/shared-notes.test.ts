@@ -37,6 +37,7 @@ async function openNote(title: string, content: string, pages: readonly Page[]) 
   return {
     id,
     text: stored,
+    archive: (isArchived: boolean) => void notesOf(db).patch(id, { archivedAt: isArchived ? now() : 0 }),
     /** Ends when the note and all of its windows have these words, and nobody has to look for some of them in a version. */
     async holds(isWhole: (text: string) => boolean): Promise<void> {
       for (const page of pages) await expect.poll(async () => isWhole(await shownText(page)), SOON).toBe(true);
@@ -206,4 +207,16 @@ test('who reads keeps selection and place while others write above', async () =>
   expect(now.selected).toBe('80');
   // The lines above have the height that the browser guesses until they are in sight.
   expect(Math.abs(now.top - before.top)).toBeLessThan(HALF_LINE);
+});
+
+test('who writes in a note that others archive meanwhile, and take back, writes one sentence', async () => {
+  const note = await openNote('Archived', 'Mine:', [desk.page]);
+  const writer = { page: desk.page, place: 'Mine:', words: wordsOf('w', 40) };
+  const writing = writeAtOnce([writer]);
+  await desk.page.waitForTimeout(600);
+  note.archive(true);
+  await desk.page.waitForTimeout(2_000);
+  note.archive(false);
+  await writing;
+  await note.holds(isWholeWith([writer]));
 });

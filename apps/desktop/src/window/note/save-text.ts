@@ -21,6 +21,9 @@ interface WrittenText {
   readonly sessionId: string;
 }
 
+/** The last text that lies in another note because its own was gone. Once that is back, the person's words are still new to it. */
+let lost: Pick<WrittenText, 'sessionId' | 'content' | 'basis'> | null = null;
+
 export async function saveText(
   { id, content, basis, sessionId }: WrittenText,
   sending: OpenEditor['sending'],
@@ -28,15 +31,20 @@ export async function saveText(
   const end = sending(content);
   syncContentOriginWithBody(id, content);
   const mark = pendingContentOrigin(id);
+  const grownFrom = lost?.sessionId === sessionId && lost.content === basis ? lost.basis : basis;
   const origin = mark && ({ content_origin: 'ai', ai_turn_id: mark.aiTurnId } as const);
   try {
-    const patch = { content, based_on: basis, save_session_id: sessionId, ...origin };
+    const patch = { content, based_on: grownFrom, save_session_id: sessionId, ...origin };
     const saved = await useDocumentsStore.getState().updateDocument(id, patch);
     if (!saved) return;
     end(saved.content);
   } catch (failure) {
     // What is written into a note that is gone lies in another one now.
-    if (!(failure instanceof DocumentSaveConflictError)) return end(isEntityGone(failure, 'note') ? content : null);
+    if (isEntityGone(failure, 'note')) {
+      lost = { sessionId, content, basis: grownFrom };
+      return end(content);
+    }
+    if (!(failure instanceof DocumentSaveConflictError)) return end(null);
     // It is a version now, and whoever went on with it would write versions only.
     const otherText = Promise.resolve().then(() => showStoredText(id));
     end(otherText);
