@@ -182,10 +182,12 @@ test.each([
 test('a text whose answer was lost doesn’t come again after somebody mended it', async () => {
   const { id, sitting } = await openedNote('Buy milk.');
   await cloud.order({ call: 'documents:update', cutAfterBytes: 0 });
-  const saving = store().updateDocument(id, { content: 'Buy milk. And brad today.', ...sitting });
+  const saving = store()
+    .updateDocument(id, { content: 'Buy milk. And brad today.', ...sitting })
+    .catch(() => undefined);
   await vi.waitFor(async () => expect((await documentsBackend.get(id)).content).toContain('brad'));
   await documentsBackend.update(id, { content: 'Buy milk. And bread today. Thanks!' });
-  await saving.catch(() => undefined);
+  await saving;
   await retryEntityDrafts();
   expect((await documentsBackend.get(id)).content).toBe('Buy milk. And bread today. Thanks!');
 });

@@ -44,11 +44,14 @@ test('what the server finds too large waits until it is changed, and is told onc
   expect(await draft()).toEqual({});
 });
 
-test('the offer to save again ends with the last save that it was for', async () => {
+test.each([
+  ['written', { call: UPDATE, status: FAILED, body: { status: 'error', errorMessage: 'Not now' } }],
+  ['read', { call: 'memos:get', status: 503, body: 'Not now' }],
+])('the offer to save again what couldn’t be %s ends with the last save that it was for', async (_step, fault) => {
   const offers = () => useNotificationsStore.getState().items.filter(({ actionId, read }) => actionId && !read);
   const other = await newMemo();
   for (const memo of [id, other]) {
-    await cloud.order({ call: UPDATE, status: FAILED, body: { status: 'error', errorMessage: 'Not now' } });
+    await cloud.order(fault);
     await expect(memos.save(memo, { title: 'Later' })).rejects.toThrow('Not now');
   }
   expect(offers()).toHaveLength(1);

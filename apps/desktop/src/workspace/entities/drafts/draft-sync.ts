@@ -16,6 +16,7 @@
  *     refused     waits until the person changes it
  */
 import { fieldsOf, type UnknownRecord } from '@/domain/unknown-value';
+import { isUnansweredCall } from '@/foundation/cloud/backend/backend-retry';
 import { logErrorOnly } from '@/foundation/failures/report-error';
 import { translateNow } from '@/workspace/translate';
 import { EntityRevisionError } from '../entity-revision-error';
@@ -79,7 +80,7 @@ export function syncEntityDraft(entity: EntityRef): Promise<DraftResults> {
   // Forgotten before the lock is free: who comes after the last look at the draft needs a sync of its own.
   const run = withDraftLock(`sync:${key}`, () => syncAll(sync).finally(end)).catch((failure: unknown) => {
     end();
-    reportOnce('entity.desired.sync', failure);
+    reportOnce('entity.desired.sync', failure, isUnansweredCall(failure) ? { actionId: RETRY_ACTION } : undefined);
     throw failure;
   });
   running.set(key, run);
