@@ -1,10 +1,21 @@
 /** Something that is there once a person opens it. */
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 
-export function Folded({ name, children }: { readonly name: string; readonly children: ReactNode }) {
-  const [isOpen, setOpen] = useState(false);
+interface FoldedProps {
+  readonly name: string;
+  /** Open from the start, and in sight. */
+  readonly isWanted?: boolean;
+  readonly children: ReactNode;
+}
+
+export function Folded({ name, isWanted = false, children }: FoldedProps) {
+  const [isOpen, setOpen] = useState(isWanted);
+  const details = useRef<HTMLDetailsElement>(null);
+  useEffect(() => {
+    if (isWanted) details.current?.scrollIntoView();
+  }, [isWanted]);
   return (
-    <details onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
+    <details ref={details} open={isWanted} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
       <summary>{name}</summary>
       {isOpen && children}
     </details>

@@ -6,6 +6,7 @@ import { Button } from '@/ui/Button';
 import { ContextMenu } from '@/ui/ContextMenu';
 import { useContextMenu } from '@/ui/use-context-menu';
 import { attempt, useOpening } from '@/window/note/opening';
+import { conflictReviewAction } from '@/workspace/entities/drafts/draft-gone-copy';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { findOpenNoteEditor } from '@/workspace/open-editors/note-editors';
 import { type MeetingType, useNotesActionsStore } from '@/workspace/notes/notes-actions';
@@ -99,10 +100,12 @@ const RECORDS = {
 };
 
 function Records(note: NoteOnScreen) {
+  const taken = useDesk((desk) => desk.taken);
+  const wanted = taken?.actionId === conflictReviewAction(note.noteId) ? 'Versions' : undefined;
   return (
     <div className="desk-records">
       {Object.entries(RECORDS).map(([name, Content]) => (
-        <Folded key={name} name={name}>
+        <Folded key={name === wanted ? `${name} ${taken?.time}` : name} name={name} isWanted={name === wanted}>
           <Content {...note} />
         </Folded>
       ))}

@@ -2,6 +2,7 @@
 import type { IconName } from '@quenvarlis/design-tokens';
 import { Icon } from '@/ui/Icon';
 import { goTo, type Place, usePlace } from './address';
+import { useDesk } from './desk-state';
 
 interface LineOfRow {
   readonly icon?: IconName | undefined;
@@ -28,5 +29,9 @@ export function Row({ icon, title, detail, isOpen = false, onOpen }: RowProps) {
 export function PlaceRow({ place, ...line }: LineOfRow & { readonly place: Place }) {
   const open = usePlace();
   const isOpen = open?.kind === place.kind && open.id === place.id;
-  return <Row {...line} isOpen={isOpen} onOpen={() => goTo(place)} />;
+  const go = () => {
+    useDesk.setState({ taken: null });
+    goTo(place);
+  };
+  return <Row {...line} isOpen={isOpen} onOpen={go} />;
 }

@@ -8,6 +8,7 @@ import { CaptureQuestions } from '../CaptureQuestions';
 import { MeetingNotices } from '../MeetingNotices';
 import { useToldNotices } from '../Notices';
 import { UndoNotices } from '../UndoNotices';
+import { useDesk } from './desk-state';
 
 export function Told() {
   const [start] = useState(Date.now);
@@ -50,10 +51,14 @@ function Notice({ item: { message, tone, actionId }, onClose }: NoticeProps) {
     const timer = setTimeout(() => close.current(), SHOWN_MS);
     return () => clearTimeout(timer);
   }, [isPassing]);
+  const take = () => {
+    useDesk.setState({ taken: { actionId, time: Date.now() } });
+    onClose();
+  };
   return (
     <li data-tone={tone}>
       {message}
-      <ActionButton actionId={actionId} onRun={onClose} />
+      <ActionButton actionId={actionId} onRun={take} />
       <Button variant="ghost" size="icon-xs" leftIcon="close" title="Close" onClick={onClose} />
     </li>
   );

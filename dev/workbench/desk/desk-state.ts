@@ -12,6 +12,8 @@ interface DeskState {
   readonly hasSettings: boolean;
   /** The person goes on in the title of the next note that opens. */
   readonly wantsTitle: boolean;
+  /** The offer of a notice that led to what is open, and when the person took it. */
+  readonly taken: { readonly actionId: string | undefined; readonly time: number } | null;
 }
 
 export const useDesk = create<DeskState>()(() => ({
@@ -19,4 +21,5 @@ export const useDesk = create<DeskState>()(() => ({
   shelf: 'notes',
   hasSettings: false,
   wantsTitle: false,
+  taken: null,
 }));
