@@ -93,6 +93,11 @@ function NoteInEditor({ opening, tools, Below = NoteRecords, bar }: NoteInEditor
     showTitle(newTitle);
     if (newTitle !== store().currentDocument?.title) void save({ title: newTitle });
   };
+  useEffect(() => {
+    // A window that closes takes no focus away.
+    window.addEventListener('pagehide', leaveTitle);
+    return () => window.removeEventListener('pagehide', leaveTitle);
+  });
   return (
     <section className="open-note" aria-label="Open note">
       <input
