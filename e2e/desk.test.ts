@@ -117,6 +117,24 @@ test('a deleted folder comes back with its notes, lists follow other devices, an
   expect(new URL(page.url()).hash).toBe('#Desk');
 });
 
+test('who types before the cloud has made a new note types its title, and makes one note', async () => {
+  const page = await sitDown();
+  const countMade = () => desk.cloud.requests.filter(({ call }) => call === 'documents:create').length;
+  const before = countMade();
+  desk.cloud.order({ call: 'documents:create', delayMs: 1_000 });
+  await press(page, 'New note');
+  await page.keyboard.type('To be done by May', { delay: 90 });
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Peas');
+  await expect.poll(() => textOf(page), SOON).toBe('Peas');
+  expect(await title(page).inputValue()).toBe('To be done by May');
+  expect(countMade()).toBe(before + 1);
+
+  await title(page).fill('To be done by June');
+  await page.reload();
+  await expect.poll(() => title(page).inputValue(), SOON).toBe('To be done by June');
+});
+
 test('who is told that others changed the same word finds their own text among the versions', async () => {
   const [page, other] = [await sitDown(), await sitDown()];
   for (const each of [page, other]) await press(each, 'Weekly plan');

@@ -1,4 +1,5 @@
 /** What is open: a note, a task, a flow or one of its cards. */
+import { useEffect, useRef } from 'react';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { useTasksStore } from '@/workspace/tasks/tasks-store';
 import { useCrmStore } from '@/workspace/crm/crm-store';
@@ -7,6 +8,7 @@ import { useOpening } from '@/window/note/opening';
 import { CardForm } from '../pages/flows/CardForm';
 import { TaskDetails } from '../pages/tasks/TaskDetails';
 import { goTo, newNote, type Place, usePlace } from './address';
+import { useDesk } from './desk-state';
 import { Flow } from './Flow';
 import { Note } from './Note';
 import { PlaceRow } from './Row';
@@ -25,6 +27,8 @@ function Open() {
   const place = usePlace();
   const openId = useDocumentsStore(({ currentDocument }) => currentDocument?.id);
   const wanted = useOpening((opening) => opening.wanted);
+  const isNew = useDesk(({ newTitle }) => newTitle !== null);
+  if (isNew && openId === undefined) return <NewNote />;
   switch (place?.kind) {
     case 'note':
       return openId === undefined && wanted === null ? <Nothing /> : <Note />;
@@ -37,6 +41,25 @@ function Open() {
     default:
       return <Nothing />;
   }
+}
+
+/** Until the cloud has made it. */
+function NewNote() {
+  const title = useDesk(({ newTitle }) => newTitle ?? '');
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => field.current?.focus(), []);
+  return (
+    <section className="desk-page open-note">
+      <input
+        ref={field}
+        aria-label="Title"
+        dir="auto"
+        placeholder="Untitled"
+        value={title}
+        onChange={({ target }) => useDesk.setState({ newTitle: target.value })}
+      />
+    </section>
+  );
 }
 
 const RECENT = 5;

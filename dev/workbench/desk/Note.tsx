@@ -1,5 +1,6 @@
 /** The open note with all that can be done in it. */
 import { useEffect, useRef } from 'react';
+import { isUntitledTitle } from '@/foundation/i18n/number-date-labels';
 import { useMeetingStore } from '@/recordings/meeting/meeting-store';
 import { openTranscriptionSourceMenu } from '@/recordings/transcription/source-menu';
 import { Button } from '@/ui/Button';
@@ -26,9 +27,12 @@ export function Note() {
   const opening = useOpening((state) => state.opening);
   const frame = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (opening === null || !useDesk.getState().wantsTitle) return;
-    useDesk.setState({ wantsTitle: false });
+    const { newTitle } = useDesk.getState();
+    if (opening === null || newTitle === null) return;
+    useDesk.setState({ newTitle: null });
     frame.current?.querySelector('input')?.focus();
+    // As if it were typed there. The arrows of the browser may have led to another note meanwhile.
+    if (newTitle !== '' && isUntitledTitle(opening.note.title)) document.execCommand('insertText', false, newTitle);
   }, [opening]);
   return (
     <div ref={frame} className="desk-page">

@@ -30,7 +30,7 @@ export function PlaceRow({ place, ...line }: LineOfRow & { readonly place: Place
   const open = usePlace();
   const isOpen = open?.kind === place.kind && open.id === place.id;
   const go = () => {
-    useDesk.setState({ taken: null });
+    useDesk.setState({ newTitle: null, taken: null });
     goTo(place);
   };
   return <Row {...line} isOpen={isOpen} onOpen={go} />;

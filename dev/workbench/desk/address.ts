@@ -40,12 +40,13 @@ function openNoteOf(place: Place | null): void {
 
 /** In the folder that is chosen, which opens to show it. Its title comes first. */
 export function newNote(): void {
+  if (useDesk.getState().newTitle !== null) return;
   const { selectedFolderId, expandedIds, toggleExpand } = useFoldersStore.getState();
   if (selectedFolderId !== null && !expandedIds.has(selectedFolderId)) toggleExpand(selectedFolderId);
-  useDesk.setState({ column: 'middle', wantsTitle: true });
+  useDesk.setState({ column: 'middle', newTitle: '' });
   attempt(() =>
     createNote(selectedFolderId).catch((failure: unknown) => {
-      useDesk.setState({ wantsTitle: false });
+      useDesk.setState({ newTitle: null });
       throw failure;
     }),
   );

@@ -10,8 +10,8 @@ interface DeskState {
   /** Of the places. */
   readonly shelf: Shelf;
   readonly hasSettings: boolean;
-  /** The person goes on in the title of the next note that opens. */
-  readonly wantsTitle: boolean;
+  /** What the person has typed as the title of a note that is being made. Null while none is. */
+  readonly newTitle: string | null;
   /** The offer of a notice that led to what is open, and when the person took it. */
   readonly taken: { readonly actionId: string | undefined; readonly time: number } | null;
 }
@@ -20,6 +20,6 @@ export const useDesk = create<DeskState>()(() => ({
   column: 'middle',
   shelf: 'notes',
   hasSettings: false,
-  wantsTitle: false,
+  newTitle: null,
   taken: null,
 }));
