@@ -35,6 +35,7 @@ function Welcome() {
     <main className="desk-welcome">
       <h1>Who works at this desk?</h1>
       <PersonSwitch />
+      <a href="#Notes">Each piece on a page of its own</a>
     </main>
   );
 }
