@@ -13,6 +13,7 @@ import { PersonSwitch } from './PersonSwitch';
 import { UndoNotices } from './UndoNotices';
 import './listen-to-stores';
 import './shell';
+import { onHashChange } from './on-hash-change';
 
 export function Workbench() {
   const hash = useSyncExternalStore(onHashChange, () => decodeURIComponent(location.hash.slice(1)));
@@ -63,9 +64,4 @@ function PageList({ label, pages, open }: PageListProps) {
       </ul>
     </section>
   );
-}
-
-function onHashChange(listener: () => void): () => void {
-  window.addEventListener('hashchange', listener);
-  return () => window.removeEventListener('hashchange', listener);
 }

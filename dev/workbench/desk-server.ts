@@ -39,9 +39,8 @@ export async function serveDesk(): Promise<ServedDesk> {
   };
 }
 
-function addNotes(cloud: Cloud, { id: userId, ...person }: Account, folder: string, titles: readonly string[]): void {
-  const account = { id: userId, ...person };
-  const place = { name: folder, parentId: null, userId, createdAt: cloud.now() };
+function addNotes(cloud: Cloud, account: Account, folder: string, titles: readonly string[]): void {
+  const place = { name: folder, parentId: null, userId: account.id, createdAt: cloud.now() };
   const folderId = folder === '' ? null : foldersOf(cloud.databaseOf(account)).insert(place)._id;
   for (const title of titles) {
     // On the phone the title stands in the text.

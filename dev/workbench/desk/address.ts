@@ -4,6 +4,7 @@ import { useFoldersStore } from '@/workspace/folders/folders-store';
 import { useDocumentsStore } from '@/workspace/notes/documents-store';
 import { attempt, createNote, openNote, useOpening } from '@/window/note/opening';
 import { useDesk } from './desk-state';
+import { onHashChange } from '../on-hash-change';
 
 const KINDS = ['note', 'task', 'flow', 'card'] as const;
 
@@ -55,11 +56,6 @@ export function newNote(): void {
 export function usePlace(): Place | null {
   const hash = useSyncExternalStore(onHashChange, () => location.hash);
   return placeIn(hash);
-}
-
-function onHashChange(listener: () => void): () => void {
-  window.addEventListener('hashchange', listener);
-  return () => window.removeEventListener('hashchange', listener);
 }
 
 /**

@@ -42,6 +42,12 @@ export function abortableDelay(signal?: AbortSignal, ms = 2000): Promise<void> {
   return raceAbort(delay, signal).finally(() => clearTimeout(timer));
 }
 
+/** Looks again and again until something is no longer so, or the time is over. */
+export async function waitWhile(isSo: () => boolean, mostMs: number): Promise<void> {
+  const end = Date.now() + mostMs;
+  while (isSo() && Date.now() < end) await new Promise((waited) => setTimeout(waited, 50));
+}
+
 /** Waits that long, then fails with the code. The work behind the promise goes on. */
 export async function within<Result>(work: Promise<Result>, ms: number, code: string): Promise<Result> {
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -4,6 +4,7 @@ import type { SessionHandle } from '@/editor/session/session-handle';
 import { revealPlace } from '@/editor/handle/reveal-place';
 import { trimmedText } from '@/domain/unknown-value';
 import { useNoteRevealStore } from '@/workspace/notes/note-reveal';
+import { onceShown } from './once-shown';
 
 /** `handle` is null until the note is on screen. */
 export function useRevealAnswers(noteId: string, handle: SessionHandle | null): void {
@@ -11,13 +12,9 @@ export function useRevealAnswers(noteId: string, handle: SessionHandle | null): 
   useEffect(() => {
     if (!handle || pending?.noteId !== noteId) return undefined;
     const { nonce, heading = '', moment } = pending;
-    const timer = setInterval(() => {
-      // The end of a long note comes later.
-      if (handle.isContentSyncPending()) return;
-      clearInterval(timer);
+    return onceShown(handle, () => {
       const place = revealPlace(handle.view, { heading, moment: trimmedText(moment) });
       useNoteRevealStore.getState().settle(nonce, { ...place });
-    }, 50);
-    return () => clearInterval(timer);
+    });
   }, [noteId, handle, pending]);
 }

@@ -18,6 +18,7 @@ import {
   saveReviewCheckpoint,
 } from '@/workspace/notes/review-checkpoint';
 import { noteShownIn } from '@/workspace/open-editors/note-editors';
+import { onceShown } from './once-shown';
 
 type Proposal = Pick<ReviewCheckpoint, 'entityId' | 'noteTitle' | 'request' | 'revision'> & {
   /** Whole texts of the note. */
@@ -63,13 +64,7 @@ reviewEnded.listen(({ view }) => clearReviewCheckpoint(noteShownIn(view) ?? ''))
 export function useKeptReview(noteId: string, handle: SessionHandle | null): void {
   useEffect(() => {
     if (!handle || !loadReviewCheckpoint(noteId)) return undefined;
-    const timer = setInterval(() => {
-      // The end of a long note comes later.
-      if (handle.isContentSyncPending()) return;
-      clearInterval(timer);
-      proposeKept(noteId, handle);
-    }, 50);
-    return () => clearInterval(timer);
+    return onceShown(handle, () => proposeKept(noteId, handle));
   }, [noteId, handle]);
 }
 

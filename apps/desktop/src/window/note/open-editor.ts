@@ -4,6 +4,7 @@ import type { EditorView } from '@milkdown/kit/prose/view';
 import { isVaultId } from '@host-shared/vault-ids';
 import type { OfficeHost } from '@/editor/session/office-baseline';
 import type { SessionHandle } from '@/editor/session/session-handle';
+import { waitWhile } from '@/foundation/failures/abort';
 import {
   bindOpenEditor,
   entityKey,
@@ -141,7 +142,7 @@ export function useOpenEditor(id: string, opened: DocumentRow, showTitle: (title
     // The editor has it as soon as it has been drawn once more.
     const now = performance.now();
     setLook(now);
-    while (lookedAt.current < now && Date.now() < end) await new Promise((waited) => setTimeout(waited, 50));
+    await waitWhile(() => lookedAt.current < now, end - Date.now());
   }, [id]);
   useEffect(
     () => registerOpenNoteEditor(id, { view: () => handle.current?.view ?? null, persist: saveNow }),

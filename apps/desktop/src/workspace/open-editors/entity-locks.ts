@@ -3,6 +3,7 @@
  * queue of its own; who needs several takes them in one order, so that no two wait for each other.
  */
 import type { EditorView } from '@milkdown/kit/prose/view';
+import { waitWhile } from '@/foundation/failures/abort';
 import { translateNow } from '@/workspace/translate';
 import {
   editorsOf,
@@ -114,8 +115,7 @@ export function addToOpenEditor<Result>(
   const isHeld = isWaiting();
   return serializeEntityWork([target], async () => {
     if (isHeld) {
-      const end = Date.now() + SHOWN_WITHIN_MS;
-      while (isWaiting() && Date.now() < end) await new Promise((waited) => setTimeout(waited, 50));
+      await waitWhile(isWaiting, SHOWN_WITHIN_MS);
       await whenEditorsSaved(target);
     }
     return run();

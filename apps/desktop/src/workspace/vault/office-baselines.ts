@@ -3,6 +3,7 @@
  * the person changed.
  */
 import { formatExtensionOf } from '@host-shared/document-formats';
+import { waitWhile } from '@/foundation/failures/abort';
 import { changeDocumentRecord, documentRecord, type OfficeBaseline } from './document-records';
 import { vaultDocumentCompatibility } from './document-registry';
 import { failedTextOf } from './unwritten-texts';
@@ -28,10 +29,7 @@ export function rememberVaultOfficeEditorProjectionBaseline(id: string, baseline
  */
 export async function takeOfficeBaseline(id: string, baseline: OfficeBaseline): Promise<true> {
   // The registry hears of a changed file a moment after the editor.
-  const end = Date.now() + REGISTERED_WITHIN_MS;
-  while (vaultDocumentCompatibility(id)?.contentHash !== baseline.sourceHash && Date.now() < end) {
-    await new Promise((waited) => setTimeout(waited, 50));
-  }
+  await waitWhile(() => vaultDocumentCompatibility(id)?.contentHash !== baseline.sourceHash, REGISTERED_WITHIN_MS);
   // The file never got the text that waits to be written. After a save, the text that was written is the baseline.
   const isKnown = vaultOfficeEditorProjectionBaseline(id)?.sourceHash === baseline.sourceHash;
   if (!isKnown && failedTextOf(id) === undefined) rememberVaultOfficeEditorProjectionBaseline(id, baseline);
